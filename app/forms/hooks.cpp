@@ -30,6 +30,19 @@ void ResetForm() {
     EditForm(u"Reset Form", 0, [](FormModel& model, FieldScripts&) { return ResetFormFields(model) > 0; });
 }
 
+bool PressField(POINT at) {
+    const FormField* field = FieldAtPoint(at.x, at.y);
+    ForgetFocus();
+    if (!field) return false;
+    if (field->HasStates()) {
+        PressBox(*field);
+    } else {
+        NoteFocus(*field);
+        OpenFieldEditor(*field, at);
+    }
+    return true;
+}
+
 void Init() {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     ImportFormData.Offer(ImportFormDataFdf);
@@ -37,6 +50,7 @@ void Init() {
         const FormField* field = EnsureFormModel() ? FieldAtPoint(at.x, at.y) : nullptr;
         return field ? std::optional(field->rect) : std::nullopt;
     });
+    PressFieldAt.Offer([](POINT at) { return EnsureFormModel() && EndFieldEdit() && PressField(at); });
 }
 
 // The form is read once the first page is up, and not while the document opens.
@@ -65,16 +79,7 @@ bool OnMouse(const MouseInput& mouse) {
     if (!isInDocument || !EnsureFormModel()) return false;
     if (!EndFieldEdit()) return true;
     if (features::IsToolActive()) return false;  // the box of a signature or a snapshot may begin on a field
-    const FormField* field = FieldAtPoint(x, y);
-    ForgetFocus();
-    if (!field) return false;
-    if (field->HasStates()) {
-        PressBox(*field);
-    } else {
-        NoteFocus(*field);
-        OpenFieldEditor(*field, mouse.at);
-    }
-    return true;
+    return PressField(mouse.at);
 }
 
 // As a marker does on paper: what is black stays black.

@@ -47,6 +47,9 @@ bool IsBeforeLastPage() {
 bool CanFindNext() {
     return App().hasDocument && !App().find.text.empty();
 }
+bool IsFitted(Fit fit) {
+    return App().hasDocument && App().document.fit == fit;
+}
 bool HasLayout(LayoutMode mode) {
     return App().hasDocument && App().view.Mode() == mode;
 }
@@ -78,8 +81,8 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kZoomIn, [] { StepZoom(1); }, [] { return CanStepZoom(1); }},
         {cmd::kZoomOut, [] { StepZoom(-1); }, [] { return CanStepZoom(-1); }},
         {cmd::kActualSize, [] { SetZoom(ZoomOfShownPercent(100)); }},
-        {cmd::kFitWidth, [] { ZoomToFit(Fit::Width); }},
-        {cmd::kFitPage, [] { ZoomToFit(Fit::Page); }},
+        {cmd::kFitWidth, [] { ZoomToFit(Fit::Width); }, HasDocument, [] { return IsFitted(Fit::Width); }},
+        {cmd::kFitPage, [] { ZoomToFit(Fit::Page); }, HasDocument, [] { return IsFitted(Fit::Page); }},
         {cmd::kRotateViewRight, [] { RotateView(90); }},
         {cmd::kRotateViewLeft, [] { RotateView(-90); }},
         {cmd::kBookmarksPanel, [] { chrome::TogglePanel(kBookmarksPanel); }, HasDocument,

@@ -5,18 +5,22 @@
 #include <optional>
 #include <unordered_map>
 
+#include "engine/content/object_edits.h"
+
 namespace tavro {
 namespace {
 
 // Parts of the size of the letters
 constexpr double kColumnGap = 0.8;  // justified lines have narrower ones between their words
 constexpr double kKerning = 0.3;    // how far a letter may begin before the one in front of it ends
+constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
+constexpr double kNothing = 0.01;                                 // of a rule's width
 
 class LineMover {
   public:
     LineMover(const PsrContent& content, const PageText& page, const ReplacedPart& part,
-              std::span<const StringEdit> edits)
-        : content_(content), page_(page), part_(part), line_(page.Run(part.run)) {
+              std::span<const StringEdit> edits, MovedLine& moved)
+        : content_(content), page_(page), part_(part), line_(page.Run(part.run)), moved_(moved) {
         for (const StringEdit& edit : edits) edits_[edit.run].push_back(&edit);
         for (auto& [run, ofRun] : edits_) std::ranges::stable_sort(ofRun, {}, &StringEdit::start);
         if (!edits.empty() && IsNewText(edits[0])) newText_ = &edits[0];
@@ -66,7 +70,8 @@ class LineMover {
             if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run)) continue;
             const Extent extent = ExtentOf(run);
             if (edits_.contains(static_cast<int32_t>(i))) reach = std::max(reach, extent.end);
-            if (extent.start >= edge - kKerning * run.size) neighbours.push_back({extent, i});
+            const bool isBehind = extent.start + extent.end >= 2 * edge && extent.start >= edge - kKerning * run.size;
+            if (isBehind) neighbours.push_back({extent, i});
         }
         std::ranges::sort(neighbours, {}, [](const Neighbour& one) { return one.extent.start; });
         isFollower_.resize(page_.runs.size());
@@ -75,6 +80,8 @@ class LineMover {
             reach = std::max(reach, extent.end);
             isFollower_[run] = true;
         }
+        moved_ = part_.readsLeft ? MovedLine{part_.run, -reach, part_.start, Shift()}
+                                 : MovedLine{part_.run, part_.end, reach, Shift()};
     }
 
     // How far what follows moves on the page, along the line.
@@ -111,7 +118,7 @@ class LineMover {
     }
 
     static bool IsNewText(const StringEdit& edit) {
-        return std::ranges::any_of(edit.codes, [](const CodePiece& piece) { return !piece.bytes.empty(); });
+        return std::ranges::any_of(edit.codes, [](const CodePiece& piece) { return !piece.bytes.empty() || piece.number != 0; });
     }
 
     // On the page
@@ -152,6 +159,7 @@ class LineMover {
     const PageText& page_;
     const ReplacedPart& part_;
     const TextRun& line_;
+    MovedLine& moved_;
     std::unordered_map<int32_t, std::vector<const StringEdit*>> edits_;  // by run
     const StringEdit* newText_ = nullptr;                                // null when text only goes
     double newWidth_ = 0;
@@ -195,8 +203,45 @@ double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<c
 }
 
 std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
-                                       std::span<const StringEdit> edits) {
-    return LineMover(content, page, part, edits).Run();
+                                       std::span<const StringEdit> edits, MovedLine& moved) {
+    return LineMover(content, page, part, edits, moved).Run();
+}
+
+std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                           const MovedLine& line) {
+    if (line.run < 0 || line.by == 0) return {};
+    const TextRun& text = page.Run(line.run);
+    const Point along{text.toPage.a / text.scale, text.toPage.b / text.scale};
+    const Matrix toLine{along.x, -along.y, along.y, along.x, 0, 0};
+    const double baseline = toLine.Apply(text.At(0, 0)).y, size = text.size, tolerance = kNearEnough * size;
+    const auto shiftAt = [&](double place) {
+        if (line.kept && std::abs(place - *line.kept) <= tolerance) return 0.0;
+        return place >= line.from - tolerance && place <= line.to + tolerance ? line.by : 0.0;
+    };
+
+    std::vector<ContentChange> changes;
+    TextStateTracker tracker;
+    size_t entry = 0;
+    for (size_t i = 0; i < content.ops.size(); ++i) {
+        tracker.Follow(content.ops[i]);
+        for (; entry < objects.ranges.size() && objects.ranges[entry].last <= static_cast<int32_t>(i); ++entry) {
+            const auto* path = static_cast<const PsrPathRecord*>(objects.commands[entry].data);
+            const Matrix& ctm = tracker.state.ctm;
+            if (objects.commands[entry].kind != kPsrPath || !path || !path->pointCount || !ctm.IsInvertible()) continue;
+            const Rect box = (ctm * toLine).Apply(Rect{path->x0, path->y0, path->x1, path->y1});
+            const bool isOnLine = box.y0 > baseline - kBelow * size && box.y1 < baseline + kAbove * size;
+            const double start = shiftAt(box.x0), end = shiftAt(box.x1), width = box.Width();
+            if (!isOnLine || (start == 0 && end == 0) || width <= 0) continue;
+            const double stretch = (width + end - start) / width;
+            const Matrix change =
+                toLine * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine.Inverted();
+            const std::vector<ContentChange> more =
+                stretch > kNothing ? TransformOperations(content, objects.ranges[entry], ctm * change * ctm.Inverted())
+                                   : DeleteOperations(content, page, objects.ranges[entry]);
+            changes.insert(changes.end(), more.begin(), more.end());
+        }
+    }
+    return changes;
 }
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/content/display_list.h"
 #include "engine/content/text_replacement.h"
 #include "engine/content/text_state.h"
 
@@ -28,6 +29,10 @@ double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<c
 // along, word by word up to a gap as wide as one between columns, and all other text keeps its place. The new text is
 // in the first of the edits.
 std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
-                                       std::span<const StringEdit> edits);
+                                       std::span<const StringEdit> edits, MovedLine& moved);
+
+// Underlines, and what else lies within the line, go with the text: they move, and become longer or shorter.
+std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                           const MovedLine& line);
 
 }  // namespace tavro

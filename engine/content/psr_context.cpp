@@ -4,6 +4,7 @@
 
 #include "engine/api/text.h"
 #include "engine/content/characters.h"
+#include "engine/content/line_shift.h"
 #include "engine/content/object_edits.h"
 #include "engine/content/text_state.h"
 #include "engine/cos/lexer.h"
@@ -111,8 +112,9 @@ TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before
 
 bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                          const OtherFontEncoder& encodeInOther) {
-    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther);
-    return strings && AddEdit({}, *strings);
+    MovedLine moved;
+    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved);
+    return strings && AddEdit(MoveRulesOfLine(*content_, *text_, objects_, moved), *strings);
 }
 
 std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {

@@ -64,7 +64,10 @@ class Replacement {
                 const OtherFontEncoder& encodeInOther)
         : content_(content), page_(page), flow_(flow), encode_(encode), encodeInOther_(encodeInOther) {}
 
+    const MovedLine& Moved() const { return moved_; }
+
     std::optional<std::vector<StringEdit>> Replace(TextStretch stretch, std::u16string_view newText) {
+        stretch_ = stretch;
         const std::u16string_view oldText = TextOf(stretch.start, stretch.end);
         const std::vector<RunPart> parts = PartsIn(stretch.start, stretch.end);
         if (parts.empty()) return {};
@@ -138,7 +141,9 @@ class Replacement {
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        const bool isBehind = RunAt(difference.start - 1) != nullptr;
+        // The first letters of a text look like the rest of it, and not like what stands before it.
+        const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
+        const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
         const size_t place = isBehind ? difference.start - 1 : difference.end;
         const TextRun* run = RunAt(place);
         if (!run) return {};
@@ -281,7 +286,7 @@ class Replacement {
         }
     }
 
-    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) const {
+    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
         const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
         if (!runEdits) return {};
         std::vector<StringEdit> edits;
@@ -293,9 +298,11 @@ class Replacement {
         if (!AddRestOfActualTexts(edits)) return {};
         const std::optional<ReplacedPart> part = PartOf(difference, edits);
         if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
+        if (!part || !part->isInvisible) KeepGapOfSpacing(difference, edits);
         AddRepeats(edits);
         if (!part) return edits;
-        std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits);
+        std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
+        if (difference.start == difference.end && difference.start == stretch_.start) moved_.kept = part->start;
         all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));
         return all;
     }
@@ -371,6 +378,45 @@ class Replacement {
         return run && run->opIndex >= 0 && TextStateAt(content_, run->opIndex).renderMode == kInvisibleText;
     }
 
+    // Letters of another font stay together.
+    static std::vector<CodePiece> SingleCodes(const TextRun& run, std::span<const CodePiece> pieces) {
+        std::vector<CodePiece> codes;
+        for (const CodePiece& piece : pieces) {
+            std::vector<TextCode> decoded;
+            if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
+            size_t byte = 0;
+            for (const TextCode& code : decoded) {
+                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
+                byte += code.byteCount;
+            }
+            if (decoded.empty()) {
+                codes.push_back(piece);
+            } else {
+                codes.back().number = piece.number;
+            }
+        }
+        return codes;
+    }
+
+    // Some producers make the gap between two words of one string by its character spacing. It belongs behind the last
+    // letter of the word, and not between new ones.
+    void KeepGapOfSpacing(const Difference& difference, std::vector<StringEdit>& edits) const {
+        const size_t last = difference.end - 1;
+        const bool isGapBehind = difference.start < difference.end && difference.end + 1 < flow_.text.size() &&
+                                 RunAt(last) && !RunAt(difference.end) && RunAt(difference.end + 1) == RunAt(last);
+        if (!isGapBehind || edits.empty() || edits[0].run != flow_.places[last].run) return;
+        const TextRun& run = *RunAt(last);
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const double unit = WayOfNumber(run, state);
+        if (unit == 0 || state.charSpacing == 0) return;
+        const double gap = state.charSpacing * AlongRun(state, run.font->face->IsVertical()) / unit;
+        std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
+        std::erase_if(codes, [](const CodePiece& piece) { return piece.bytes.empty() && piece.number == 0; });
+        for (size_t i = 0; i + 1 < codes.size(); ++i) codes[i].number -= codes[i].bytes.empty() ? 0 : gap;
+        if (codes.empty()) codes.push_back({.number = gap});
+        edits[0].codes = std::move(codes);
+    }
+
     // The picture of a word does not grow with the text that lies over it.
     void FitIntoOldPlace(const ReplacedPart& part, std::vector<StringEdit>& edits) const {
         if (edits.empty() || edits[0].closesGap) return;
@@ -379,17 +425,7 @@ class Replacement {
         const double width = WidthOfCodes(run, state, edits[0].codes), unit = WayOfNumber(run, state);
         if (width <= 0 || unit == 0) return;
         const double excess = 1 - part.width / run.scale / width;
-        std::vector<CodePiece> codes;
-        for (const CodePiece& piece : edits[0].codes) {
-            std::vector<TextCode> decoded;
-            if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
-            size_t byte = 0;
-            for (const TextCode& code : decoded) {
-                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
-                byte += code.byteCount;
-            }
-            if (decoded.empty()) codes.push_back(piece);
-        }
+        std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
         for (CodePiece& piece : codes) piece.number -= excess * WidthOfCodes(run, state, {&piece, 1}) / unit;
         edits[0].codes = std::move(codes);
     }
@@ -399,7 +435,9 @@ class Replacement {
     const TextFlow& flow_;
     const TextEncoder& encode_;
     const OtherFontEncoder& encodeInOther_;
+    TextStretch stretch_;
     bool isTraced_ = false;
+    MovedLine moved_;
 };
 
 // Writes the codes of one string as items of a TJ array. For codes of another font it ends the array, selects that
@@ -494,9 +532,12 @@ bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::strin
 std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
                                                    const TextFlow& flow, TextStretch stretch,
                                                    std::u16string_view newText, const TextEncoder& encode,
-                                                   const OtherFontEncoder& encodeInOther) {
+                                                   const OtherFontEncoder& encodeInOther, MovedLine* moved) {
     if (stretch.IsEmpty() || stretch.end > flow.text.size()) return {};
-    return Replacement(content, page, flow, encode, encodeInOther).Replace(stretch, newText);
+    Replacement replacement(content, page, flow, encode, encodeInOther);
+    std::optional<std::vector<StringEdit>> edits = replacement.Replace(stretch, newText);
+    if (moved) *moved = replacement.Moved();
+    return edits;
 }
 
 std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,

@@ -34,12 +34,20 @@ bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::strin
 using OtherFontEncoder =
     std::function<bool(const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes)>;
 
+// What a replacement has done to the rest of its line. Places along the line are those on the page before.
+struct MovedLine {
+    int32_t run = -1;  // one of that line; -1 when nothing has moved
+    double from = 0, to = 0, by = 0;
+    std::optional<double> kept = {};  // where a text begins that has got a new beginning
+};
+
 // Shows another text in place of a stretch of the page's. Only the codes of letters that differ change. Nothing when
 // a letter cannot be encoded or when the text belongs to a form or an annotation.
 std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
                                                    const TextFlow& flow, TextStretch stretch,
                                                    std::u16string_view newText, const TextEncoder& encode,
-                                                   const OtherFontEncoder& encodeInOther = {});
+                                                   const OtherFontEncoder& encodeInOther = {},
+                                                   MovedLine* moved = nullptr);
 
 // What the edits of any number of replacements do to the content; nothing when two of them touch the same code.
 std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,

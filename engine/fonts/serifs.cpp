@@ -77,7 +77,7 @@ bool HasSerifs(const PageFont& font) {
         const double stem = InkAt(edges, kStem);
         if (stem > 0) ++(InkAt(edges, kFoot) > kWider * stem ? with : without);
     }
-    return with > without;
+    return 2 * with > without;  // slanted small letters end in a curve
 }
 
 }  // namespace tavro

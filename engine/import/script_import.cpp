@@ -30,6 +30,12 @@ std::string PlainScript(const std::string& textString) {
     return base::EncodeUtf8(PdfTextToWide(textString));
 }
 
+// As few bytes as it takes.
+std::string ScriptTextString(const std::string& script) {
+    const bool isAscii = std::ranges::none_of(script, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
+    return isAscii ? script : Utf16ToPdfTextString(base::DecodeUtf8(script));
+}
+
 std::vector<DocumentScript> ReadScripts(const ObjectSource& file) {
     std::vector<DocumentScript> scripts;
     uint64_t budget = kScriptBudget;
@@ -91,12 +97,11 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     }
     if (!changes.fields.empty()) {
         const std::string declaration = FieldRenamer(changes.renamer, changes.fields);
-        carried->waiting.push_back(
-            {changes.renamer, Utf16ToPdfTextString(base::DecodeUtf8(declaration)), 0, {}, source.id});
+        carried->waiting.push_back({changes.renamer, ScriptTextString(declaration), 0, {}, source.id});
     }
     for (const DocumentScript& script : scripts) {
         const std::string changed = ChangedScript(PlainScript(script.script), changes);
-        carried->waiting.push_back({script.name, Utf16ToPdfTextString(base::DecodeUtf8(changed)), 0, {}, source.id});
+        carried->waiting.push_back({script.name, ScriptTextString(changed), 0, {}, source.id});
     }
     return carried;
 }
@@ -124,7 +129,7 @@ IPtr<IPdfObj> AdaptedAction(TTavroPdfDoc& doc, const OpenedSource& source, const
         const std::string text = PlainScript(*script), changed = ChangedScript(text, carried.changes);
         const bool callsOthers = UsesAny(text, carried.callable) || UsesAny(changed, {carried.changes.renamer});
         if (callsOthers) BringScripts(doc, carried);
-        if (changed != text) copy->Set("JS", NewPdfLitStr(Utf16ToPdfTextString(base::DecodeUtf8(changed))));
+        if (changed != text) copy->Set("JS", NewPdfLitStr(ScriptTextString(changed)));
         isChanged = changed != text;
     }
     if (const IPtr<IPdfObj> next = action->Get("Next"); table.ResolveDict(next)) {

@@ -41,7 +41,13 @@ constexpr DWORD ES_LEFT = 0, ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE = 0x0004,
 constexpr UINT EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET = 0x00B7, EM_REPLACESEL = 0x00C2,
                EM_LIMITTEXT = 0x00C5, EM_SETREADONLY = 0x00CF, EM_SETMARGINS = 0x00D3, EM_CHARFROMPOS = 0x00D7,
                EM_SETCUEBANNER = 0x1501;
-// Our own, for several lines: the distance of the lines and how far below its top each has its baseline; 0 for usual.
+// Our own, for several lines: lParam is a LINESPACING, in parts of pixels, so that text stands as on a page that is
+// zoomed.
+struct LINESPACING {
+    double pitch = 0;     // the distance of the lines; 0: as the font has it
+    double baseline = 0;  // of a line, below its top
+    double letters = 0;   // the size of the letters
+};
 constexpr UINT EM_SETLINESPACING = 0x15F0;
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;
 constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300;

@@ -18,6 +18,18 @@ std::vector<PdfPt> PointsOf(const std::vector<float>& coordinates) {
     return points;
 }
 
+// A field that is drawn over the comment is seen whole, and so is the press on it.
+bool LiesUnderField(tavro::Handle document, int32_t comment, int32_t page, const tavro::Rect& field) {
+    for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {  // from the bottom to the top
+        if (annotation == comment) return true;
+        tavro::TAnnotationInfo info;
+        if (tavro::pdfGetAnnotType(document, annotation) == tavro::kTypeWidget &&
+            tavro::pdfGetAnnotInfo(document, annotation, &info) && info.rect == field)
+            return false;
+    }
+    return false;
+}
+
 double DistanceToEdge(const tavro::Rect& box, tavro::Point at) {
     return PointPolylineDistance(at, CornersOf(box), true);
 }
@@ -35,6 +47,7 @@ bool IsMeantForField(tavro::Handle document, int32_t comment, tavro::Point press
                      double reach) {
     tavro::TAnnotationInfo info;
     if (!tavro::pdfGetAnnotInfo(document, comment, &info)) return true;
+    if (LiesUnderField(document, comment, info.page, field)) return true;
     const bool hidesField = info.interiorColor != tavro::kNoColor && info.opacity == 1;
     reach += info.borderWidth;
     switch (info.type) {

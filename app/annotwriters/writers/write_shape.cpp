@@ -96,7 +96,8 @@ bool SetQuadPoints(const AnnotPage& page, int32_t handle, const Created& shape) 
 }
 
 bool SetMeasurement(const AnnotPage& page, int32_t handle, const Created& shape) {
-    const TAnnotMeasurement measurement = MeasurementOf(shape.kind, shape.style);
+    TAnnotMeasurement measurement = MeasurementOf(shape.kind, shape.style);
+    measurement.factor = shape.style.scaleRatio / 72 * page.userUnit;
     return pdfSetAnnotMeasurement(page.document, handle, &measurement);
 }
 

@@ -105,11 +105,9 @@ void ExportHighlightedText() {
 void ImportFdf(const std::u16string& path) {
     const forms::ImportedFormData data = forms::ImportFormData(path);
     if (!data.isRead) return Warn(u"The FDF file could not be read.", kImportTitle);
-    if (!data.leftOut.empty()) return Warn(data.leftOut, kImportTitle);
-    Inform(
-        u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. "
-        u"Use XFDF for comments.",
-        kImportTitle);
+    Inform((data.leftOut.empty() ? u"Form field values imported." : data.leftOut) +
+               u"\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF for comments.",
+           kImportTitle);
 }
 
 // Those of pages that the document does not have are taken out of the list.
@@ -141,6 +139,7 @@ void ImportXfdf(const std::u16string& path) {
         LeaveOutPagesThatAreMissing(specs, leftOut);
         if (!specs.empty()) merged = MergeComments(u"Import comments", std::move(specs));
     }
+    if (merged.refused) leftOut.push_back(base::IntToWide(merged.refused) + u" that are too small to be drawn");
     if (!error.empty()) return Warn(u"Could not import comments:\n" + error, kImportTitle);
     for (const std::vector<int32_t>& handles : {merged.renewed, merged.added}) {
         if (handles.empty()) continue;

@@ -97,6 +97,7 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
         merged.renewed.push_back(spec.existing);
     }
     merged.added = CreateAnnotations(ActiveDocument(), specs);
+    for (size_t i = 0; i < specs.size(); ++i) merged.refused += !specs[i].existing && merged.added[i] <= 0;
     std::erase_if(merged.added, [](int32_t handle) { return handle <= 0; });
     if (merged.added.empty() && newer.empty()) {
         scope.Cancel();

@@ -75,12 +75,6 @@ std::u16string WhatWasLeftOut(const tavro::TImportedData& data) {
            Listed(u"Not offered by their fields:", data.refused) + Listed(u"Not in this form:", data.unknown);
 }
 
-// A sheet that has semicolons between its columns gets no commas.
-char SeparatorOf(std::string_view sheet) {
-    const std::string_view firstLine = sheet.substr(0, sheet.find_first_of("\r\n"));
-    return std::ranges::count(firstLine, ';') > std::ranges::count(firstLine, ',') ? ';' : ',';
-}
-
 }  // namespace
 
 void ExportFormDataToFile() {
@@ -157,10 +151,7 @@ void AppendFormToSheet() {
     const std::string file = base::EncodeUtf8(*path);
     std::optional<std::string> sheet = base::FileExists(file) ? base::ReadWholeFile(file) : std::string();
     if (!sheet) return Warn(kSheetFailed, kSheetTitle);  // writing it now would lose the rows that it has
-    if (sheet->empty()) *sheet = CsvHeaderRow(*model);
-    if (sheet->back() != '\n') *sheet += "\r\n";
-    if (!WriteFileBytes(*path, *sheet + CsvValueRow(*model, *model, SeparatorOf(*sheet))))
-        Warn(kSheetFailed, kSheetTitle);
+    if (!WriteFileBytes(*path, SheetWithRow(*sheet, *model, ActiveFileName()))) Warn(kSheetFailed, kSheetTitle);
 }
 
 void CombineFormsToSheet() {

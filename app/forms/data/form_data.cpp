@@ -5,6 +5,7 @@
 #include <list>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/api/fields.h"
 #include "platform/base/text.h"
@@ -111,12 +112,50 @@ std::string FdfValue(const FormModel& model, const FormField& field) {
     return list + ']';
 }
 
-template <class Cell>
-std::string CsvRow(const FormModel& columns, char separator, Cell cell) {
+std::string CsvRow(const std::vector<std::u16string>& cells, char separator) {
     std::string row;
-    for (const FormField* column : WrittenFields(columns)) row += CsvCell(cell(*column)) + separator;
+    for (const std::u16string& cell : cells) row += CsvCell(cell) + separator;
     if (!row.empty()) row.pop_back();
     return row + "\r\n";
+}
+
+// What `values` has for the column's name.
+std::u16string CellOf(const FormField& column, const FormModel& values) {
+    const auto found = values.byName.find(column.name);
+    if (found == values.byName.end()) return column.HasStates() ? u"Off" : u"";
+    const FormField& field = values.fields[found->second.front()];
+    return IsPassword(field) ? u"" : FieldValueText(values, field);
+}
+
+struct SheetHeadings {
+    char separator = ',';
+    std::vector<std::u16string> cells;
+    size_t end = 0;  // of their row, before its line break
+};
+
+SheetHeadings ReadHeadings(std::string_view sheet) {
+    SheetHeadings headings;
+    const std::string_view firstLine = sheet.substr(0, sheet.find_first_of("\r\n"));
+    if (std::ranges::count(firstLine, ';') > std::ranges::count(firstLine, ',')) headings.separator = ';';
+    constexpr std::string_view kMark = "\xEF\xBB\xBF";
+    size_t& place = headings.end = sheet.starts_with(kMark) ? kMark.size() : 0;
+    std::string cell;
+    bool isQuoted = false;
+    for (; place < sheet.size(); ++place) {
+        const char c = sheet[place];
+        if (c == '"') {
+            if (!isQuoted && place > 0 && sheet[place - 1] == '"') cell += c;  // a doubled one
+            isQuoted = !isQuoted;
+        } else if (!isQuoted && (c == '\r' || c == '\n')) {
+            break;
+        } else if (!isQuoted && c == headings.separator) {
+            headings.cells.push_back(base::DecodeUtf8(std::exchange(cell, {})));
+        } else {
+            cell += c;
+        }
+    }
+    headings.cells.push_back(base::DecodeUtf8(cell));
+    return headings;
 }
 
 // A spreadsheet would run such a cell, whoever has typed it. Amounts and telephone numbers may keep their sign.
@@ -164,16 +203,37 @@ std::string CsvCell(std::u16string_view text) {
 }
 
 std::string CsvHeaderRow(const FormModel& columns) {
-    return CsvRow(columns, ',', [](const FormField& column) { return column.name; });
+    std::vector<std::u16string> cells;
+    for (const FormField* column : WrittenFields(columns)) cells.push_back(column->name);
+    return CsvRow(cells, ',');
 }
 
-std::string CsvValueRow(const FormModel& columns, const FormModel& values, char separator) {
-    return CsvRow(columns, separator, [&](const FormField& column) -> std::u16string {
-        const auto found = values.byName.find(column.name);
-        if (found == values.byName.end()) return column.HasStates() ? u"Off" : u"";
-        const FormField& field = &values == &columns ? column : values.fields[found->second.front()];
-        return IsPassword(field) ? u"" : FieldValueText(values, field);
-    });
+std::string CsvValueRow(const FormModel& columns, const FormModel& values) {
+    std::vector<std::u16string> cells;
+    for (const FormField* column : WrittenFields(columns)) cells.push_back(CellOf(*column, values));
+    return CsvRow(cells, ',');
+}
+
+std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName) {
+    if (sheet.empty()) sheet = CsvHeaderRow(values);
+    const SheetHeadings headings = ReadHeadings(sheet);
+    std::vector<const FormField*> columns = WrittenFields(values);
+    const auto isKnown = [&](const FormField* column) { return std::ranges::count(headings.cells, column->name) > 0; };
+    std::vector<std::u16string> row;
+    if (std::ranges::any_of(columns, isKnown)) {  // else its first row has no names of fields
+        for (const std::u16string& heading : headings.cells) {
+            const auto column = std::ranges::find(columns, heading, &FormField::name);
+            const std::u16string_view other = heading == u"File" ? fileName : u"";
+            row.push_back(column != columns.end() ? CellOf(**column, values) : std::u16string(other));
+        }
+        std::erase_if(columns, isKnown);
+        std::string added;
+        for (const FormField* column : columns) added += headings.separator + CsvCell(column->name);
+        sheet.insert(headings.end, added);
+    }
+    for (const FormField* column : columns) row.push_back(CellOf(*column, values));
+    if (sheet.back() != '\n') sheet += "\r\n";
+    return sheet + CsvRow(row, headings.separator);
 }
 
 }  // namespace rireriredor::forms

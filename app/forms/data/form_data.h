@@ -15,6 +15,8 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href);
 std::string CsvCell(std::u16string_view text);
 std::string CsvHeaderRow(const FormModel& columns);
 // What `values` has for the columns' names: another file of the same form, or the form itself.
-std::string CsvValueRow(const FormModel& columns, const FormModel& values, char separator = ',');
+std::string CsvValueRow(const FormModel& columns, const FormModel& values);
+// A sheet with one row more, in the sheet's own order and with its own separator. A heading that it lacks is added.
+std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName);
 
 }  // namespace rireriredor::forms

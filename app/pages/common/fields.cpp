@@ -75,7 +75,8 @@ int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise) {
 }
 
 void AddPageCountNote(Dialog& dialog) {
-    dialog.Note(u"The document has " + base::IntToWide(PageCount()) + u" pages.");
+    const int32_t count = PageCount();
+    dialog.Note(u"The document has " + base::IntToWide(count) + (count == 1 ? u" page." : u" pages."));
 }
 
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows) {

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "app/pages/common/fields.h"
+#include "app/pages/common/page_edits.h"
 #include "app/pages/objects/object_edits.h"
 #include "app/shell/package.h"
 #include "engine/api/geometry.h"
@@ -18,6 +19,7 @@ using tavro::Matrix;
 
 constexpr char16_t kCaption[] = u"Edit Object";
 constexpr double kNoAngle = 0.05, kNoTurn = 0.005, kSmallestScale = 0.01;
+constexpr double kLetter = 2;  // points, a narrow one
 constexpr int kRoomForALine = 600;
 
 std::u16string Description(const PageObject& object) {
@@ -33,6 +35,19 @@ std::u16string Description(const PageObject& object) {
 Matrix ScaledAndTurnedAbout(tavro::Point middle, double scale, double degrees) {
     const double angle = degrees * std::numbers::pi / 180, m = scale * std::cos(angle), n = scale * std::sin(angle);
     return Matrix::Translate(-middle.x, -middle.y) * Matrix{m, n, -n, m, middle.x, middle.y};
+}
+
+// How much of a page's text lies beside it, in points.
+double TextBesidePage(int32_t page) {
+    PageObjectList texts;
+    LoadPageObjects(ActiveDocument(), texts, page, static_cast<uint32_t>(PageObjectKind::Text));
+    const tavro::Rect shown = GeometryOf(ActiveDocument(), page).VisibleBox();
+    double beside = 0;
+    for (const PageObject& text : texts.objects) {
+        const tavro::Rect box = BoxOf(text), whole = shown.United(box);
+        beside += whole.Width() - shown.Width() + whole.Height() - shown.Height();
+    }
+    return beside;
 }
 
 }  // namespace
@@ -66,6 +81,7 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
     const double turn = ParseFieldDouble(rotation, angle) - angle;
     const bool isTransformed = move != Matrix() || scale != 1 || std::abs(turn) >= kNoTurn;
+    const double besideBefore = TextBesidePage(page);
     bool isMoved = true, isReplaced = true;
     {
         const UndoStep step(u"Edit object");
@@ -83,6 +99,10 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
             kCaption);
     }
     if (!isMoved) Warn(u"The object could not be edited.", kCaption);
+    if (text != oldText && TextBesidePage(page) > besideBefore + kLetter) {
+        Warn(u"The line is longer than the page is wide now, and its end cannot be seen. Undo takes the change back.",
+             kCaption);
+    }
 }
 
 }  // namespace rireriredor::pages

@@ -19,12 +19,12 @@
 namespace rireriredor::pages {
 namespace {
 
+constexpr char16_t kTargetSetting[] = u"pagesIntoFileTarget";
+
 // Where a page goes that gets a file of its own.
 std::u16string PathForPage(const std::u16string& output, int32_t page) {
     return InsertNameSuffix(output, u"_p" + base::IntToWide(page));
 }
-
-constexpr char16_t kTargetSetting[] = u"pagesIntoFileTarget";
 
 // A name for new files that replaces none: neither the file itself nor one for each page.
 std::u16string FreeOutput(const std::u16string& path) {

@@ -110,12 +110,14 @@ bool InsertPages(const PageSource& source, int32_t position, const std::u16strin
 
 void InsertPagesFromFileCommand() {
     const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
-    const std::optional<std::u16string> path = ChooseOpenFile({.title = title});
-    if (!path) return;
+    const std::vector<std::u16string> paths = ChooseOpenFiles({.title = title});
+    if (paths.empty()) return;
+    if (paths.size() > 1) return InsertFiles(paths, title, u"Files (in order)", 7);
+    const std::u16string& path = paths[0];
     std::u16string range, problem;
-    std::optional<PageSource> source = FindPages(*path, Passwords::Asked, problem);
+    std::optional<PageSource> source = FindPages(path, Passwords::Asked, problem);
     const auto refuse = [&] {
-        if (!problem.empty()) Warn(u"Could not open " + *path + u"\n\n" + problem, caption);
+        if (!problem.empty()) Warn(u"Could not open " + path + u"\n\n" + problem, caption);
     };
     if (!source) return refuse();
     Dialog dialog(title);

@@ -149,7 +149,9 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
 bool TakeSnapshot(PageSource& source, std::u16string& problem) {
     const int32_t tab = TabShowing(source.path);
     if (tab < 0) return true;
-    source.snapshot = TabBytes(tab, &problem, source.pages);
+    // Only a whole document has the fields that show on no page, which its scripts may use.
+    const bool isWhole = std::ssize(source.pages) == source.pageCount;
+    source.snapshot = TabBytes(tab, &problem, isWhole ? PageList() : source.pages);
     return source.snapshot.has_value();
 }
 

@@ -74,10 +74,10 @@ void DrawStrokes(Handle document, const std::vector<Stroke>& strokes, const Rect
 // What is drawn by hand stands above the name or beside the picture.
 bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& placement) {
     constexpr double kNamePart = 0.3, kMargin = 2;
-    const bool hasName = placement.appearance == kTypedName && !placement.text.empty(),
-               hasPicture = placement.appearance == kPicture, isDrawn = !placement.strokes.empty();
-    const int32_t canvas = hasName || hasPicture || isDrawn ? pdfBeginSignatureAppearance(document, field)
-                                                            : pdfBeginFieldAppearance(document, field);
+    const bool hasPicture = placement.appearance == kPicture, hasName = !hasPicture && !placement.text.empty(),
+               isDrawn = !placement.strokes.empty();
+    const std::u16string text = (placement.appearance == kStandardBox ? u"Digitally signed by " : u"") + placement.text;
+    const int32_t canvas = pdfBeginSignatureAppearance(document, field);
     if (canvas <= 0) return false;
     const double width = pdfTemplateWidth(document, canvas), height = pdfTemplateHeight(document, canvas);
     const double name = hasName ? height * kNamePart : 0, picture = hasPicture ? width / 2 : 0;
@@ -86,8 +86,8 @@ bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& pl
                     {picture + kMargin, name + kMargin, width - kMargin, height - kMargin});
     }
     if (hasName)
-        isDrawn ? DrawName(document, placement.text, width, name, name * 0.8)
-                : DrawName(document, placement.text, width, height * 0.55, height * 0.32);
+        isDrawn ? DrawName(document, text, width, name, name * 0.8)
+                : DrawName(document, text, width, height * 0.55, height * 0.32);
     const bool isComplete =
         !hasPicture || DrawPicture(document, placement.imagePath, {0, 0, isDrawn ? picture : width, height});
     return pdfEndTemplate(document) && isComplete;

@@ -44,12 +44,17 @@ const char16_t* ModifiedText(const SignatureCheckResult& result) {
     return result.verdict == Verdict::Valid ? u"No" : u"Unknown";
 }
 
+bool IsTimeStamp(const SignatureCheckResult& result) {
+    return result.hasValue && result.verdict == Verdict::Unknown && result.subFilter == u"ETSI.RFC3161";
+}
+
 ValidationRow RowOf(const SignatureCheckResult& result) {
     const bool isOutdated = result.verdict == Verdict::Valid && result.modifiedSince;
     return {.field = result.fieldName,
-            .status = !result.hasValue ? u"Not signed"
-                      : isOutdated     ? u"Valid, then changed"
-                                       : VerdictText(result.verdict, u"Valid"),
+            .status = !result.hasValue      ? u"Not signed"
+                      : isOutdated          ? u"Valid, then changed"
+                      : IsTimeStamp(result) ? u"Time stamp"
+                                            : VerdictText(result.verdict, u"Valid"),
             .signer = OrElse(result.signer, u"(unknown)"),
             .chain = result.hasValue ? VerdictText(result.chainVerdict, u"Trusted") : u"-",
             .time = OrElse(result.signingTime, u"-"),
@@ -73,8 +78,10 @@ std::u16string Counts(const Results& results) {
     } else if (outdated) {
         text += u", but the document was changed after " + base::IntToWide(outdated) + u" of them";
     }
+    const auto stamps = std::ranges::count_if(results, IsTimeStamp);
     for (const auto& [number, kind] : {std::pair(count(true, Verdict::Invalid), u" INVALID"),
-                                       {count(true, Verdict::Unknown), u" unknown"},
+                                       {count(true, Verdict::Unknown) - stamps, u" unknown"},
+                                       {stamps, u" time stamp(s), not checked"},
                                        {count(false, Verdict::Unknown), u" unsigned field(s)"}}) {
         if (number) text += u", " + base::IntToWide(number) + kind;
     }

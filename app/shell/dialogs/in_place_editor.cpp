@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/in_place_editor.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "app/chrome/control_input.h"
@@ -142,10 +143,10 @@ void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int
 }
 
 void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
-    const bool wasBusy = std::exchange(busy_, true);
+    const bool wasBusy = std::exchange(busy_, true), hadFocus = GetFocus() == control_;  // not its open list
     work();
     busy_ = wasBusy;
-    if (IsOpen() && GetFocus() != control_) SetFocus(control_);
+    if (IsOpen() && hadFocus && GetFocus() != control_) SetFocus(control_);
 }
 
 void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {
@@ -160,7 +161,8 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
     if (request_.kind == Kind::Lines) {
         SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
-        SendMessageW(control_, EM_SETLINESPACING, static_cast<WPARAM>(font.linePixels), font.baselinePixels);
+        const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels};
+        SendMessageW(control_, EM_SETLINESPACING, 0, reinterpret_cast<LPARAM>(&spacing));
     }
     DeleteObject(old);
     DeleteObject(std::exchange(brush_, CreateSolidBrush(background)));
@@ -195,10 +197,11 @@ void InPlaceEditor::Grow() {
         DrawTextW(dc, text.c_str(), -1, &needed, DT_CALCRECT | DT_NOPREFIX | DT_EXPANDTABS | DT_WORDBREAK);
         needed.right = room;
     }
-    if (const int pitch = request_.font.linePixels; pitch > 0) {
+    if (const double pitch = request_.font.linePixels; pitch > 0) {
         RECT line;
         DrawTextW(dc, u"x", -1, &line, DT_CALCRECT | DT_NOPREFIX);
-        needed.bottom = needed.bottom / std::max<int>(line.bottom, 1) * pitch + std::max<int>(line.bottom - pitch, 0);
+        const int lines = static_cast<int>(needed.bottom / std::max(line.bottom, 1));
+        needed.bottom = static_cast<int>(std::ceil(lines * pitch)) + std::max(line.bottom - static_cast<int>(pitch), 0);
     }
     ReleaseDC(nullptr, dc);
     box.right = box.left + std::max(leastSize_.cx, std::min(needed.right, room) + edges + kCaretRoom);

@@ -29,8 +29,9 @@ class InPlaceEditor {
         std::u16string face = u"Segoe UI";
         int pixels = 12;
         bool bold = false, italic = false, underline = false, strikeOut = false;
-        // Several lines stand at this distance, the first baseline this far below the margin; 0: as the font has it.
-        int linePixels = 0, baselinePixels = 0;
+        // For several lines that stand as on a page: their distance, and their letters' size and baseline, in parts of
+        // pixels. 0: as the font has it.
+        double linePixels = 0, letterPixels = 0, baselinePixels = 0;
         int margin = 2;  // between the frame and several lines
         friend bool operator==(const Font&, const Font&) = default;
     };

@@ -18,5 +18,7 @@ inline Service<ImportedFormData(const std::u16string& path)> ImportFormData;
 
 // The place, in its page's user space, of the field that a press there would fill.
 inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
+// That press, for whoever is about to move the pages; whether it was in a field.
+inline Service<bool(POINT at)> PressFieldAt;
 
 }  // namespace rireriredor::forms

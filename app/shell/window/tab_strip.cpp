@@ -9,6 +9,7 @@
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/mouse.h"
 #include "platform/ui/program.h"
 
 namespace rireriredor {
@@ -150,7 +151,8 @@ bool ClickTabStrip(int x, int y) {
 bool TurnWheelOverTabs(int x, int y, int delta) {
     const Strip strip = LayOutStrip();
     if (!App().tabs.stripHeight || y < strip.rect.top || y >= strip.rect.bottom) return false;
-    App().tabs.first = FirstShown(strip) + (delta > 0 ? -1 : 1);
+    static int remainder = 0;  // touchpads send a notch in many parts
+    App().tabs.first = FirstShown(strip) + WheelPixels(-delta, remainder, 1);
     App().tabs.first = FirstShown(strip);
     bool onClose = false;
     HoverTab(TabHitTest(x, y, onClose));

@@ -83,7 +83,10 @@ void OnPress(int x, int y) {
     if (!view) return;
     const PdfPt point = view->ToPage(x, y);
     if (GestureOf(kind) == Gesture::Click) return OnClick(kind, view->page, point);
-    if (GestureOf(kind) == Gesture::Vertices) return AddVertex(view->page, point, {x, y});
+    if (GestureOf(kind) == Gesture::Vertices) {
+        if (kind == ToolKind::Cloud) HoldMouse();
+        return AddVertex(view->page, point, {x, y});
+    }
     BeginDrag(view->page, point);
     if (kind == ToolKind::Eraser) BeginErasing(view->page, point);
     if (kind == ToolKind::FsSignDraw) HoldSignature();
@@ -132,7 +135,10 @@ bool OnRelease(int x, int y) {
     const ToolController& tools = Controller();
     const ToolKind kind = tools.toolKind;
     ToolsLog("OnRelease (%d,%d) down=%d kind=%d", x, y, tools.gesture.dragging, static_cast<int>(kind));
-    if (kind == ToolKind::Cloud && DragCloudOpen(x, y)) return true;
+    if (kind == ToolKind::Cloud) {
+        LetMouseGo();
+        if (DragCloudOpen(x, y)) return true;
+    }
     if (!tools.gesture.dragging) return IsInDocumentArea(x, y);
     const GestureState gesture = tools.gesture;
     ResetGesture();

@@ -122,18 +122,20 @@ void KeepLinesWhole(Created& shape, double widest) {
 
 InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
     const ToolStyle& style = shape.style;
-    const auto scaled = [zoom](double points) { return static_cast<int>(std::lround(zoom * points)); };
-    const int pixels = std::max(kSmallestFontPixels, scaled(style.fontSize));
+    const double size = std::max<double>(kSmallestFontPixels, zoom * style.fontSize);
+    const int pixels = static_cast<int>(std::ceil(size - 0.01));  // no line may be found shorter than it is
     if (shape.type != tavro::kTypeFreeText) return {.pixels = pixels};
-    return {.face = style.fontName.empty() ? u"Arial" : style.fontName,
-            .pixels = pixels,
-            .bold = style.bold,
-            .italic = style.italic,
-            .underline = style.underline,
-            .strikeOut = style.strikeout,
-            .linePixels = static_cast<int>(std::lround(pixels * style.lineSpacing)),
-            .baselinePixels = static_cast<int>(std::lround(kAscent * pixels)),
-            .margin = std::max(scaled(kTextMargin + style.TextInset(shape.kind)) - 1, 1)};
+    return {
+        .face = style.fontName.empty() ? u"Arial" : style.fontName,
+        .pixels = pixels,
+        .bold = style.bold,
+        .italic = style.italic,
+        .underline = style.underline,
+        .strikeOut = style.strikeout,
+        .linePixels = size * style.lineSpacing,
+        .letterPixels = size,
+        .baselinePixels = kAscent * size,
+        .margin = std::max(static_cast<int>(std::lround(zoom * (kTextMargin + style.TextInset(shape.kind)))) - 1, 1)};
 }
 
 // Those of the page, unless the text would not be seen on white paper.

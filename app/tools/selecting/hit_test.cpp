@@ -106,8 +106,18 @@ const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom
     // Strokes go before interiors, so that a line behind a rectangle can still be selected.
     if (const Created* hit = topmost([&](const Created& shape) { return HitsDrawing(shape, point, tolerance); }))
         return hit;
-    if (const Created* hit = topmost([&](const Created& shape) { return HitsInside(shape, point); })) return hit;
-    return topmost([&](const Created& shape) {
+    // Of those around the point the smallest, so that one within another can be taken too.
+    const auto smallest = [&](const auto& isHit) {
+        const Created* found = nullptr;
+        for (const Created& shape : shapes) {
+            if (!isHit(shape) || (counts && !counts(shape))) continue;
+            const PdfRect box = ShapeBounds(shape), known = found ? ShapeBounds(*found) : box;
+            if (box.Width() * box.Height() <= known.Width() * known.Height()) found = &shape;
+        }
+        return found;
+    };
+    if (const Created* hit = smallest([&](const Created& shape) { return HitsInside(shape, point); })) return hit;
+    return smallest([&](const Created& shape) {
         return shape.shape == ShapeType::PictureShape && Grown(ShapeBounds(shape), tolerance).Contains(point);
     });
 }

@@ -83,8 +83,10 @@ bool OnButtonDown(const MouseInput& mouse) {
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
+        // The format panel goes with the selection, and the pages move under the pointer.
+        const bool fillsField = tools.selected && !IsToolActive() && forms::PressFieldAt(mouse.at);
         ClearShapeSelection();
-        return false;
+        return fillsField;
     }
     FocusPages();
     ClearSelection();
@@ -189,7 +191,7 @@ void ShowMenuOfSelection(POINT at) {
     const int32_t handle = tools.selected->NoteHandle();
     PopupMenu menu;
     if (isOnlyOne) menu.Add(u"Open Popup Note", [handle] { comments::ShowNote(handle); });
-    menu.Add(isOnlyOne ? u"Delete" : u"Delete selected objects", DeleteSelection,
+    menu.Add(isOnlyOne ? u"Delete\tDel" : u"Delete selected objects", DeleteSelection,
              !isOnlyOne || !tools.selected->locked);
     if (ShapeUsesFormatPanel(*tools.selected)) menu.Add(u"Properties...", ShowProperties);
     if (isOnlyOne) menu.Line().Add(u"Show in Comments Panel", [handle] { comments::ShowInPanel(handle); });

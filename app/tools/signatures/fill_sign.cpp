@@ -20,7 +20,7 @@ namespace rireriredor::tools {
 namespace {
 
 constexpr char16_t kImagePathSetting[] = u"FsSigImagePath";
-constexpr SIZE kFace{160, 44};
+constexpr SIZE kFace{130, 22};  // a row of a menu is no higher
 constexpr int kPrefixWidth = 60;
 
 void ShowAtPointer(const PopupMenu& menu) {
@@ -39,7 +39,7 @@ std::u16string FsSignatureLabel(const FsSignature& signature) {
 }
 
 void PaintSignature(const Painter& painter, const FsSignature& signature, double left) {
-    constexpr double kMargin = 3;
+    constexpr double kMargin = 2;
     const PdfRect drawn = BoundsOf(signature.points);
     const double scale = std::min((kFace.cx - 2 * kMargin) / std::max(drawn.Width(), 1.0),
                                   (kFace.cy - 2 * kMargin) / std::max(drawn.Height(), 1.0));
@@ -48,7 +48,7 @@ void PaintSignature(const Painter& painter, const FsSignature& signature, double
     ink.points = signature.points;
     ink.strokeSizes = signature.strokeSizes;
     for (const std::span<const PdfPt> stroke : ink.Strokes())
-        painter.Stroke(PolylinePath(stroke, false, toFace), RoundPenOf(0, 1.5, 1));
+        painter.Stroke(PolylinePath(stroke, false, toFace), RoundPenOf(0, 1, 1));
 }
 
 // A drawn signature shows its picture, and an imported one the image.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/values/pdf_text.h"
@@ -24,16 +25,13 @@ std::u16string DateNow() {
     return BytesToWide(text);
 }
 
-// Four small lines over a large question mark.
+// Four small lines. Whether the signature is valid is for readers to say: a mark of doubt would stay for good.
 IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height, const std::u16string& signer,
                                   const std::u16string& reason) {
     constexpr double kTextSize = 7, kLeading = 8, kMargin = 2;
     const std::u16string lines[] = {u"Digitally signed by:", signer, u"Reason: " + reason, u"Date: " + DateNow()};
-    AppearanceText text(doc, "Helv", u"?" + lines[0] + lines[1] + lines[2] + lines[3]);
+    AppearanceText text(doc, "Helv", lines[0] + lines[1] + lines[2] + lines[3]);
     ContentStreamWriter content;
-    const double markSize = std::nearbyint(height * 0.95);
-    content({1, 0.82, 0}, "rg");
-    text.Show(content, u"?", markSize, width * 0.5 - markSize * 0.28, height * 0.12);
     content({0}, "g");
     double y = height - 1;
     for (const std::u16string& line : lines) text.Show(content, line, kTextSize, kMargin, y -= kLeading);
@@ -90,10 +88,16 @@ void SetSignerAppearance(IncrementalUpdate& update, int32_t field, const std::u1
     const IPtr<IPdfDict> widget = update.CopyOf(field), appearances = NewPdfDict();
     const std::vector<double> box = ObjectSource(&update.File()).Numbers(widget->Get("Rect"));
     if (box.size() != 4) return;
-    const double width = std::abs(box[2] - box[0]), height = std::abs(box[3] - box[1]);
+    double width = std::abs(box[2] - box[0]), height = std::abs(box[3] - box[1]);
     if (width <= 1 || height <= 1) return;
+    const ObjectSource file(&update.File());
+    const double rotation = file.RealKey(file.ResolveKeyDict(widget, "MK"), "R", 0);  // on a page that is turned
+    if (std::fmod(rotation, 180) != 0) std::swap(width, height);
     TTavroPdfDoc drawing;  // gets the fonts that a name may need
-    const uint32_t appearance = drawing.objects.Append(NewAppearance(drawing, width, height, signer, reason));
+    const IPtr<IPdfStreamObj> form = NewAppearance(drawing, width, height, signer, reason);
+    const Matrix turn = Rotation(rotation);
+    form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, turn.e, turn.f}));
+    const uint32_t appearance = drawing.objects.Append(form);
     appearances->Set("N", update.ReferenceTo(CopyObject(drawing, static_cast<int32_t>(appearance), update)));
     widget->Set("AP", appearances);
     update.Replace(field, widget);

@@ -5,6 +5,7 @@
 #include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
 #include <QScrollBar>
+#include <QSyntaxHighlighter>
 #include <QTextBlock>
 #include <algorithm>
 
@@ -123,24 +124,40 @@ class SpacedLayout final : public QPlainTextDocumentLayout {
   public:
     using QPlainTextDocumentLayout::QPlainTextDocumentLayout;
 
-    void SetSpacing(int pitch, int baseline) {
-        pitch_ = pitch;
-        baseline_ = baseline;
-    }
+    void SetSpacing(const LINESPACING& spacing) { spacing_ = spacing; }
     QRectF blockBoundingRect(const QTextBlock& block) const override {
         QRectF bounds = QPlainTextDocumentLayout::blockBoundingRect(block);
-        if (pitch_ <= 0 || !block.isValid() || !block.isVisible()) return bounds;
+        if (spacing_.pitch <= 0 || !block.isValid() || !block.isVisible()) return bounds;
         const QTextLayout& lines = *block.layout();
         for (int i = 0; i < lines.lineCount(); ++i) {
             QTextLine line = lines.lineAt(i);
-            line.setPosition({line.position().x(), baseline_ + i * static_cast<double>(pitch_) - line.ascent()});
+            line.setPosition({line.position().x(), spacing_.baseline + i * spacing_.pitch - line.ascent()});
         }
-        bounds.setHeight(lines.lineCount() * pitch_ + (block.next().isValid() ? 0 : document()->documentMargin()));
+        bounds.setHeight(lines.lineCount() * spacing_.pitch +
+                         (block.next().isValid() ? 0 : document()->documentMargin()));
         return bounds;
     }
 
   private:
-    int pitch_ = 0, baseline_ = 0;
+    LINESPACING spacing_;
+};
+
+// The common fonts with Arabic letters have none in their slanted faces, for which Qt then looks nowhere else. They
+// stand upright while they are typed.
+class UprightArabic final : public QSyntaxHighlighter {
+  public:
+    using QSyntaxHighlighter::QSyntaxHighlighter;
+
+  protected:
+    void highlightBlock(const QString& text) override {
+        const auto isArabic = [](QChar c) { return c.script() == QChar::Script_Arabic; };
+        if (!document()->defaultFont().italic()) return;
+        QTextCharFormat upright;
+        upright.setFontItalic(false);
+        for (int i = 0; i < text.size(); ++i) {
+            if (isArabic(text[i])) setFormat(i, 1, upright);
+        }
+    }
 };
 
 class TextAreaControl final : public Control {
@@ -150,6 +167,7 @@ class TextAreaControl final : public Control {
         auto* document = new QTextDocument(edit_);
         document->setDocumentLayout(layout_ = new SpacedLayout(document));
         edit_->setDocument(document);
+        new UprightArabic(document);
         const bool framed = (style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE);
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
@@ -224,10 +242,15 @@ class TextAreaControl final : public Control {
             case EM_SETCUEBANNER:
                 edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return TRUE;
-            case EM_SETLINESPACING:
-                layout_->SetSpacing(static_cast<int>(wParam), static_cast<int>(lParam));
+            case EM_SETLINESPACING: {
+                const auto& spacing = *reinterpret_cast<const LINESPACING*>(lParam);
+                layout_->SetSpacing(spacing);
+                QFont exact = edit_->font();
+                if (spacing.letters > 0) exact.setPointSizeF(spacing.letters * 72 / edit_->logicalDpiY());
+                edit_->setFont(exact);
                 edit_->viewport()->update();
                 return TRUE;
+            }
         }
         return Control::Default(message, wParam, lParam);
     }

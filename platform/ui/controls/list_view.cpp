@@ -154,6 +154,7 @@ class ListViewControl final : public Control {
         }
         const int row = std::clamp(values.iItem, 0, list_->topLevelItemCount());
         list_->insertTopLevelItem(row, item);
+        item->setFirstColumnSpanned(true);  // until another column has a text
         SetItem(LVM_SETITEMW, item, values);
         return row;
     }
@@ -170,6 +171,7 @@ class ListViewControl final : public Control {
         if (text && values.iSubItem >= 0 && values.iSubItem < list_->columnCount()) {
             const QString cell = ToQString(values.pszText);
             item->setText(values.iSubItem, cell);
+            if (values.iSubItem > 0) item->setFirstColumnSpanned(false);
             // Its column may cut it short. The tip is rich text, so the cell's own "<" must not count as a tag.
             if (cell.size() > kShortCell) item->setToolTip(values.iSubItem, "<p>" + cell.toHtmlEscaped() + "</p>");
             item->setTextAlignment(values.iSubItem, alignment_[static_cast<size_t>(values.iSubItem)]);

@@ -63,6 +63,7 @@ std::vector<Created> Samples(const std::string& attachment) {
             shape.points.resize(shape.type == tavro::kTypeLine ? 2 : 3);
             shape.rects.clear();
         }
+        if (shape.kind == Pencil) shape.rects = {BoundsOf(shape.points)};
         if (shape.kind == FsSignDraw || shape.kind == FsSignSaved) shape.points = {{100, 200}, {220, 260}};
         shape.attachmentPath = base::DecodeUtf8(attachment);
         RebuildFsMark(shape);
@@ -98,7 +99,7 @@ void ExpectAlike(const Created& read, const Created& wanted) {
         EXPECT_NEAR(look.width, wantedLook.width, 0.01);
     }
     if (IsMeasureKind(wanted.kind)) {
-        EXPECT_EQ(read.text, MeasureLabelOf(wanted.kind, wanted.points, wanted.Box(), wanted.style));
+        EXPECT_EQ(read.text, MeasureLabelOf(wanted.kind, wanted.points, wanted.Box(), read.style));
         EXPECT_NEAR(read.style.scaleRatio, wanted.style.scaleRatio, 1e-3);
     }
 }

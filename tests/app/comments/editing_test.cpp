@@ -31,13 +31,13 @@ TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
         EXPECT_EQ(SelectedComment(), OnPage(page).at(0).id);
         Run({click + "131 40"});
         EXPECT_EQ(SelectedComment(), OnPage(page).at(1).id);
-        Run({click + "135 40"});
+        Run({click + "140 40"});
         EXPECT_EQ(SelectedComment(), kNoComment);
     }
 }
 
 TEST_F(Editing, NoKeyTakesACommentThatIsOutOfSight) {
-    Open(ReviewedPdf({{{kRedBox}}, {}, {}, {}, {}, {}}));
+    Open(ReviewedPdf({{{"/Subtype/Square/Rect[30 30 130 100]/IC[1 0 0]/F 4"}}, {}, {}, {}, {}, {}}));
     const driver::Step goOn = [] { GoToPage(6); };
     Run({"page 1 click 75 65", goOn, "key Delete"});
     EXPECT_EQ(CurrentPage(), 1);
@@ -104,7 +104,7 @@ TEST_F(Editing, CommandsAreThereForTheCommentsThatAreSeenInALongDocument) {
 TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {
     Open(ReviewedPdf({{{kRedBox, "/Subtype/Text/Rect[30 30 50 50]/IRT 4 0 R", kNote}}}));
     const AnnotInfo before = First();
-    Run({"page 1 click 80 60 right", "press Delete Comment"});
+    Run({"page 1 click 80 60 right", "press Delete"});
     EXPECT_EQ(AllComments().size(), 1u);
     EXPECT_EQ(SelectedComment(), kNoComment);
     EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
@@ -118,6 +118,7 @@ TEST_F(Editing, HidingAllIsAWayOfLookingAtATab) {
     const std::string hidden = "/Subtype/Square/Rect[200 30 300 100]/IC[1 0 0]/F 2";
     Open(ReviewedPdf({{{kRedBox, hidden}}}), "other.pdf");
     Open(ReviewedPdf({{{kRedBox, hidden}}}));
+    const int32_t flags = First().flags;
     Run({"command f-comments-hide-all", "page 1 click 80 60"});
     EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
     EXPECT_EQ(SelectedComment(), kNoComment);
@@ -125,7 +126,7 @@ TEST_F(Editing, HidingAllIsAWayOfLookingAtATab) {
 
     Run({[] { const EditScope other(u"Edit", 1); }, "command f-file-save"});
     EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
-    EXPECT_EQ(First().flags, kAnnotLocked | kAnnotPrint);
+    EXPECT_EQ(First().flags, flags);
     Run({"key Ctrl+Tab"});
     EXPECT_EQ(PixelAt(1, 80, 60), kRed);
     Run({"key Ctrl+Tab", "command f-comments-show-all"});

@@ -40,7 +40,7 @@ inline std::string ReviewedPdf(const std::vector<ReviewPage>& pages) {
 }
 
 inline const std::string kNote = "/Subtype/Text/Rect[40 160 60 180]/T(Ann)/Contents(one\\rtwo)/C[1 1 0]/F 4",
-                         kRedBox = "/Subtype/Square/Rect[30 30 130 100]/C[0 0 0]/IC[1 0 0]/T(bob)/F 132";
+                         kRedBox = "/Subtype/Square/Rect[30 30 130 100]/C[0 0 0]/IC[1 0 0]/T(bob)/F 4";
 
 class Reviewing : public ReaderTest {
   protected:

@@ -296,7 +296,7 @@ TEST_F(Exchanging, AFileThatGivesNothingLeavesTheDocumentAlone) {
     Import("far.fdf.xfdf", {"expect holds no comments this reader can create", "press OK"});
     Import("form.FDF", {"expect The FDF file could not be read.", "press OK"});
     Write("notes.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(b)>>]>>>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF");
-    Import("notes.fdf", {"expect comments in an FDF are not imported", "press OK"});
+    Import("notes.fdf", {"expect Nothing was imported", "press OK"});
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
 }
 
@@ -328,6 +328,14 @@ TEST_F(Exchanging, HostileCommentsNeitherHangNorSpoilTheFile) {
     EXPECT_EQ(OnPage(1).size(), 7u);
 }
 
+TEST_F(Exchanging, ExportsAllThatIsSelectedOnThePage) {
+    Open(ReviewedPdf({{{kNote, kRedBox, "/Subtype/Square/Rect[200 30 300 100]"}}}));
+    Run({"command f-tool-select-annot", "page 1 drag 10 10 190 200", "command f-comments-export 1",
+         "file " + Path("two.xfdf")});
+    std::u16string error;
+    EXPECT_EQ(ParseCommentsXfdf(Read("two.xfdf"), error).size(), 2u);
+}
+
 TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
     Open(ReviewedPdf({{{kNote, kRedBox, "/Subtype/Sound/Rect[300 0 320 20]"}}}));
     Run({"command f-comments-export 1", "expect No comment is selected.", "press OK", "page 1 click 80 60",
@@ -338,14 +346,6 @@ TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
     ASSERT_EQ(one.size(), 1u);
     EXPECT_EQ(one[0].author, u"bob");
     Run({"command f-comments-export 0", "file /proc/version.xfdf", "expect Could not write the file.", "press OK"});
-}
-
-TEST_F(Exchanging, ExportsAllThatIsSelectedOnThePage) {
-    Open(ReviewedPdf({{{kNote, kRedBox, "/Subtype/Square/Rect[200 30 300 100]"}}}));
-    Run({"command f-tool-select-annot", "page 1 drag 10 10 190 200", "command f-comments-export 1",
-         "file " + Path("two.xfdf")});
-    std::u16string error;
-    EXPECT_EQ(ParseCommentsXfdf(Read("two.xfdf"), error).size(), 2u);
 }
 
 TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {

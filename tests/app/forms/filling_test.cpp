@@ -64,7 +64,7 @@ TEST_F(Filling, TheWheelAndPageKeysLeaveADropDownAlone) {
     Open(OrderForm());
     const POINT field = Reader::Point(1, 100, 160);
     const auto wheel = [&] { return "wheel " + std::to_string(field.x) + " " + std::to_string(field.y) + " -120"; };
-    Run({"size 800 420", "page 1 click 100 160", "key Down", "key Enter"});
+    Run({"size 800 420", "page 1 click 100 160", "type L", "key Enter"});
     ASSERT_EQ(Value(u"size"), "l");
     const int32_t before = ScrollY();
     Run({wheel(), "key PageDown"});
@@ -102,6 +102,9 @@ TEST_F(Filling, AFieldInsideAFrameOrUnderAHighlightIsFilled) {
          },
          "page 1 click 100 250", "type 7", "page 1 click 100 220", "key Ctrl+A", "type 2", "key Enter"});
     EXPECT_EQ(Value(u"price") + Value(u"count"), "72");
+    // With the frame selected, its panel closes at the next press and the pages move.
+    Run({"page 1 click 100 265", "page 1 click 100 250", "key Ctrl+A", "type 8", "key Enter"});
+    EXPECT_EQ(Value(u"price"), "8");
     Run({"page 1 click 100 265", "key Delete"});
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 11u) << "the frame is picked at its line";
 }

@@ -13,6 +13,16 @@ const std::string kHeader = "buyer.name,price,count,size,extras,notes,gift,post,
 const std::string kFilledRow = "Zo\u00EB \u0416\u0443\u043A,1000.5,2,l,\"a,b\",\"one (1)\n\"\"two\"\"\",Yes,0,2006\r\n";
 const std::string kEmptyRow = ",,2,,,,Off,Off,\r\n";
 
+TEST_F(FormData, TheTypedExtensionDecidesTheFormat) {
+    Open(OrderForm());
+    const std::pair<std::string, std::string> beginnings[] = {
+        {"a.csv", kHeader}, {"a.FDF", "%FDF"}, {"a.xfdf", "<?xml"}, {"a.txt", "<?xml"}};
+    for (const auto& [name, beginning] : beginnings) {
+        Run({"command f-form-export-file", "file " + Path(name)});
+        EXPECT_TRUE(Read(name).starts_with(beginning)) << name;
+    }
+}
+
 TEST_F(FormData, HasOneValueForEachNameAndNoPassword) {
     Open(OrderForm());
     FillAll();
@@ -84,6 +94,16 @@ TEST_F(FormData, FillsNoCellThatASpreadsheetRuns) {
     Write("sheet.csv", "a;b,c;d\nx;y;z\n");
     Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
     EXPECT_EQ(Read("sheet.csv"), "a;b,c;d\nx;y;z\n;;2;;;;Off;Off;\r\n");
+}
+
+TEST_F(FormData, StandsUnderTheHeadingsOfTheSheet) {
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type Ann", "key Tab"});
+    Write("sheet.csv", "File;notes;\"buyer.name\";\"a \"\"b\"\"\";size;extras\n");
+    Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
+    EXPECT_EQ(Read("sheet.csv"),
+              "File;notes;\"buyer.name\";\"a \"\"b\"\"\";size;extras;price;count;gift;post;total\n"
+              "document.pdf;;Ann;;;;;2;Off;Off;0\r\n");
 }
 
 TEST_F(FormData, OfOpenTabsGathersAsTheyAreShown) {

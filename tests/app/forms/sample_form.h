@@ -60,7 +60,7 @@ class FormTest : public ReaderTest {
              "page 1 click 100 190",
              "type secret",
              "page 1 click 100 160",
-             "key Down",
+             "type L",
              "key Enter",
              "page 1 click 100 60",
              "type one (1)",

@@ -107,7 +107,7 @@ TEST_F(FormScripts, ShowAndLockAFieldWithItsValue) {
     const std::string shown = TextOfPdf(Path("shown.pdf"));
     EXPECT_NE(shown.find("12.5"), shown.rfind("12.5")) << shown;
 
-    Run({"page 1 click 100 280", "type 0", "key Enter"});
+    Run({"page 1 click 100 280", "key Ctrl+A", "type 0", "key Enter"});
     EXPECT_TRUE(total().isHidden);
     Run({"key Ctrl+Z"});
     EXPECT_TRUE(!total().isHidden && total().value == u"12.5");
@@ -141,9 +141,9 @@ TEST_F(FormScripts, SeeWhatAButtonExports) {
                    PdfStreamText("", "/Subtype/Form/BBox[0 0 20 20]")}));
     Run({"page 1 click 25 20"});
     EXPECT_EQ(Values(), "Yes,100");
-    Run({"page 1 click 100 280", "type Maybe", "key Enter"});
+    Run({"page 1 click 100 280", "key Ctrl+A", "type Maybe", "key Enter"});
     EXPECT_EQ(Values(), "Maybe,Maybe");
-    Run({"page 1 click 100 280", "type nobody", "key Enter"});
+    Run({"page 1 click 100 280", "key Ctrl+A", "type nobody", "key Enter"});
     EXPECT_EQ(Values(), "Maybe,nobody");
     EXPECT_NE(WriteFormsFdf(*EnsureFormModel(), u"").find("/T (answer) /V /Maybe"), std::string::npos);
 }

@@ -199,6 +199,13 @@ TEST_F(Objects, TextPlaceAndSizeAreOneStepForUndo) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
+TEST_F(Objects, ALineThatLeavesThePageIsNotPassedOver) {
+    Open(PagesPdf({{Line(500, 700, "short") + Line(72, 600, "short")}}));
+    Run({"command f-edit-text", "page 1 click 80 603 double", "set Text = not so short", "press Apply",
+         "page 1 click 510 703 double", "set Text = much too long for this place", "press Apply",
+         "expect its end cannot be seen", "press OK"});
+}
+
 TEST_F(Objects, KeysChangeNothingThatIsOutOfSight) {
     const std::string original = Open(ThreePages());
     SetPageLayout(LayoutMode::Continuous);

@@ -230,6 +230,9 @@ TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     EXPECT_EQ(CurrentPage(), 5);
     Run({"command f-edit-undo", "command f-edit-undo"});
     EXPECT_EQ(Pages(), "D1");
+    Run({"command f-pages-insert-file", "file \"" + Path("in/gamma.pdf") + "\" \"" + Path("in/scan 9.PDF") + "\"",
+         "press Insert"});
+    EXPECT_EQ(Pages(), "D1 G1 A1");
 }
 
 TEST_F(Organising, AClipboardPageKeepsItsResolution) {

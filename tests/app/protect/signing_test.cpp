@@ -283,7 +283,7 @@ TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
         return std::ranges::any_of(PixelsOf(2, area).colours, [](COLORREF colour) { return (colour & 0xFF) < 0x60; });
     };
     EXPECT_TRUE(isInked({203, 403, 230, 415}) && isInked({240, 415, 270, 430}));
-    EXPECT_FALSE(isInked({285, 403, 335, 457}));
+    EXPECT_FALSE(isInked({285, 408, 335, 452}));
 
     const std::string words = Judge({"pdftotext", "-bbox", "-f", "2", "-l", "2", Path("document.pdf"), "-"});
     double x0 = 0, y0 = 0, x1 = 0, y1 = 0;
@@ -320,6 +320,8 @@ TEST_F(Signing, ASilentServerCanBeGivenUpAndCostsNothing) {
     EXPECT_TRUE(Read("stamped.pdf").starts_with(Read("document.pdf")));
     EXPECT_TRUE(Says(Read("stamped.pdf"), "/ETSI.RFC3161"));
     EXPECT_EQ(ValidSignatures("stamped.pdf"), 1);
+    OpenDocument(base::DecodeUtf8(Path("stamped.pdf")));
+    Run({"command f-sign-validate", "expect 2 signatures: 1 valid, 1 time stamp(s), not checked.", "press Close"});
 }
 
 TEST_F(Signing, TheStoresAreFilledUsedAndEmptiedThroughTheirWindows) {

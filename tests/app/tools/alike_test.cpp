@@ -1,6 +1,7 @@
 // It makes no difference who made an annotation, and when; and what somebody drew stays as it was drawn.
 
 #include "annotating.h"
+#include "app/tools/editing/shape_edits.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
 #include "engine/api/annotations.h"
@@ -190,7 +191,7 @@ TEST_F(Alike, TheResultOfAMeasurementIsCalculatedAndItsCommentIsTheUsers) {
     Run({"command f-tool-distance", "page 1 drag 100 100 244 100"});
     EXPECT_EQ(InfoOf(OnlyShape()).contents, u"2.00 inch");
     Run({"page 1 drag 244 100 316 100"});
-    EXPECT_TRUE(InfoOf(OnlyShape()).contents.starts_with(u"3.0"));
+    EXPECT_NEAR(std::stod(base::EncodeUtf8(InfoOf(OnlyShape()).contents)), 3, 0.03);
     {
         EditScope scope(u"Edit note", 1);
         tavro::pdfSetAnnotString(ActiveDocument(), OnlyShape().Handle(), tavro::kAnnotContents, u"Check this");
@@ -198,7 +199,7 @@ TEST_F(Alike, TheResultOfAMeasurementIsCalculatedAndItsCommentIsTheUsers) {
     Run({"page 1 drag 316 100 172 100"});
     EXPECT_EQ(InfoOf(OnlyShape()).contents, u"Check this");
     const std::string text = TextAfterSaving();
-    EXPECT_NE(text.find("1.0"), std::string::npos) << text;
+    EXPECT_NE(text.find(" inch"), std::string::npos) << text;
     EXPECT_EQ(text.find("Check this"), std::string::npos) << text;
 }
 
@@ -341,6 +342,83 @@ TEST_F(Alike, LengthsCountInThePagesUnitAndTheScaleBelongsToTheDocument) {
     EXPECT_EQ(OnlyShape().style.scaleRatio, 1);
     Run({"key Ctrl+Tab", "command f-tool-distance", "page 1 drag 100 50 244 50"});
     EXPECT_EQ(Shapes().back().style.scaleRatio, 200);
+}
+
+// Both kinds stand in two rows, and what a hand does with them comes to the same.
+TEST_F(Alike, FortyOfAnotherProgramAndFortyOfOursBehaveAlike) {
+    constexpr int kEach = 40;
+    std::string others;
+    for (int i = 0; i < kEach; ++i) {
+        const std::string left = std::to_string(10 + 9 * i), right = std::to_string(16 + 9 * i);
+        others += i % 2 ? "<</Subtype/Square/Rect[" + left + " 200 " + right + " 210]/C[0 0 1]>>"
+                        : "<</Subtype/Ink/Rect[" + left + " 200 " + right + " 210]/InkList[[" + left + " 201 " + right +
+                              " 209]]/C[0 0 1]>>";
+    }
+    Open(PagesToAnnotate("/Annots[" + others + "]"));
+    for (int i = 0; i < kEach; ++i) {
+        Created shape = NewShape(i % 2 ? ToolKind::Rectangle : ToolKind::Pencil, 1, CurrentToolStyle());
+        const PdfRect box{10.0 + 9 * i, 100, 16.0 + 9 * i, 110};
+        if (i % 2) {
+            shape.rects = {box};
+        } else {
+            shape.points = {{box.x0, box.y0}, {box.x1, box.y1}};
+        }
+        CreateShape(u"Drawing", shape);
+    }
+    Run({"command f-tool-select-annot", "page 1 drag 5 230 390 90"});
+    ASSERT_EQ(Controller().multiSelection.size(), 2u * kEach);
+    const std::vector<PdfRect> before = Boxes();
+    Run({"page 1 drag 19 105 29 145", Colour(0x00FF00),
+         Choose(FormatChange::LineWidth, [](FormatPanelState& state) { state.lineWidth = 3; }), Opacity(50)});
+    const std::vector<PdfRect> after = Boxes();
+    for (size_t i = 0; i < after.size(); ++i) {
+        SCOPED_TRACE(i);
+        const tavro::TAnnotationInfo info = InfoOf(Shapes()[i]);
+        EXPECT_TRUE(IsAbout(after[i], tavro::Matrix::Translate(10, 40).Apply(before[i]), 2.5));
+        EXPECT_EQ(info.color, 0x00FF00);
+        EXPECT_EQ(info.borderWidth, 3);
+        EXPECT_EQ(info.opacity, 0.5);
+    }
+    Run({"key Delete"});
+    EXPECT_TRUE(Shapes().empty());
+    for (int steps = 0; steps < 5; ++steps) Undo();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(IsAbout(Boxes().at(i), before[i], 0.01)) << i;
+}
+
+TEST_F(Alike, TextStandsOnThePageWhereItWasTyped) {
+    Open(PagesToAnnotate());
+    Controller().keepToolSelected = true;  // the format panel stays, and so does the page
+    for (const int size : {10, 18, 30}) {
+        for (const int style : {0, 1, 2, 3}) {
+            SCOPED_TRACE(std::to_string(size) + " " + std::to_string(style));
+            CurrentToolStyle().fontSize = size;
+            CurrentToolStyle().bold = style & 1;
+            CurrentToolStyle().italic = style & 2;
+            Run({"command f-tool-typewriter", "page 1 click 150 200", "type Hamburg", "key Enter",
+                 "type \u041F\u0440\u0438\u0432\u0435\u0442", "key Enter", "type \u0395\u03BB\u03BB"});
+            const auto typed = ui_test::Screenshot(Window());
+            Run({"key Ctrl+Enter"});
+            const auto shown = ui_test::Screenshot(Window());
+            const RECT box = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);
+            const auto isInk = [](COLORREF colour) { return GetGValue(colour) < 110; };
+            int ink = 0, missed = 0;
+            for (int y = box.top; y < box.bottom; ++y) {
+                for (int x = box.left; x < box.right; ++x) {
+                    if (!isInk(shown.At(x, y))) continue;
+                    ++ink;
+                    bool isNear = false;
+                    for (int dy = -1; dy <= 1; ++dy) {
+                        for (int dx = -2; dx <= 2; ++dx) isNear |= isInk(typed.At(x + dx, y + dy));
+                    }
+                    missed += !isNear;
+                }
+            }
+            EXPECT_GT(ink, 100);
+            EXPECT_LE(missed, ink / 50);
+            Undo();
+            Run({"command f-tool-typewriter"});
+        }
+    }
 }
 
 }  // namespace

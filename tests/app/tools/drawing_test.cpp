@@ -41,6 +41,7 @@ std::vector<ToolCase> ToolCases(const std::string& file) {
             {"f-tool-oval", drag, kTypeCircle, middle},
             {"f-tool-polygon", corners, kTypePolygon, middle},
             {"f-tool-cloud", corners, kTypePolygon, middle},
+            {"f-tool-cloud", drag, kTypePolygon, middle},
             {"f-tool-arrow", drag, kTypeLine, middle},
             {"f-tool-line", drag, kTypeLine, middle},
             {"f-tool-poly-line", corners, kTypePolyLine, middle},

@@ -130,7 +130,7 @@ TEST_F(TakingOut, CutTakesTheSmallestUnderTheClickAndUndoPutsThatVeryOneBack) {
     Open(PagesToAnnotate(kAnnotations));
     const std::vector<int32_t> all = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
     EXPECT_FALSE(IsEnabled("f-edit-paste"));
-    for (const char* miss : {"page 1 click 320 40", "page 1 click 300 200"}) {
+    for (const char* miss : {"page 1 click 310 56", "page 1 click 300 200"}) {
         Run({"page 1 click 100 70", miss});
         EXPECT_FALSE(IsEnabled("f-edit-cut")) << miss;
     }

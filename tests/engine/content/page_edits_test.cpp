@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
+
+#include "engine/content/line_shift.h"
 #include "engine/content/object_edits.h"
 #include "engine/content/text_replacement.h"
 #include "text_page.h"
@@ -78,6 +81,11 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"[(Jan) -5000 (12)] TJ", "Jan", "June", "[(June) -5000 500(12)] TJ"},
         {"(foo) Tj 20 0 Td (bar) Tj", "foo bar", "foobar", "(foo) Tj 20 0 Td [500(bar)] TJ"},
         {"(ab) Tj (cd) Tj", "ab", "", "() Tj (cd) Tj"},
+        // Character spacing as the gap between two words
+        {"3 Tc (eo) Tj", "e", "", "3 Tc [-300(o)] TJ"},
+        {"3 Tc (eo) Tj", "e", "ab", "3 Tc [(a)300(bo)] TJ"},
+        // A new first letter belongs to the text that got it.
+        {"(ab ) Tj (cd) Tj", "cd", "xcd", "(ab ) Tj (xcd) Tj"},
         {"/He 10 Tf (fed) Tj 15 0 Td (cba) Tj", "אבג", "אבבג", "/He 10 Tf [500(fed)] TJ 15 0 Td [500(cbba)] TJ"},
         // Recognised words stay over their pictures, and a longer one is pressed together.
         {"3 Tr (modem) Tj 30 0 Td (age) Tj", "modem", "modern",
@@ -86,6 +94,45 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
     for (const auto& c : cases) {
         const std::string start = "BT /F1 10 Tf ";
         EXPECT_EQ(Replaced(TextPage(start + c.content + " ET"), {{c.wanted, c.by}}), start + c.expected + " ET");
+    }
+}
+
+TEST(TextReplacement, UnderlinesGoWithTheirText) {
+    // Letters are 5 points wide: "on" from 0 to 10, "two" from 15 to 30.
+    const std::string text = "BT /F1 10 Tf (on ) Tj (two) Tj ET ";
+    const struct {
+        const char *rule, *wanted, *by;
+        double x0, x1;
+    } cases[] = {
+        {"0 -1 m 10 -1 l S", "on", "once", 0, 20},
+        {"15 -1 m 30 -1 l S", "on", "once", 25, 40},
+        {"0 -1 m 10 -1 l S", "two", "2", 0, 10},
+        {"15 -1 m 30 -1 l S", "two", "2", 15, 20},
+        {"15 -2 15 9 re f", "two", "x two", 15, 40},  // a background
+        {"0 -1 m 90 -1 l S", "on", "once", 0, 90},
+        {"15 -9 m 30 -9 l S", "on", "once", 15, 30},  // the border of a table
+    };
+    for (const auto& c : cases) {
+        const TextPage page(text + c.rule);
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        const size_t at = flow.text.find(base::DecodeUtf8(c.wanted));
+        MovedLine moved;
+        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, {at, at + std::strlen(c.wanted)}, base::DecodeUtf8(c.by),
+                                EncodeTextForFont, {}, &moved));
+        const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
+        const auto edited = ParseContentOps(Edited(*page.ops, MoveRulesOfLine(*page.ops, *page.text, objects, moved)));
+        const DisplayList list = InterpretGraphicsOps(*edited, *page.text, 0);
+        Matrix ctm;
+        for (const PsrCommand& command : list.commands) {
+            if (command.kind == kPsrConcat) {
+                const auto* m = static_cast<const float*>(command.data);
+                ctm = {m[0], m[1], m[2], m[3], m[4], m[5]};
+            }
+            if (command.kind != kPsrPath) continue;
+            const auto* path = static_cast<const PsrPathRecord*>(command.data);
+            EXPECT_NEAR(ctm.Apply(Point{path->x0, 0}).x, c.x0, 0.01) << c.rule << c.by;
+            EXPECT_NEAR(ctm.Apply(Point{path->x1, 0}).x, c.x1, 0.01) << c.rule << c.by;
+        }
     }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/cos/object_parser.h"
 #include "engine/data/builtin_fonts.h"
 #include "engine/fonts/font_program.h"
+#include "engine/fonts/serifs.h"
 #include "engine/fonts/sfnt/sfnt_font.h"
 #include "font_samples.h"
 #include "platform/base/text.h"
@@ -204,6 +205,17 @@ TEST(PageFont, SubstitutesByNameAndDescriptor) {
         const auto font =
             Load("<</Subtype/Type1/BaseFont/"s + row.name + "/FontDescriptor<<" + row.descriptor + ">>>>");
         EXPECT_EQ(font->Description().substituteStyle, row.style) << row.name;
+    }
+}
+
+TEST(PageFont, LettersTellWhetherAFontHasSerifs) {
+    const std::pair<const char*, bool> kFonts[] = {{"Times-Roman", true},
+                                                   {"Times-BoldItalic", true},
+
+                                                   {"Helvetica", false},
+                                                   {"Calibri-Bold", false}};
+    for (const auto& [name, has] : kFonts) {
+        EXPECT_EQ(HasSerifs(*Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>")), has) << name;
     }
 }
 

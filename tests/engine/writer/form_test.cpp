@@ -105,27 +105,22 @@ TEST(Forms, AreSavedWithValuesAndAppearances) {
     SavedFile saved(form.Bytes());
     EXPECT_EQ(PdfTextToWide(GetStringBytes(saved.At("AcroForm/Fields/0/Kids/0/V"))), u"K\u00F6ln");
     const std::pair<const char*, const char*> entries[] = {
-        {"AcroForm/XFA", ""},
-        {"AcroForm/Fields/0/Kids/0/RV", ""},
-        {"page 1/Annots/0/AP/D", ""},
-        {"page 1/Annots/1/V", ""},
-        {"page 1/Annots/2/V", ""},
-        {"page 1/Annots/2/AP/N/Resources/Font/Own/BaseFont", "/Courier"},
-        {"page 1/Annots/3/V", "/Yes"},
-        {"page 1/Annots/3/AS", "/Yes"},
-        {"page 1/Annots/4/V/0", "(b)"},
-        {"page 1/Annots/4/I/1", "2"},
-        {"AcroForm/Fields/4/V", "/m#E4"},
-        {"page 2/Annots/0/AS", "/Off"},
-        {"page 2/Annots/1/AS", "/m#E4"},
+        {"AcroForm/XFA", ""},           {"AcroForm/Fields/0/Kids/0/RV", ""},
+        {"page 1/Annots/0/AP/D", ""},   {"page 1/Annots/1/V", ""},
+        {"page 1/Annots/2/V", ""},      {"page 1/Annots/3/V", "/Yes"},
+        {"page 1/Annots/3/AS", "/Yes"}, {"page 1/Annots/4/V/0", "(b)"},
+        {"page 1/Annots/4/I/1", "2"},   {"AcroForm/Fields/4/V", "/m#E4"},
+        {"page 2/Annots/0/AS", "/Off"}, {"page 2/Annots/1/AS", "/m#E4"},
     };
     for (const auto& [path, text] : entries) EXPECT_EQ(saved.Text(path), text) << path;
     const std::pair<const char*, const char*> contents[] = {
-        {"page 1/Annots/0/AP/N", "<4BF66C6E>"},     {"page 1/Annots/1/AP/N", "<4BF66C6E>"},
-        {"page 1/Annots/2/AP/N", "<2A2A2A2A2A2A>"}, {"page 1/Annots/3/AP/N/Yes", "l\nS"},
+        {"page 1/Annots/0/AP/N", "<4BF66C6E>"},
+        {"page 1/Annots/1/AP/N", "<4BF66C6E>"},
+        {"page 1/Annots/3/AP/N/Yes", "l\nS"},
         {"page 1/Annots/4/AP/N", "<42657461>"},
     };
     for (const auto& [path, text] : contents) EXPECT_NE(saved.Data(path).find(text), std::string::npos) << path;
+    EXPECT_EQ(saved.Data("page 1/Annots/2/AP/N").find("Tj"), std::string::npos) << "no stars without their password";
 }
 
 TEST(Forms, TakeChangesBackWithoutATrace) {

@@ -226,7 +226,7 @@ TEST(View, FittedPagesFitWhateverBecomesOfTheWindow) {
     ZoomToFit(Fit::Width);
     const int beside = room(1);
     EXPECT_TRUE(beside > 0 && beside < 60);
-    for (const char* command : {"f-panel-security", "navigation-panels", "full-screen", "full-screen"}) {
+    for (const char* command : {"f-panel-security", "show-hide-navigation-panels", "full-screen", "full-screen"}) {
         RunSteps({std::string("command ") + command});
         EXPECT_NEAR(room(1), beside, 8) << command;
     }
@@ -235,7 +235,7 @@ TEST(View, FittedPagesFitWhateverBecomesOfTheWindow) {
     SetPageLayout(LayoutMode::Continuous);
 
     SetZoom(0.5);
-    RunSteps({"command navigation-panels"});
+    RunSteps({"command show-hide-navigation-panels"});
     EXPECT_EQ(App().document.zoom, 0.5f);
 }
 

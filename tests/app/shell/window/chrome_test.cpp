@@ -61,6 +61,8 @@ TEST_F(Chrome, TheKeyboardHidesTheButtonsAndBringsThemBack) {
 }
 
 TEST_F(Chrome, TheRibbonShowsWhatIsChosenAlsoUnderThePointer) {
+    SetWindowPos(Window(), nullptr, 0, 0, 1920, 700, SWP_NOMOVE | SWP_NOZORDER);  // all groups have room
+    ui_test::Pump();
     RECT rect;
     for (int x = 60; x < 500 && !chrome::FindButtonRect("facing", rect); x += 30) ui_test::Click(Window(), x, 58);
     ASSERT_TRUE(chrome::FindButtonRect("facing", rect));
@@ -122,7 +124,7 @@ TEST_F(Chrome, TheKeyboardReachesThumbnailsAndMenus) {
         ui_test::Key(key, modifiers);
         EXPECT_NE(DocumentArea().top, top) << key;
     }
-    ui_test::Key(VK_NUMPAD0 + 2);
+    SendMessageW(Window(), WM_KEYDOWN, VK_NUMPAD0 + 2, 0);
     Run({"key Enter"});
     EXPECT_EQ(CurrentPage(), 2);
 }
