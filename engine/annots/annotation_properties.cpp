@@ -110,9 +110,8 @@ bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> 
 bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points) {
     const Change change(doc, handle);
     if (!change || points.empty()) return false;
-    const std::optional<Rect> old = change.IsLink() ? std::nullopt : AnnotRect(change.table, change.dict);
     change.dict->Set("QuadPoints", MakePointArray(points));
-    change.dict->Set("Rect", MakeRectArray(Rounded(old ? old->United(BoxAround(points)) : BoxAround(points))));
+    change.dict->Set("Rect", MakeRectArray(Rounded(BoxAround(points))));
     return change.DoneWithNewLook();
 }
 

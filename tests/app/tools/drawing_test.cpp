@@ -217,7 +217,7 @@ TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
 
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {
     Open(PagesToAnnotate());
-    Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "key Ctrl+B", "type  two", "key Ctrl+Enter"});
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "type one t", "key Ctrl+B", "type wo", "key Ctrl+Enter"});
     EXPECT_TRUE(OnlyShape().style.bold && OnlyShape().text == u"one two");
     const PdfPt middle = CentreOf(OnlyShape().Box());
     Run({"page 1 click " + std::to_string(middle.x) + " " + std::to_string(middle.y) + " double", "key Ctrl+B",
