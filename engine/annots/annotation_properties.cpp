@@ -183,6 +183,14 @@ bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name
     return change.DoneWithNewLook();
 }
 
+bool SetStampTurns(TTavroPdfDoc& doc, int32_t handle, int32_t turns) {
+    const Change change(doc, handle, {kTypeStamp});
+    if (!change || !HasGeneratedAppearance(change.table, change.dict)) return false;
+    const int degrees = (change.PageRotation() + 90 * (turns & 3)) % 360;
+    SetOrRemove(change.dict, "Rotate", degrees ? NewPdfInt(degrees) : nullptr);
+    return change.DoneWithNewLook();
+}
+
 bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width) {
     const Change change(doc, handle);
     if (!change || change.IsPicture()) return false;

@@ -40,8 +40,10 @@ Created DrawnSignature(int32_t page, PdfPt point, const FsSignature& saved) {
     const double scale = kSignatureSize / std::max({drawn.Width(), drawn.Height(), 1.0});
     Created shape = NewShape(ToolKind::FsSignSaved, page, CurrentToolStyle());
     shape.strokeSizes = saved.strokeSizes;
-    for (const PdfPt& p : saved.points)
-        shape.points.push_back({point.x + (p.x - drawn.x0) * scale, point.y + (p.y - drawn.y0) * scale});
+    const tavro::Matrix place =
+        tavro::Matrix{scale, 0, 0, scale, point.x - scale * drawn.x0, point.y - scale * drawn.y0} *
+        RotationAbout(point, ViewRotation());
+    for (const PdfPt& p : saved.points) shape.points.push_back(place.Apply(p));
     return shape;
 }
 
@@ -80,7 +82,8 @@ void PlaceSavedSignature(int32_t page, PdfPt point) {
     const FsSignature& signature = saved[static_cast<size_t>(tools.signatureIndex)];
     if (signature.kind == SignatureKind::Image) {
         SelectImageStamp(signature.text, tools.toolCommand);
-        const PdfRect box{point.x, point.y - tools.stamp.height, point.x + tools.stamp.width, point.y};
+        const PdfRect seen{point.x, point.y - tools.stamp.height, point.x + tools.stamp.width, point.y};
+        const PdfRect box = RotationAbout(point, ViewRotation()).Apply(seen);
         return PlaceStamp(page, PushedInto(box, ActivePage(page).bounds));
     }
     Created shape = signature.kind == SignatureKind::Typed ? TypedSignature(page, point, signature.text)
