@@ -27,8 +27,9 @@ uint32_t Tinted(uint32_t pixel, const std::array<uint32_t, 3>& tint) {
     return (pixel & 0xFF000000) | channel(16, tint[0]) | channel(8, tint[1]) | channel(0, tint[2]);
 }
 
+// A page that is fitted anew when its window changes has not been zoomed.
 bool HasSameZoom(const DocumentPlace& a, const DocumentPlace& b) {
-    return std::abs(a.zoom - b.zoom) <= 0.0005f;
+    return (a.fit && a.fit == b.fit) || std::abs(a.zoom - b.zoom) <= 0.0005f;
 }
 
 }  // namespace
