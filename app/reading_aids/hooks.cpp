@@ -222,6 +222,7 @@ void Init() {
     ShowViewContextMenu.Offer(ShowContextMenu);
     OnRulerDown.Offer([](int x, int y) { state->rulers.OnLeftDown({x, y}); });
     TintPage.Offer([](const Painter& painter, const RECT& page) { state->tint.Paint(painter, page); });
+    ColourOnPage.Offer([](COLORREF colour) { return state->tint.Shown(colour); });
     HasTint.Offer([] { return state->tint.IsOn(); });
     TakeTintOff.Offer([] { state->tint.TakeOff(); });
     OnPaneMouse.Offer(OverPane);

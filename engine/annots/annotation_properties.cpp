@@ -110,9 +110,8 @@ bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> 
 bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points) {
     const Change change(doc, handle);
     if (!change || points.empty()) return false;
-    const std::optional<Rect> old = change.IsLink() ? std::nullopt : AnnotRect(change.table, change.dict);
     change.dict->Set("QuadPoints", MakePointArray(points));
-    change.dict->Set("Rect", MakeRectArray(Rounded(old ? old->United(BoxAround(points)) : BoxAround(points))));
+    change.dict->Set("Rect", MakeRectArray(Rounded(BoxAround(points))));
     return change.DoneWithNewLook();
 }
 
@@ -181,6 +180,14 @@ bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name
     const Change change(doc, handle);
     if (!change || name.empty()) return false;
     change.dict->Set("Name", NewPdfName(name));
+    return change.DoneWithNewLook();
+}
+
+bool SetStampTurns(TTavroPdfDoc& doc, int32_t handle, int32_t turns) {
+    const Change change(doc, handle, {kTypeStamp});
+    if (!change || !HasGeneratedAppearance(change.table, change.dict)) return false;
+    const int degrees = (change.PageRotation() + 90 * (turns & 3)) % 360;
+    SetOrRemove(change.dict, "Rotate", degrees ? NewPdfInt(degrees) : nullptr);
     return change.DoneWithNewLook();
 }
 

@@ -147,6 +147,9 @@ int32_t pdfSetAnnotOpacity(Handle document, int32_t annotation, double opacity);
 int32_t pdfSetAnnotIcon(Handle document, int32_t annotation, int32_t icon);
 // For a stamp whose name is none of the standard ones.
 int32_t pdfSetAnnotIconName(Handle document, int32_t annotation, const char* name);
+// How a stamp stands in its rectangle: quarter turns anticlockwise, 0 being upright on the page as it is shown. An
+// appearance that was drawn for it keeps its own.
+int32_t pdfSetStampTurns(Handle document, int32_t annotation, int32_t turns);
 
 int32_t pdfSetAnnotBorderWidth(Handle document, int32_t annotation, double width);
 int32_t pdfSetAnnotBorderStyle(Handle document, int32_t annotation, int32_t style);
@@ -167,8 +170,8 @@ int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target
 int32_t pdfGroupAnnot(Handle document, int32_t annotation, int32_t target);  // makes it a part of the other
 
 // Opens a template (templates.h) of the annotation's size, which is its appearance from pdfEndTemplate on, whatever is
-// changed later. That of a stamp stands upright on the page as it is shown: ask pdfTemplateWidth and pdfTemplateHeight.
-// An opacity that is set afterwards lets it fade. The template's handle; -1 on failure.
+// changed later. That of a stamp stands as the stamp does, see pdfSetStampTurns: ask pdfTemplateWidth and
+// pdfTemplateHeight. An opacity that is set afterwards lets it fade. The template's handle; -1 on failure.
 int32_t pdfCreateAnnotAP(Handle document, int32_t annotation);
 
 // Measuring.

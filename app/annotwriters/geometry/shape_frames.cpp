@@ -65,8 +65,8 @@ bool IsResizableShape(const Created& shape) {
     }
 }
 
-PdfRect NoteBox(PdfPt point) {
-    return {point.x, point.y - kNoteSize, point.x + kNoteSize, point.y};
+PdfRect NoteBox(PdfPt point, double scale) {
+    return {point.x, point.y - scale * kNoteSize, point.x + scale * kNoteSize, point.y};
 }
 
 PdfRect AttachmentBox(PdfPt point, int32_t icon) {

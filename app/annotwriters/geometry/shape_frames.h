@@ -17,7 +17,7 @@ bool IsResizableShape(const Created& shape);
 bool LiesOnText(const Created& shape);  // a mark that means nothing elsewhere
 
 // The boxes of what a click places: a note and an attachment hang from the point, a caret stands on it.
-PdfRect NoteBox(PdfPt point);
+PdfRect NoteBox(PdfPt point, double scale = 1);
 PdfRect AttachmentBox(PdfPt point, int32_t icon);
 PdfRect CaretBox(PdfPt point);
 

@@ -64,6 +64,10 @@ ShapeOutline InBox(ShapePart part, const PdfRect& box) {
     return outline;
 }
 
+PdfPt HalfOfLabel(const std::u16string& label, double size) {
+    return {std::max(static_cast<double>(label.size()) * size * 0.55 + 6, 12.0) / 2, size * 1.4 / 2};
+}
+
 ShapeOutline FinishOutline(ShapeOutline outline, double margin, std::u16string label = {}, double labelSize = 10) {
     const auto boundsOf = [](const ShapePart& part) { return part.isEllipse ? part.box : BoundsOf(part.points); };
     PdfRect bounds = boundsOf(outline.parts.front());
@@ -71,11 +75,9 @@ ShapeOutline FinishOutline(ShapeOutline outline, double margin, std::u16string l
     outline.label = std::move(label);
     outline.labelSize = labelSize;
     if (!outline.label.empty()) {
-        const double halfWidth = std::max(static_cast<double>(outline.label.size()) * labelSize * 0.55 + 6, 12.0) / 2;
-        const double halfHeight = labelSize * 1.4 / 2;
-        const PdfPt at = outline.labelAnchor;
-        outline.labelBox = RotatedBounds({at.x - halfWidth, at.y - halfHeight, at.x + halfWidth, at.y + halfHeight},
-                                         outline.labelAngle);
+        const PdfPt at = outline.labelAnchor, half = HalfOfLabel(outline.label, labelSize);
+        outline.labelBox =
+            RotatedBounds({at.x - half.x, at.y - half.y, at.x + half.x, at.y + half.y}, outline.labelAngle);
         bounds = bounds.United(outline.labelBox);
     }
     outline.bounds = Grown(bounds, margin);
@@ -139,6 +141,12 @@ ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings end
     }
     outline.labelAnchor = CentreOf(NormalizedBox(from, to));
     outline.labelAngle = ReadableAngle(from, to);
+    // It would hide a short line, and stands on the side without leaders.
+    const double ending = tavro::LineEndingSize(width);
+    if (const PdfPt half = HalfOfLabel(label, labelSize); half.x > length / 2 - ending) {
+        const double aside = half.y + ending / 2 + 1;
+        outline.labelAnchor = {outline.labelAnchor.x - aside * up.x, outline.labelAnchor.y - aside * up.y};
+    }
     return FinishOutline(std::move(outline), MarginWithEndings(width), std::move(label), labelSize);
 }
 

@@ -34,7 +34,7 @@ struct ToolStyle {
     int32_t script = tavro::kScriptNone, align = tavro::kFreeTextLeft, indent = 0, listType = tavro::kListNone;
     double lineSpacing = 1, spaceBefore = 0, spaceAfter = 0, charSpacing = 0, wordSpacing = 0;
     double horizontalScale = 100, rise = 0;
-    double rotation = 0;  // of a text box, in degrees anticlockwise
+    double rotation = 0;  // of a text box or a new stamp, in degrees anticlockwise
 
     double opacity = 1;
     std::u16string author = u"RirerIredor";

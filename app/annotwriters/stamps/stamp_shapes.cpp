@@ -1,6 +1,7 @@
 #include "app/annotwriters/stamps/stamp_shapes.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/annotwriters/stamps/stamp_appearance.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
@@ -26,6 +27,7 @@ int32_t WritePlainStamp(const AnnotPage& page, const Created& shape) {
     if (handle <= 0) return 0;
     if (shape.stamp.stampNameIndex < 0) pdfSetAnnotIconName(page.document, handle, "Custom");
     SetAnnotRect(page, handle, shape.Box());
+    pdfSetStampTurns(page.document, handle, static_cast<int32_t>(std::lround(shape.style.rotation / 90)));
     return handle;
 }
 

@@ -22,6 +22,11 @@ constexpr uint64_t kStatusBarStays = 1500;  // milliseconds
 constexpr int kTicksToRest = 2;
 constexpr size_t kLongestHistory = 100;
 
+uint32_t Tinted(uint32_t pixel, const std::array<uint32_t, 3>& tint) {
+    const auto channel = [&](int shift, uint32_t by) { return ((pixel >> shift & 255) * by + 127) / 255 << shift; };
+    return (pixel & 0xFF000000) | channel(16, tint[0]) | channel(8, tint[1]) | channel(0, tint[2]);
+}
+
 // A page that is fitted anew when its window changes has not been zoomed.
 bool HasSameZoom(const DocumentPlace& a, const DocumentPlace& b) {
     return (a.fit && a.fit == b.fit) || std::abs(a.zoom - b.zoom) <= 0.0005f;
@@ -56,13 +61,20 @@ void PageTint::Toggle(Tint tint) {
     InvalidateWindow(Repainted::WithChildren);  // panes and the loupe too
 }
 
+bool PageTint::Inverts() const {
+    return IsDarkMode() && nightInvert_.IsOn();
+}
+
+COLORREF PageTint::Shown(COLORREF colour) const {
+    if (Inverts()) return colour ^ 0xFFFFFF;
+    const auto [red, green, blue] = kTintColours[tint_.Value()];
+    return Tinted(colour, {blue, green, red});  // in a COLORREF, red comes last
+}
+
 void PageTint::Paint(const Painter& painter, const RECT& page) const {
-    const bool inverts = IsDarkMode() && nightInvert_.IsOn();
+    const bool inverts = Inverts();
     if (!inverts && !tint_.IsOn()) return;
-    const auto tinted = [tint = kTintColours[tint_.Value()]](uint32_t pixel) {
-        const auto channel = [&](int shift, uint32_t by) { return ((pixel >> shift & 255) * by + 127) / 255 << shift; };
-        return (pixel & 0xFF000000) | channel(16, tint[0]) | channel(8, tint[1]) | channel(0, tint[2]);
-    };
+    const auto tinted = [tint = kTintColours[tint_.Value()]](uint32_t pixel) { return Tinted(pixel, tint); };
     painter.ChangePixels(page, [&](const RECT& part, uint32_t* first) {
         const std::span pixels(
             first, static_cast<size_t>(part.right - part.left) * static_cast<size_t>(part.bottom - part.top));

@@ -31,8 +31,11 @@ class PageTint {
     void Toggle(Tint tint);
     void TakeOff() { tint_.Set(None); }
     void Paint(const Painter& painter, const RECT& page) const;
+    COLORREF Shown(COLORREF colour) const;
 
   private:
+    bool Inverts() const;
+
     Setting tint_{u"view.tint", None, Sepia}, nightInvert_{u"view.nightInvert", 1};
 };
 

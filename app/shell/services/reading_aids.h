@@ -14,7 +14,8 @@ inline Service<void(int x, int y)> ShowViewContextMenu;  // a right click on the
 inline Service<void(int x, int y)> OnRulerDown;          // the mouse hooks hear only of presses on the pages
 // Colours a page that has just been painted there as the user wants pages: tinted, or inverted at night.
 inline Service<void(const Painter& painter, const RECT& page)> TintPage;
-inline Service<bool()> HasTint;  // by day
+inline Service<COLORREF(COLORREF colour)> ColourOnPage;  // what becomes of one there
+inline Service<bool()> HasTint;                          // by day
 inline Service<void()> TakeTintOff;
 
 // For the panes of a split: the mouse over one, in the main window's coordinates, and what the aids paint over it.

@@ -152,7 +152,9 @@ bool OnRelease(int x, int y) {
     } else if (IsStampKind(kind)) {
         const double scale = UsualScaleOn(gesture.page);
         const PdfPt atOwnSize{start.x + scale * tools.stamp.width, start.y - scale * tools.stamp.height};
-        const PdfRect box = StampBoxFromDrag(tools.stamp, start, moved ? end : atOwnSize);
+        const tavro::Matrix turn = RotationAbout(start, ViewRotation());
+        const PdfRect box =
+            turn.Apply(StampBoxFromDrag(tools.stamp, start, moved ? turn.Inverted().Apply(end) : atOwnSize));
         PlaceStamp(gesture.page, moved ? box : PushedInto(box, ActivePage(gesture.page).bounds));
     } else if (moved) {
         FinishDrag(kind, gesture.page, start, end);

@@ -12,6 +12,7 @@ bool FinishVertices();                         // whether any were being collect
 // The shape of a tool that is drawn by one drag.
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end);
 // A stamp keeps its proportions and grows from the press towards the pointer.
+// Both points and the box as the view shows them: turned about `start`, so that the stamp is upright.
 PdfRect StampBoxFromDrag(const StampSpec& stamp, PdfPt start, PdfPt current);
 
 }  // namespace rireriredor::tools

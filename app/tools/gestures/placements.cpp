@@ -37,18 +37,22 @@ Created InBox(ToolKind kind, int32_t page, const PdfRect& box) {
 // A saved signature, scaled to the usual size, with its lower left corner on the point.
 Created DrawnSignature(int32_t page, PdfPt point, const FsSignature& saved) {
     const PdfRect drawn = BoundsOf(saved.points);
-    const double scale = kSignatureSize / std::max({drawn.Width(), drawn.Height(), 1.0});
+    const double usual = UsualScaleOn(page);
+    const double scale = usual * kSignatureSize / std::max({drawn.Width(), drawn.Height(), 1.0});
     Created shape = NewShape(ToolKind::FsSignSaved, page, CurrentToolStyle());
+    shape.style.fsLineWidth *= usual;
     shape.strokeSizes = saved.strokeSizes;
-    for (const PdfPt& p : saved.points)
-        shape.points.push_back({point.x + (p.x - drawn.x0) * scale, point.y + (p.y - drawn.y0) * scale});
+    const tavro::Matrix place =
+        tavro::Matrix{scale, 0, 0, scale, point.x - scale * drawn.x0, point.y - scale * drawn.y0} *
+        RotationAbout(point, ViewRotation());
+    for (const PdfPt& p : saved.points) shape.points.push_back(place.Apply(p));
     return shape;
 }
 
 }  // namespace
 
 void PlaceNote(int32_t page, PdfPt point) {
-    const std::optional<Created> note = Create(InBox(ToolKind::Note, page, NoteBox(point)));
+    const std::optional<Created> note = Create(InBox(ToolKind::Note, page, NoteBox(point, UsualScaleOn(page))));
     if (note) SelectShape(*note);
     EndOfUse();
     if (note) comments::ShowNote(note->Handle());
@@ -65,8 +69,12 @@ void PlaceAttachment(int32_t page, PdfPt point) {
 }
 
 void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point) {
-    const double size = std::max(CurrentToolStyle().fsSize, kSmallestMark);
-    Create(InBox(kind, page, Grown(NormalizedBox(point, point), size / 2)));
+    // A size that was chosen is the size that is meant.
+    const double chosen = CurrentToolStyle().fsSize, scale = chosen == ToolStyle().fsSize ? UsualScaleOn(page) : 1;
+    const double size = scale * std::max(chosen, kSmallestMark);
+    Created mark = InBox(kind, page, Grown(NormalizedBox(point, point), size / 2));
+    mark.style.fsLineWidth *= scale;
+    Create(mark);
     EndOfUse();
 }
 
@@ -80,7 +88,9 @@ void PlaceSavedSignature(int32_t page, PdfPt point) {
     const FsSignature& signature = saved[static_cast<size_t>(tools.signatureIndex)];
     if (signature.kind == SignatureKind::Image) {
         SelectImageStamp(signature.text, tools.toolCommand);
-        const PdfRect box{point.x, point.y - tools.stamp.height, point.x + tools.stamp.width, point.y};
+        const double scale = UsualScaleOn(page);
+        const PdfRect seen{point.x, point.y - scale * tools.stamp.height, point.x + scale * tools.stamp.width, point.y};
+        const PdfRect box = RotationAbout(point, ViewRotation()).Apply(seen);
         return PlaceStamp(page, PushedInto(box, ActivePage(page).bounds));
     }
     Created shape = signature.kind == SignatureKind::Typed ? TypedSignature(page, point, signature.text)

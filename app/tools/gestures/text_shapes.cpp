@@ -10,6 +10,7 @@
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
@@ -35,7 +36,8 @@ struct Typing {
     POINT shift = {};    // that brought the editor into view
     RECT placed = {};    // where it stands before it grows
     InPlaceEditor::Font font = {};
-    bool selectsShape = false;  // when it is made
+    std::pair<COLORREF, COLORREF> colours = {};  // of the text and of the paper
+    bool selectsShape = false;                   // when it is made
 
     bool isRestyled = false;  // while it was typed
 
@@ -138,8 +140,8 @@ InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
         .margin = std::max(static_cast<int>(std::lround(zoom * (kTextMargin + style.TextInset(shape.kind)))) - 1, 1)};
 }
 
-// Those of the page, unless the text would not be seen on white paper.
-std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
+// Unless the text would not be seen on white paper.
+std::pair<COLORREF, COLORREF> PageColours(const Created& shape) {
     constexpr int kPale = 200;
     if (shape.type != tavro::kTypeFreeText) return {RGB(0, 0, 0), RGB(255, 255, 255)};
     const auto text = static_cast<COLORREF>(shape.style.textColor);
@@ -147,6 +149,12 @@ std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
         return {text, static_cast<COLORREF>(shape.style.boxFillColor)};
     const bool isPale = std::min({GetRValue(text), GetGValue(text), GetBValue(text)}) > kPale;
     return {text, isPale ? RGB(96, 96, 96) : RGB(255, 255, 255)};
+}
+
+// At night, and on tinted paper, the editor looks like the page too.
+std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
+    const auto [text, paper] = PageColours(shape);
+    return {reading_aids::ColourOnPage(text), reading_aids::ColourOnPage(paper)};
 }
 
 RECT EditorBox(const Typing& now, const PageView& view) {
@@ -252,7 +260,8 @@ void OpenEditor(Typing now) {
     request.area = EditorRoom(now);
     request.text = now.shape.text;
     request.font = EditorFont(now.shape, view->Zoom());
-    std::tie(request.colour, request.background) = EditorColours(now.shape);
+    now.colours = EditorColours(now.shape);
+    std::tie(request.colour, request.background) = now.colours;
     request.grows = now.grows;
     request.onClose = OnEditorClosed;
     request.selectAll = now.shape.kind == ToolKind::FsSignType;
@@ -352,8 +361,11 @@ void KeepEditorOnShape() {
     const std::optional<PageView> view = typing ? ViewOfPage(typing->shape.page) : std::nullopt;
     if (!view) return;
     const InPlaceEditor::Font font = EditorFont(typing->shape, view->Zoom());
-    if (std::exchange(typing->font, font) != font)
-        Editor().SetLook(font, EditorColours(typing->shape).first, EditorColours(typing->shape).second);
+    const std::pair colours = EditorColours(typing->shape);
+    const bool isSame = typing->font == font && typing->colours == colours;
+    typing->font = font;
+    typing->colours = colours;
+    if (!isSame) Editor().SetLook(font, colours.first, colours.second);
     const RECT box = EditorBox(*typing, *view);
     if (EqualRect(&box, &typing->placed)) return;
     typing->placed = box;

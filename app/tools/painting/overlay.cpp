@@ -111,7 +111,11 @@ void PaintGesture(const Painter& painter, const ToolController& tools) {
     const PdfPt start = gesture.dragStart, end = gesture.dragCurrent;
     if (gesture.collectingVertices) return PaintVertices(painter, *view, kind, gesture);
     if (GestureOf(kind) == Gesture::Freehand) return PaintStroke(painter, *view, kind, gesture.strokePoints);
-    if (IsStampKind(kind)) return PaintStampPreview(painter, *view, StampBoxFromDrag(tools.stamp, start, end));
+    if (IsStampKind(kind)) {
+        const tavro::Matrix turn = RotationAbout(start, ViewRotation());
+        return PaintStampPreview(painter, turn * view->toView,
+                                 StampBoxFromDrag(tools.stamp, start, turn.Inverted().Apply(end)));
+    }
     if (IsOutlineKind(kind) || IsFillSignKind(kind))
         return PaintOutlineOf(painter, *view, ShapeFromDrag(kind, view->page, start, end));
     if (kind == ToolKind::Callout) return PaintDotted(painter, *view, std::array{start, end}, false, kRubberBand);

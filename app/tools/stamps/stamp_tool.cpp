@@ -137,7 +137,7 @@ void SelectImageStamp(const std::u16string& path, int32_t command) {
     SelectCustomStamp({CustomStamp::Image, path}, command);
 }
 
-void PaintStampPreview(const Painter& painter, const PageView& view, const PdfRect& box) {
+void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, const PdfRect& box) {
     static StampSpec shown;
     StampSpec stamp = Controller().stamp;
     stamp.opacity = static_cast<float>(CurrentToolStyle().opacity);
@@ -145,13 +145,14 @@ void PaintStampPreview(const Painter& painter, const PageView& view, const PdfRe
         *preview = std::make_unique<StampPicture>(stamp, SecondLineNow(stamp), stamp.width, stamp.height);
         shown = stamp;
     }
-    if (!box.IsEmpty()) (*preview)->Draw(painter, box, view.toView);
+    if (!box.IsEmpty()) (*preview)->Draw(painter, box, toView);
 }
 
 void PlaceStamp(int32_t page, const PdfRect& box) {
     const ToolController& tools = Controller();
     Created shape = NewShape(tools.toolKind, page, CurrentToolStyle());
     shape.rects = {box};
+    shape.style.rotation = ViewRotation();
     shape.stamp = tools.stamp;
     shape.stamp.opacity = static_cast<float>(shape.style.opacity);
     shape.text = SecondLineNow(shape.stamp);

@@ -20,7 +20,7 @@ void SelectStandardStamp(int32_t index, int32_t command);  // nothing for an ind
 void SelectCustomStamp(const CustomStamp& stamp, int32_t command);
 void SelectImageStamp(const std::u16string& path, int32_t command);
 
-void PaintStampPreview(const Painter& painter, const PageView& view, const PdfRect& box);
+void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, const PdfRect& box);
 void PlaceStamp(int32_t page, const PdfRect& box);  // with the end of the tool's use
 
 }  // namespace rireriredor::tools

@@ -42,14 +42,19 @@ std::u16string ResultOf(const AppearanceCanvas& canvas) {
     return measured.empty() ? AnnotTextEntry(canvas.source, canvas.dict, "Contents") : measured;
 }
 
-// The result of a measurement in its white box. `angle` counts from upright on the page as it is shown.
-void DrawLabel(AppearanceCanvas& canvas, Point centre, double angle = 0) {
+// The result of a measurement in its white box. `angle` counts from upright on the page as it is shown. A label that is
+// longer than `room` stands beside its place, with `aside` between them.
+void DrawLabel(AppearanceCanvas& canvas, Point centre, double angle = 0, double room = HUGE_VAL, Point aside = {}) {
     const double size = canvas.source.RealKey(canvas.dict, kLabelSizeKey, 0);
     const std::u16string label = size > 0 ? ResultOf(canvas) : u"";
     if (label.empty()) return;
     AppearanceText text = canvas.Text("Helv", label);
     const double halfWidth = text.Width(label, size) / 2 + 3, halfHeight = size / 2 + 2;
     const Rect box{-halfWidth, -halfHeight, halfWidth, halfHeight};
+    if (2 * halfWidth > room) {
+        const double share = 1 + halfHeight / std::hypot(aside.x, aside.y);
+        centre = {centre.x + share * aside.x, centre.y + share * aside.y};
+    }
     const Matrix toPage = Rotation(angle + canvas.pageRotation) * Matrix::Translate(centre.x, centre.y);
     canvas.Transform(toPage);
     canvas.content.text += "[] 0 d 0.5 w 1 g 0.7843 G\n";
@@ -211,7 +216,10 @@ void DrawLine(AppearanceCanvas& canvas) {
         DrawEndings(canvas, pen, line);
     }
     const double readable = std::remainder(angle - canvas.pageRotation, 180);  // never upside down
-    DrawLabel(canvas, at(0), readable < 1e-9 - 90 ? 90 : readable);
+    // A label that would hide a short line stands on the side without leaders or ticks.
+    const double ending = LineEndingSize(pen.border.width);
+    const Point aside = toPage.ApplyVector({0, -side * (ending / 2 + 1)});
+    DrawLabel(canvas, at(0), readable < 1e-9 - 90 ? 90 : readable, 2 * (half - ending), aside);
     AddMargin(canvas, pen);
 }
 

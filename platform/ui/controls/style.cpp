@@ -98,6 +98,8 @@ class FlatStyle final : public QProxyStyle {
             case SH_EtchDisabledText:
             case SH_ScrollBar_ContextMenu:
                 return 0;
+            case SH_Menu_Scrollable:  // columns of hundreds of fonts would go beyond the screen
+                return 1;
             default:
                 return QProxyStyle::styleHint(hint, option, widget, result);
         }

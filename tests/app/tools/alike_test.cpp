@@ -225,6 +225,35 @@ TEST_F(Alike, AReplacedTextIsOneComment) {
     EXPECT_TRUE(tavro::pdfGetPageAnnots(ActiveDocument(), 1).empty());
 }
 
+TEST_F(Alike, TheLabelOfAShortDistanceLeavesItsLineToBeSeen) {
+    Open(PagesToAnnotate());
+    SetZoom(2);
+    for (const char* drag : {"page 1 drag 100 100 124 100", "page 1 drag 100 124 100 100"}) {
+        Run({"command f-tool-distance", drag, "key Esc", "key Esc"});
+        const PdfPt middle = CentreOf(BoundsOf(OnlyShape().points));
+        EXPECT_EQ(PixelAt(1, static_cast<float>(middle.x), static_cast<float>(middle.y)), kStroke) << drag;
+        Undo();
+    }
+}
+
+// As they come from scanners that call their pixels points.
+TEST_F(Alike, WhatIsSetOnAHugePageCanBeReadOnIt) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 4961 7016]>>"}));
+    const std::tuple<const char*, std::vector<driver::Step>, double> cases[] = {
+        {"f-tool-typewriter", {"page 1 click 1000 5000", "type words", "key Ctrl+Enter"}, 80},
+        {"f-tool-textbox", {"page 1 drag 1000 5000 3000 4800", "type words", "key Ctrl+Enter"}, 80},
+        {"f-tool-note", {"page 1 click 1000 5000", "key Ctrl+Enter"}, 150},
+        {"f-fs-check", {"page 1 click 1000 5000", "key Esc"}, 100},
+        {"f-tool-stamp 3", {"page 1 click 1000 5000"}, 200}};
+    for (const auto& [command, steps, height] : cases) {
+        Run({std::string("command ") + command});
+        Run(steps);
+        EXPECT_GT(OnlyShape().Box().Height(), height) << command;
+        Undo();
+    }
+}
+
 TEST_F(Alike, ACalloutsLineLeavesTheSideNearestToItsTip) {
     Open(PagesToAnnotate());
     const std::pair<const char*, PdfPt> cases[] = {{"page 1 drag 20 100 150 150", {0, 0.5}},

@@ -204,6 +204,13 @@ TEST_F(Annotating, TypedTextReadsAcrossTheScreenFromTheClick) {
     }
 }
 
+TEST_F(Annotating, AtNightTheEditorIsAsDarkAsThePage) {
+    Open(PagesToAnnotate());
+    Run({"command night-mode", "command f-tool-textbox", "page 1 drag 100 100 300 200", "type words",
+         [] { EXPECT_EQ(PixelAt(1, 250, 120), RGB(0, 0, 0)); }, "command day",
+         [] { EXPECT_EQ(PixelAt(1, 250, 120), RGB(255, 255, 255)); }, "key Esc"});
+}
+
 TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
     Open(PagesToAnnotate());
     Run({"command f-tool-textbox", "page 1 drag 100 170 200 200", "type short", "key Ctrl+Enter"});

@@ -94,6 +94,22 @@ TEST_F(Stamping, AnImageStandsUprightKeepsItsProportionsAndNeedsItsFileNoMore) {
     EXPECT_EQ(PixelAt(1, 210, 170), kBlue);
 }
 
+TEST_F(Stamping, ANewStampIsUprightForTheReaderHoweverTheViewIsTurned) {
+    Open(PagesToAnnotate("/Rotate 90"));
+    SetZoom(1);
+    const std::string picture = WritePicture("flat.png", 60, 10);
+    for (int turns = 0; turns < 4; ++turns, RotateView(90)) {
+        Run({"command f-fs-sign-image", "file " + picture, "page 1 click 200 150", "key Esc"});
+        const RECT seen = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);
+        const POINT click = Reader::Point(1, 200, 150);
+        EXPECT_TRUE(std::abs(seen.left - click.x) < 4 && std::abs(seen.top - click.y) < 4) << turns;
+        const ui_test::Pixels pixels = ui_test::Screenshot(Window());
+        EXPECT_EQ(pixels.At(seen.left + 10, seen.top + 12), kRed) << turns;
+        EXPECT_EQ(pixels.At(seen.right - 10, seen.top + 12), kBlue) << turns;
+        Undo();
+    }
+}
+
 TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
     Open(PagesToAnnotate());
     WritePicture("whole.png", 8, 8);

@@ -1,5 +1,7 @@
 // What leaves a page: pictures, attached files, annotations that are cut.
 
+#include <filesystem>
+
 #include "annotating.h"
 #include "app/annotwriters/images/image_files.h"
 #include "app/annotwriters/images/image_locator.h"
@@ -114,7 +116,10 @@ TEST_F(TakingOut, WhateverItsNameAnAttachmentStaysInItsFolder) {
                                         {"", "attachment.bin"}}) {
         open(WithAttachment(name));
         Run({kOpenAttachment});
-        EXPECT_EQ(base::ReadWholeFile(base::CacheFolder() + "/attachments/" + written), "the attached bytes") << name;
+        std::string bytes;  // each document has a folder of its own
+        for (const auto& folder : std::filesystem::directory_iterator(base::CacheFolder() + "/attachments"))
+            bytes += base::ReadWholeFile(folder.path() / written).value_or("");
+        EXPECT_EQ(bytes, "the attached bytes") << name;
     }
     open(WithAttachment("run.desktop"));
     Run({kOpenAttachment, "expect will not extract", "press OK"});

@@ -50,7 +50,7 @@ constexpr int32_t kRed = 0x0000FF, kGreen = 0x00FF00, kBlue = 0xFF0000;
 TEST(ChangedAnnotations, ShowTheirNewLook) {
     const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 40 40]/Annots[4 0 R]>>",
-                                     "<</Subtype/Square/Rect[5 5 35 35]/C[0 0 1]/AP<</N 5 0 R>>>>",
+                                     "<</Subtype/Square/Rect[5 5 35 35]/IC[0 0 1]/AP<</N 5 0 R>>>>",
                                      PdfStreamText("0 0 1 rg 0 0 1 1 re f", "/BBox[0 0 1 1]")}));
     const Handle document = opened.document;
     EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wbbb");

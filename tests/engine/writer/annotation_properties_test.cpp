@@ -88,7 +88,7 @@ TEST_F(AnnotationProperties, QuadPointsMoveTheRectangle) {
     EXPECT_EQ(pdfSetAnnotQuadPoints(document, 99, points, 4), 0);
     for (const int32_t annotation : {kLink, kHighlight}) pdfSetAnnotQuadPoints(document, annotation, points, 4);
     ExpectSaved(kLink, {{"Rect", "[2 1 8 9]"}, {"QuadPoints/7", "1"}});
-    ExpectSaved(kHighlight, {{"Rect", "[0 0 8 9]"}});
+    ExpectSaved(kHighlight, {{"Rect", "[2 1 8 9]"}});
 }
 
 }  // namespace

@@ -178,13 +178,13 @@ TEST_F(NewAnnotations, TheStyleOfAFreeTextReadsBackAtAnyAngle) {
         EXPECT_NEAR(readBox.x0, box.x0, 1e-4);
         EXPECT_NEAR(readBox.y1, box.y1, 1e-4);
     }
-    // On this page the box's left edge is the one with the least y. The line follows the box but for its anchor.
+    // The line leaves the side that is nearest to its anchor, and follows the box but for that.
     const int32_t callout = kFreeText + 1;
-    EXPECT_EQ(Info(callout).vertices, (Floats{380, 480, 180, 130, 180, 150}));
+    EXPECT_EQ(Info(callout).vertices, (Floats{380, 480, 230, 250, 210, 250}));
     style.rotation = 0;
     const Rect moved{200, 160, 280, 260};
     pdfSetFreeTextStyle(document, callout, &style, &moved);
-    EXPECT_EQ(Info(callout).vertices, (Floats{380, 480, 240, 140, 240, 160}));
+    EXPECT_EQ(Info(callout).vertices, (Floats{380, 480, 300, 210, 280, 210}));
 }
 
 TEST_F(NewAnnotations, AFreeTextOfAnotherProgramShowsItsNewTextInItsOldStyle) {
@@ -218,18 +218,19 @@ TEST_F(NewAnnotations, FreeTextIsLaidOutAsItsStyleSays) {
                          .charSpacing = 4,
                          .horizontalScale = 50,
                          .dashes = {}};
-    // Each letter is 5 wide; 2 + 18 + 9 stand before the text and 2 behind it, which leaves room for six.
+    // Each letter is 5 wide; 2 + 18 + 13 stand before the text, with the number's own gap of 3, and 2 behind it, which
+    // leaves room for six.
     TFreeTextLayout layout;
-    ASSERT_TRUE(pdfLayoutFreeText(document, u"ab cdefghij\r\nk\n", &style, 62, 100, &layout));
+    ASSERT_TRUE(pdfLayoutFreeText(document, u"ab cdefghij\r\nk\n", &style, 66, 100, &layout));
     std::string lines;
     for (const TFreeTextLine& line : layout.lines) {
         const std::u16string text = line.marker + line.text;
         lines += std::string(text.begin(), text.end()) + "@" + std::to_string(std::lround(line.x)) + "," +
                  std::to_string(std::lround(line.baseline)) + " ";
     }
-    EXPECT_EQ(lines, "1.ab@50,90 cdefgh@30,70 ij@50,50 2.k@55,23 3.@60,-4 ");
+    EXPECT_EQ(lines, "1.ab@54,90 cdefgh@34,70 ij@54,50 2.k@59,23 3.@64,-4 ");
     EXPECT_NEAR(layout.neededHeight, 108, 0.1);
-    EXPECT_NEAR(layout.neededWidth, 61, 0.1);
+    EXPECT_NEAR(layout.neededWidth, 65, 0.1);
 }
 
 TEST_F(NewAnnotations, WebLinksTakeTheDocumentsHighlightMode) {
