@@ -143,19 +143,14 @@ int32_t CreateReply(Handle document, int32_t answered, const CommentSpec& spec) 
     return handle;
 }
 
-void SetFlags(Handle document, int32_t handle, const CommentSpec& spec) {
-    if (!spec.newFlags) return;
-    pdfSetAnnotFlags(document, handle, *spec.newFlags);
-    // What does not turn with its page has another rectangle in the file.
-    const Rect& r = spec.rect;
-    if (spec.type == kTypeText) pdfSetAnnotRect(document, handle, r.x0, r.y0, r.Width(), r.Height());
-}
-
 // What any comment has. The date of its last change comes last, since every change sets it.
 void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
     if (!spec.name.empty()) pdfSetAnnotString(document, handle, kAnnotName, spec.name);
-    SetFlags(document, handle, spec);
+    if (spec.newFlags) pdfSetAnnotFlags(document, handle, *spec.newFlags);
+    // After the flags: what does not turn with its page has another rectangle in the file.
+    const Rect& r = spec.rect;
+    pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
     for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
                                      std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
         if (!date->empty()) pdfSetAnnotString(document, handle, kind, date->c_str());
