@@ -15,6 +15,7 @@ namespace {
 using namespace tavro;
 
 constexpr int32_t kRed = 0x0000FF, kYellow = 0x00FFFF, kBlack = 0;
+constexpr double kSmallestFreeText = 4;  // that the engine makes; it may shrink afterwards
 
 int32_t PointCount(std::span<const float> coordinates) {
     return static_cast<int32_t>(coordinates.size() / 2);
@@ -55,7 +56,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
                 document, r.x0, r.y0, r.Width(), r.Height(), spec.borderWidth, spec.interiorColor, spec.color, 0,
                 author, subject, contents);
         case kTypeFreeText:  // its text comes last, so that it is laid out once
-            return pdfFreeTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, nullptr, spec.alignment);
+            return pdfFreeTextAnnot(document, r.x0, r.y0, std::max(r.Width(), kSmallestFreeText),
+                                    std::max(r.Height(), kSmallestFreeText), author, nullptr, spec.alignment);
         case kTypeText:
             return pdfTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, contents, kNoteComment, spec.open);
         case kTypeInk:
