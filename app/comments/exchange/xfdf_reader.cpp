@@ -130,7 +130,7 @@ int32_t FlagsOf(std::string_view names) {
 }
 
 void ReadLook(const Source& source, CommentSpec& spec) {
-    const bool mayLackColor = spec.type == kTypeText || spec.type == kTypeFreeText;
+    const bool mayLackColor = spec.type == kTypeText || spec.type == kTypeFreeText || source.IsYes("no-color");
     if (source.Has("color") || !mayLackColor) spec.color = ParseXfdfColor(source.Value("color")).value_or(kYellow);
     spec.interiorColor = ParseXfdfColor(source.Value("interior-color")).value_or(kNoColor);
     spec.opacity = static_cast<float>(source.Number("opacity", 1));

@@ -14,7 +14,6 @@ namespace {
 
 using namespace tavro;
 
-constexpr int32_t kRed = 0x0000FF, kYellow = 0x00FFFF, kBlack = 0;
 constexpr double kSmallestFreeText = 4;  // that the engine makes; it may shrink afterwards
 
 int32_t PointCount(std::span<const float> coordinates) {
@@ -35,9 +34,8 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
 int32_t CreateInk(Handle document, const CommentSpec& spec) {
     std::vector<float> points;
     for (const std::vector<float>& stroke : spec.strokes) points.insert(points.end(), stroke.begin(), stroke.end());
-    const int32_t handle =
-        pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth,
-                    spec.HasColor() ? spec.color : kBlack, 0, spec.author, spec.subject, spec.contents);
+    const int32_t handle = pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth, spec.color, 0,
+                                       spec.author, spec.subject, spec.contents);
     if (handle > 0 && spec.strokes.size() > 1) pdfSetInkStrokes(document, handle, spec.strokes);
     return handle;
 }
@@ -48,8 +46,7 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
     const std::u16string &author = spec.author, &subject = spec.subject, &contents = spec.contents;
     switch (spec.type) {
         case kTypeCaret:
-            return pdfCaretAnnot(document, r.x0, r.y0, r.Width(), r.Height(), spec.HasColor() ? spec.color : kRed, 0,
-                                 author, subject, contents);
+            return pdfCaretAnnot(document, r.x0, r.y0, r.Width(), r.Height(), spec.color, 0, author, subject, contents);
         case kTypeSquare:
         case kTypeCircle:
             return (spec.type == kTypeSquare ? pdfSquareAnnot : pdfCircleAnnot)(
@@ -73,8 +70,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
                                     spec.endEnding, kNoColor, spec.color, 0, author, subject, contents);
         default:
             if (!IsTextMarkupType(spec.type)) return 0;
-            return HighlightAnnot(document, spec.type, r.x0, r.y0, r.Width(), r.Height(),
-                                  spec.HasColor() ? spec.color : kYellow, author, subject, contents);
+            return HighlightAnnot(document, spec.type, r.x0, r.y0, r.Width(), r.Height(), spec.color, author, subject,
+                                  contents);
     }
 }
 
