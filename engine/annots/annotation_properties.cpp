@@ -97,6 +97,18 @@ bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
     return isPicture ? change.Done() : change.DoneWithNewLook(RectFit::Grow);
 }
 
+bool SetAnnotFrame(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
+    const Change change(doc, handle);
+    if (!change || !IsFinite(rect)) return false;
+    const Rect old = AnnotRect(change.table, change.dict).value_or(Rect{});
+    const Rect wanted = StoredAnnotRect(change.table, change.dict, rect.Normalised(), change.PageRotation());
+    if (Rounded(wanted) == old) return true;
+    const bool hasBox = change.type == kTypeSquare || change.type == kTypeCircle || change.type == kTypeFreeText;
+    const Rect inner = hasBox ? AnnotInnerRect(change.table, change.dict) : wanted;
+    SetAnnotRects(change.dict, wanted.United(inner), inner);
+    return change.DoneWithNewLook(RectFit::Keep);
+}
+
 bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points) {
     const Change change(doc, handle, {kTypeLine, kTypePolygon, kTypePolyLine, kTypeFreeText});
     const size_t most = change.type == kTypeLine ? 2 : change.type == kTypeFreeText ? 3 : points.size();

@@ -17,7 +17,8 @@ namespace tavro {
 
 AnnotRecord* FindLiveAnnotation(TTavroPdfDoc& doc, int32_t handle);
 
-bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect);  // where it is to be seen
+bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect);   // where it is to be seen
+bool SetAnnotFrame(TTavroPdfDoc& doc, int32_t handle, const Rect& rect);  // around a shape that stays where it is
 bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points);
 // Four points for each piece of text; false without any. The rectangle of a link becomes the box around them, that of
 // anything else grows to hold them.

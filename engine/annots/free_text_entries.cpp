@@ -64,7 +64,7 @@ void ExpandFont(std::string_view font, Declarations& declarations) {
             family.append(word).append(" ");
         }
     }
-    declarations["font-family"] = family;
+    declarations["font-family"] = Trimmed(family);
 }
 
 // The styles that hold for the first words of a rich text, each behind those that it overrules.

@@ -25,6 +25,10 @@ struct TLineDetails {
 };
 int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* details);
 
+// Gives an annotation the rectangle that another program has kept for it. The shape stays where it is, and the
+// rectangle grows where it would cut something off.
+int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y, double width, double height);
+
 // Replaces all strokes of an ink annotation; it is drawn once, however many there are.
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes);
 

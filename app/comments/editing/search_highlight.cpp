@@ -60,6 +60,7 @@ TextPlace WholeBox(const AnnotInfo& box) {
 std::vector<int32_t> CreateSearchHighlights(std::span<const TextPlace> places, const std::u16string& text) {
     CommentSpec highlight;
     highlight.type = kTypeHighlight;
+    highlight.color = 0x00FFFF;
     highlight.author = CommentAuthorName();
     highlight.subject = kSearchHighlightTitle;
     highlight.contents = text;

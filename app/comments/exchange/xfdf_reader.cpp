@@ -130,7 +130,7 @@ int32_t FlagsOf(std::string_view names) {
 }
 
 void ReadLook(const Source& source, CommentSpec& spec) {
-    const bool mayLackColor = spec.type == kTypeText || spec.type == kTypeFreeText;
+    const bool mayLackColor = spec.type == kTypeText || spec.type == kTypeFreeText || source.IsYes("no-color");
     if (source.Has("color") || !mayLackColor) spec.color = ParseXfdfColor(source.Value("color")).value_or(kYellow);
     spec.interiorColor = ParseXfdfColor(source.Value("interior-color")).value_or(kNoColor);
     spec.opacity = static_cast<float>(source.Number("opacity", 1));
@@ -186,12 +186,21 @@ void ReadVertices(const Source& source, CommentSpec& spec) {
     if (spec.vertices.size() % 2) spec.vertices.clear();
 }
 
+// Most programs leave some room around the text that they mark.
+bool LiesCloselyAround(const Rect& rect, const Rect& text) {
+    const double most = std::min(text.Width(), text.Height());
+    return std::max({std::abs(rect.x0 - text.x0), std::abs(rect.y0 - text.y0), std::abs(rect.x1 - text.x1),
+                     std::abs(rect.y1 - text.y1)}) < most;
+}
+
 void ReadCoords(const Source& source, CommentSpec& spec) {
     constexpr size_t kQuad = 8;
     Floats coords = source.List("coords");
-    if (coords.size() < kQuad || coords.size() % 2 || BoxAroundPoints(coords).IsEmpty()) return;
-    spec.rect = BoxAroundPoints(coords);
-    if (coords.size() % kQuad == 0) spec.quadPoints = std::move(coords);
+    const Rect text = BoxAroundPoints(coords);
+    if (coords.size() < kQuad || coords.size() % 2 || text.IsEmpty()) return;
+    const bool hasQuads = coords.size() % kQuad == 0;
+    if (!hasQuads || !LiesCloselyAround(spec.rect, text)) spec.rect = text;
+    if (hasQuads) spec.quadPoints = std::move(coords);
 }
 
 void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {

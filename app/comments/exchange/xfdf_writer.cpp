@@ -135,6 +135,9 @@ std::string TypeAttributes(const CommentSpec& record) {
 
 std::string OwnAttributes(const CommentSpec& record) {
     std::string text = record.unturnedBox ? Attribute("own:unturned-box", Numbers(*record.unturnedBox)) : "";
+    // Readers give a colour to what comes without one, except for these.
+    const bool mayLackColor = record.type == kTypeText || record.type == kTypeFreeText || record.type == kTypeStamp;
+    if (!record.HasColor() && !mayLackColor) text += Attribute("own:no-color", "yes");
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {
         text += Attribute("own:scale", base::FormatShortest(scale->factor)) + TextAttribute("own:unit", scale->unit) +
                 TextAttribute("own:area-unit", scale->areaUnit) + TextAttribute("own:viewport", scale->viewportName) +

@@ -14,7 +14,7 @@ namespace {
 
 using namespace tavro;
 
-constexpr int32_t kRed = 0x0000FF, kYellow = 0x00FFFF, kBlack = 0;
+constexpr double kSmallestFreeText = 4;  // that the engine makes; it may shrink afterwards
 
 int32_t PointCount(std::span<const float> coordinates) {
     return static_cast<int32_t>(coordinates.size() / 2);
@@ -34,9 +34,8 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
 int32_t CreateInk(Handle document, const CommentSpec& spec) {
     std::vector<float> points;
     for (const std::vector<float>& stroke : spec.strokes) points.insert(points.end(), stroke.begin(), stroke.end());
-    const int32_t handle =
-        pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth,
-                    spec.HasColor() ? spec.color : kBlack, 0, spec.author, spec.subject, spec.contents);
+    const int32_t handle = pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth, spec.color, 0,
+                                       spec.author, spec.subject, spec.contents);
     if (handle > 0 && spec.strokes.size() > 1) pdfSetInkStrokes(document, handle, spec.strokes);
     return handle;
 }
@@ -47,15 +46,15 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
     const std::u16string &author = spec.author, &subject = spec.subject, &contents = spec.contents;
     switch (spec.type) {
         case kTypeCaret:
-            return pdfCaretAnnot(document, r.x0, r.y0, r.Width(), r.Height(), spec.HasColor() ? spec.color : kRed, 0,
-                                 author, subject, contents);
+            return pdfCaretAnnot(document, r.x0, r.y0, r.Width(), r.Height(), spec.color, 0, author, subject, contents);
         case kTypeSquare:
         case kTypeCircle:
             return (spec.type == kTypeSquare ? pdfSquareAnnot : pdfCircleAnnot)(
                 document, r.x0, r.y0, r.Width(), r.Height(), spec.borderWidth, spec.interiorColor, spec.color, 0,
                 author, subject, contents);
         case kTypeFreeText:  // its text comes last, so that it is laid out once
-            return pdfFreeTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, nullptr, spec.alignment);
+            return pdfFreeTextAnnot(document, r.x0, r.y0, std::max(r.Width(), kSmallestFreeText),
+                                    std::max(r.Height(), kSmallestFreeText), author, nullptr, spec.alignment);
         case kTypeText:
             return pdfTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, contents, kNoteComment, spec.open);
         case kTypeInk:
@@ -71,8 +70,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
                                     spec.endEnding, kNoColor, spec.color, 0, author, subject, contents);
         default:
             if (!IsTextMarkupType(spec.type)) return 0;
-            return HighlightAnnot(document, spec.type, r.x0, r.y0, r.Width(), r.Height(),
-                                  spec.HasColor() ? spec.color : kYellow, author, subject, contents);
+            return HighlightAnnot(document, spec.type, r.x0, r.y0, r.Width(), r.Height(), spec.color, author, subject,
+                                  contents);
     }
 }
 
@@ -143,19 +142,14 @@ int32_t CreateReply(Handle document, int32_t answered, const CommentSpec& spec) 
     return handle;
 }
 
-void SetFlags(Handle document, int32_t handle, const CommentSpec& spec) {
-    if (!spec.newFlags) return;
-    pdfSetAnnotFlags(document, handle, *spec.newFlags);
-    // What does not turn with its page has another rectangle in the file.
-    const Rect& r = spec.rect;
-    if (spec.type == kTypeText) pdfSetAnnotRect(document, handle, r.x0, r.y0, r.Width(), r.Height());
-}
-
 // What any comment has. The date of its last change comes last, since every change sets it.
 void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
     if (!spec.name.empty()) pdfSetAnnotString(document, handle, kAnnotName, spec.name);
-    SetFlags(document, handle, spec);
+    if (spec.newFlags) pdfSetAnnotFlags(document, handle, *spec.newFlags);
+    // After the flags: what does not turn with its page has another rectangle in the file.
+    const Rect& r = spec.rect;
+    pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
     for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
                                      std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
         if (!date->empty()) pdfSetAnnotString(document, handle, kind, date->c_str());

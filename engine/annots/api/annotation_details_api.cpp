@@ -62,6 +62,12 @@ int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* det
     });
 }
 
+int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y, double width, double height) {
+    return ChangeOnPage(document, annotation, [&](TTavroPdfDoc& doc, const TTavroPdfPage* page) {
+        return SetAnnotFrame(doc, annotation, ToPdfRect(doc, page, x, y, width, height));
+    });
+}
+
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes) {
     return ChangeOnPage(document, annotation, [&](TTavroPdfDoc& doc, const TTavroPdfPage* page) {
         std::vector<std::vector<Point>> points;

@@ -24,8 +24,10 @@ class AppearanceCanvas {
     ContentStreamWriter content;
     IPtr<IPdfDict> resources = NewPdfDict();
     std::optional<Rect> bounds;  // of what has been drawn, as far as it may leave the annotation's rectangle
+    std::optional<Rect> room;    // beyond that, what a rectangle gets that is made here
 
     void Cover(const Rect& area) { bounds = bounds ? bounds->United(area) : area; }
+    void MakeRoom(const Rect& area) { room = room ? room->United(area) : area; }
     std::vector<Point> Points(const char* key) const { return PointsOf(source, dict->Get(key)); }
     // The operation that sets the colour under a key: `absent` without the key, and empty for "transparent".
     std::string Color(const char* key, bool stroking, int32_t absent = kNoColor) const;

@@ -56,6 +56,13 @@ IPtr<IPdfDict> OpacityState(double opacity) {
     return state;
 }
 
+// But for the last digits that programs leave out.
+bool Holds(const Rect& outer, const Rect& inner) {
+    constexpr double kTolerance = 0.05;
+    const Rect grown = Grown(outer, kTolerance);
+    return grown.Contains({inner.x0, inner.y0}) && grown.Contains({inner.x1, inner.y1});
+}
+
 }  // namespace
 
 std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& annotation,
@@ -70,7 +77,8 @@ std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& font
     GeneratedAppearance result{{}, *given, AnnotInnerRect(source, annotation), canvas.content.text.empty()};
     if (fit == RectFit::Tight && kind->extent == Extent::InnerBox) result.rect = result.inner;
     if (fit == RectFit::Tight && kind->extent == Extent::Points) result.rect = canvas.bounds.value_or(*given);
-    if (canvas.bounds) result.rect = result.rect.United(*canvas.bounds);
+    if (canvas.bounds && !(fit == RectFit::Keep && Holds(*given, *canvas.bounds)))
+        result.rect = result.rect.United(canvas.bounds->United(canvas.room.value_or(*canvas.bounds)));
     result.rect = Rounded(result.rect);
     if (kind->extent == Extent::Points) result.inner = result.rect;
 

@@ -10,7 +10,8 @@ namespace tavro {
 
 enum class RectFit {
     Tight,  // the rectangle becomes what the drawing needs
-    Grow    // it only grows to hold it
+    Grow,   // it only grows to hold it
+    Keep    // it stays as another program has chosen it, unless that would cut something off
 };
 
 struct GeneratedAppearance {

@@ -1,3 +1,4 @@
+#include <array>
 #include <numbers>
 
 #include "engine/annots/appearance/canvas.h"
@@ -106,7 +107,23 @@ void DrawInBox(AppearanceCanvas& canvas, bool isRound) {
 
 // Shapes through points have room around them for a line ending, whether they have one or not.
 void AddMargin(AppearanceCanvas& canvas, const Pen& pen) {
-    canvas.bounds = Grown(*canvas.bounds, (pen.border.width + LineEndingSize(pen.border.width)) / 2);
+    const Rect line = *canvas.bounds;
+    canvas.MakeRoom(Grown(line, (pen.border.width + LineEndingSize(pen.border.width)) / 2));
+    canvas.Cover(Grown(line, pen.border.width / 2));
+}
+
+// The box around a line of some width that ends at its last points.
+Rect BoxAroundStroke(std::span<const Point> points, double width) {
+    Rect box = BoxAround(points);
+    for (size_t i = 1; i < points.size(); ++i) {
+        const Point a = points[i - 1], b = points[i];
+        const double length = std::hypot(b.x - a.x, b.y - a.y);
+        if (length == 0) continue;
+        const double aside = std::abs(b.y - a.y) / length * width / 2, up = std::abs(b.x - a.x) / length * width / 2;
+        const Rect side = BoxAround(std::array{a, b});
+        box = box.United({side.x0 - aside, side.y0 - up, side.x1 + aside, side.y1 + up});
+    }
+    return box;
 }
 
 void DrawEndings(AppearanceCanvas& canvas, const Pen& pen, std::span<const Point> line) {
@@ -224,13 +241,15 @@ void DrawLine(AppearanceCanvas& canvas) {
 }
 
 void DrawInk(AppearanceCanvas& canvas) {
+    constexpr double kNeededShare = 0.75;  // a curve through the points passes inside of their corners
     const Pen pen(canvas, false);
     if (pen) canvas.content({1}, "J")({1}, "j");
     const IPtr<IPdfArray> strokes = canvas.source.ResolveKeyArray(canvas.dict, "InkList");
     for (uint32_t i = 0; strokes && i < strokes->Size(); ++i) {
         const std::vector<Point> points = PointsOf(canvas.source, strokes->Get(i));
         if (points.size() < 2) continue;
-        canvas.Cover(Grown(BoxAround(points), pen.border.width / 2 + 1));
+        canvas.MakeRoom(Grown(BoxAround(points), pen.border.width / 2 + 1));
+        canvas.Cover(BoxAroundStroke(points, kNeededShare * pen.border.width));
         if (!pen) continue;
         canvas.Lines(points);
         canvas.content({}, "S");

@@ -37,7 +37,10 @@ std::vector<Quad> Quads(AppearanceCanvas& canvas) {
     if (quads.empty()) quads.push_back({{r.x0, r.y0}, {r.x1, r.y0}, {r.x0, r.y1}, {r.x1, r.y1}});
     std::erase_if(quads, [](const Quad& quad) { return !(quad.Length() > 0 && quad.Height() > 0); });
     for (const Quad& quad : quads) {
-        canvas.Cover(BoxAround(std::array{quad.bottomLeft, quad.bottomRight, quad.topLeft, quad.topRight}));
+        constexpr double kNegligible = 1.0 / 20;
+        const Rect box = BoxAround(std::array{quad.bottomLeft, quad.bottomRight, quad.topLeft, quad.topRight});
+        canvas.MakeRoom(box);
+        canvas.Cover(Grown(box, -kNegligible * std::min(box.Width(), box.Height())));
     }
     return quads;
 }

@@ -1,4 +1,5 @@
 #include <regex>
+#include <sstream>
 
 #include "app/comments/exchange/xfdf_reader.h"
 #include "app/comments/exchange/xfdf_writer.h"
@@ -55,9 +56,10 @@ TEST(XfdfWriter, WritesTheTextThatOthersRelyOn) {
               "width=\"1\"></square>\n"
               "<text page=\"0\" rect=\"0,0,1.2346,2\" name=\"n&quot;\" * icon=\"Comment\">"
               "<contents>a&lt;b\uFFFD</contents></text>\n"
-              "<highlight page=\"0\" rect=\"10,20,30,40\" name=\"made\" * coords=\"10,40,30,40,10,20,30,20\">"
-              "</highlight>\n"
-              "<ink page=\"0\" rect=\"0,0,9,9\" name=\"made\" * width=\"1\"><inklist><gesture>1,2;3,4</gesture>"
+              "<highlight page=\"0\" rect=\"10,20,30,40\" name=\"made\" * coords=\"10,40,30,40,10,20,30,20\" "
+              "xmlns:own=\"urn:rireriredor:xfdf\" own:no-color=\"yes\"></highlight>\n"
+              "<ink page=\"0\" rect=\"0,0,9,9\" name=\"made\" * width=\"1\" "
+              "xmlns:own=\"urn:rireriredor:xfdf\" own:no-color=\"yes\"><inklist><gesture>1,2;3,4</gesture>"
               "<gesture>5,6;7,8</gesture></inklist></ink>\n"
               "</annots>\n</xfdf>\n");
     EXPECT_EQ(report.written, 4);
@@ -122,6 +124,10 @@ class Exchanging : public Reviewing {
         std::vector<driver::Step> steps = {"command f-comments-import", "file " + Path(name)};
         steps.insert(steps.end(), answers.begin(), answers.end());
         Run(steps);
+    }
+    std::string Exported(const std::string& name) {
+        Run({"command f-comments-export 0", "file " + Path(name)});
+        return Read(name);
     }
     // Saved, and drawn by another program.
     std::string Picture(const std::string& name) {
@@ -208,11 +214,7 @@ TEST_F(Exchanging, NothingChangesOnTheWayThereAndBack) {
            "/Subtype/Highlight/Rect[40 255 100 275]/C[1 1 0]/QuadPoints[40 275 100 275 40 255 100 255]/F 196",
            "/Subtype/FreeText/Rect[20 10 150 60]/DA(/Helv 14 Tf 0 0 1 rg)/Contents(a)/F 4" + dated},
           "/Rotate 90"}}));
-    const auto exported = [&](const std::string& name) {
-        Run({"command f-comments-export 0", "file " + Path(name)});
-        return Read(name);
-    };
-    const std::string first = exported("first.xfdf");
+    const std::string first = Exported("first.xfdf");
     EXPECT_NE(first.find("creationdate=\"D:20201130101500+01&apos;00&apos;\" date=\"D:20201201080000Z\""), first.npos);
     Run({"command close"});
     Open(ReviewedPdf({{{}, "/Rotate 90"}}));
@@ -224,7 +226,45 @@ TEST_F(Exchanging, NothingChangesOnTheWayThereAndBack) {
         const std::string today = " (creation)?date=\"D:" + std::to_string(base::LocalTimeNow().year) + "[^\"]*\"";
         return std::regex_replace(text, std::regex(today), "");
     };
-    EXPECT_EQ(undated(exported("second.xfdf")), undated(first));
+    EXPECT_EQ(undated(Exported("second.xfdf")), undated(first));
+}
+
+TEST_F(Exchanging, WhatOtherProgramsDrewKeepsItsRectangleAndItsColours) {
+    std::vector<std::string> comments = {
+        // Just around the line; around its square ends; around the curve through its points.
+        "/Subtype/Ink/Rect[104 21.5 169.75 101.5]/InkList[[114 91.5 159.75 31.5]]/C[0 1 0]/BS<</W 20>>",
+        "/Subtype/Ink/Rect[230.69 175.15 248.93 188.15]/InkList[[231.02 181.95 241.21 181.95 248.4 181.35]]/BS<</W "
+        "12>>",
+        "/Subtype/Ink/Rect[40 40 57 92]/InkList[[46 46 52 60 52 70 46 86]]/C[1 0 0]/BS<</W 12>>/CA 0.5",
+        "/Subtype/Polygon/Rect[67.6 142.3 194.5 251.1]/Vertices[72.3 213.1 103.3 247.3 190.8 175.7 158.1 146]/C[0 0 1]"
+        "/BS<</W 5>>",
+        "/Subtype/PolyLine/Rect[196 96 304 204]/Vertices[200 100 250 200 300 150]/BS<</W 3>>",
+        "/Subtype/Highlight/Rect[4 14.9 112 38.7]/QuadPoints[10 38 106 38 10 15.6 106 15.6]/C[1 1 0]/CA 0.4",
+        "/Subtype/Highlight/Rect[200 200 300 236]",
+        "/Subtype/Underline/Rect[134 43.3 177 54.3]/QuadPoints[134 54.1 177.2 54.1 134 43 177.2 43]",
+        "/Subtype/Square/Rect[49.8 63.6 128.3 74.9]/RD[0.5 0.5 0.5 0.5]/C[1 0 0]/IC[0 0 0]",
+        "/Subtype/Circle/Rect[49.8 63.6 128.3 74.9]/IC[0 0 1]",
+        "/Subtype/Caret/Rect[170 250 186 266]",
+        "/Subtype/FreeText/Rect[28.8 165.3 29.8 175.4]/DA(/Helv 9 Tf)",
+        "/Subtype/FreeText/Rect[324 215 338 227]/DA(/Cour 14 Tf)/DS(font: Arial 14.0pt; text-align:left)/BS<</W 0>>"};
+    for (std::string& comment : comments) comment += "/F 4/CreationDate(D:20201130101500Z)/M(D:20201201080000Z)";
+    Open(ReviewedPdf({{comments}}));
+    std::istringstream first(Exported("first.xfdf"));
+    Run({"command close"});
+    Open(ReviewedPdf({{}}));
+    Import("first.xfdf");
+    std::istringstream second(Exported("second.xfdf"));
+    size_t lines = 0;
+    for (std::string before, after; std::getline(first, before); ++lines) {
+        std::getline(second, after);
+        EXPECT_EQ(after, before);
+    }
+    EXPECT_GT(lines, comments.size());
+
+    // A rectangle that would hide most of its line is none to keep.
+    Write("flat.xfdf", Xfdf("<line page='0' rect='100,20,300,20' start='100,20' end='300,20' width='6'/>"));
+    Import("flat.xfdf");
+    EXPECT_GE(OnPage(1).back().rect.Height(), 6);
 }
 
 TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
