@@ -59,7 +59,7 @@ std::optional<std::string> BytesOf(int32_t annotation, size_t index) {
 
 }  // namespace
 
-AttachmentsPanel::AttachmentsPanel() : NavigationPanel({{u"Name"}, {u"Size", 70, true}}) {
+AttachmentsPanel::AttachmentsPanel() : NavigationPanel({{u"Name"}, {u"Size", 0, true}}) {
     const auto open = [this] { OpenSelectedAttachment(); };
     const auto save = [this] { SaveSelectedAttachmentAs(); };
     AddButton(kOpen, open);

@@ -17,7 +17,7 @@ namespace {
 
 using Rows = std::vector<PanelRow>;
 
-constexpr int kPropertyWidth = 130;
+constexpr int kPropertyWidth = 130;  // at 96 dpi; less in a narrow panel
 
 // By TImportEncryption::cipher
 constexpr const char16_t* kSecurityMethods[] = {u"40-bit RC4",  u"128-bit RC4", u"128-bit RC4 (crypt filter)",
@@ -136,13 +136,25 @@ void SignaturesPanel::Remember(const std::u16string& path, const std::u16string&
     RefillIfStale();
 }
 
+void SignaturesPanel::Show(Rows facts) {
+    facts_ = std::move(facts);
+    Wrap();
+}
+
+void SignaturesPanel::OnResize() {
+    Layout();
+    Wrap();
+}
+
 // A value that is wider than its column goes on in the rows below.
-void SignaturesPanel::Show(const Rows& facts) {
-    constexpr int kTextSize = 11, kAroundValue = 40;
+void SignaturesPanel::Wrap() {
+    constexpr int kTextSize = 11, kAroundValue = 32;
     const Font font = ChromeFont(kTextSize, WindowDpi());
-    const int room = std::max(ClientRect().right - Scaled(kPropertyWidth + kAroundValue), Scaled(kPropertyWidth));
+    const int width = MulDiv(ClientRect().right, 96, WindowDpi()), property = std::min(kPropertyWidth, width * 9 / 20);
+    list_.SetColumnWidth(0, property);
+    const int room = Scaled(width - property - kAroundValue);
     Rows rows;
-    for (const PanelRow& fact : facts) {
+    for (const PanelRow& fact : facts_) {
         rows.push_back({fact[0], u""});
         std::u16string_view rest = fact[1];
         while (!rest.empty()) {

@@ -33,8 +33,12 @@ class SignaturesPanel final : public NavigationPanel {
         std::vector<ValidationRow> rows;
     };
     static std::optional<FileState> StateOf(const std::u16string& path);
-    void Show(const std::vector<PanelRow>& facts);
+    void Show(std::vector<PanelRow> facts);
+    void Wrap();
     void Fill() override;
+    void OnResize() override;
+
+    std::vector<PanelRow> facts_;
 
     std::map<std::u16string, ValidationEntry> validations_;  // by path
 };

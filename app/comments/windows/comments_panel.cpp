@@ -122,7 +122,8 @@ void CommentsPanel::PaintSortBar(const Painter& painter) const {
         const RECT& button = buttons[static_cast<size_t>(i)];
         const bool isChosen = i == static_cast<int>(sortMode_);
         if (isChosen || i == HoveredItem()) painter.Fill(button, isChosen ? colours.pressedFill : colours.hoverFill);
-        painter.Text(kSortNames[i], button, SmallFont(), isChosen ? kSelectionAccent : colours.text, TextAlign::Centre);
+        painter.Text(kSortNames[i], button, SmallFont(), isChosen ? CurrentChromeColours().accent : colours.text,
+                     TextAlign::Centre);
     }
     painter.Text(base::IntToWide(static_cast<int64_t>(commentCount_)),
                  {buttons.back().right, 0, width - Scaled(kMargin), height}, SmallFont(), colours.secondaryText,
@@ -144,7 +145,7 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
     const RECT r = RowRect(row);
     if (host_.IsSelected(comment.id)) {
         painter.Fill(r, colours.pressedFill);
-        painter.Fill({0, r.top + Scaled(4), Scaled(3), r.bottom - Scaled(4)}, kSelectionAccent);
+        painter.Fill({0, r.top + Scaled(4), Scaled(3), r.bottom - Scaled(4)}, CurrentChromeColours().accent);
     } else if (HoveredItem() - kSortButtons == static_cast<int>(row)) {
         painter.Fill(r, colours.hoverFill);
     }

@@ -13,9 +13,12 @@ namespace {
 constexpr UINT kClear = INDEXTOSTATEIMAGEMASK(1), kTicked = INDEXTOSTATEIMAGEMASK(2);
 constexpr int kTextSize = 12, kTitlePadding = 16, kLeastColumn = 60, kFrame = 2;
 
+int TitleWidth(const ListView::Column& column, int dpi) {
+    return TextWidth(column.title, ChromeFont(kTextSize, dpi)) + ScaleToDpi(kTitlePadding, dpi);
+}
+
 int ColumnWidth(const ListView::Column& column, int dpi) {
-    return std::max(ScaleToDpi(column.width ? column.width : kLeastColumn, dpi),
-                    TextWidth(column.title, ChromeFont(kTextSize, dpi)) + ScaleToDpi(kTitlePadding, dpi));
+    return std::max(ScaleToDpi(column.width ? column.width : kLeastColumn, dpi), TitleWidth(column, dpi));
 }
 
 }  // namespace
@@ -58,6 +61,11 @@ void ListView::Place(const RECT& place, int textSize) const {
                std::max(place.bottom - place.top, 1), TRUE);
 }
 
+void ListView::SetColumnWidth(size_t column, int width) {
+    columns_[column].width = width;
+    FitColumns();
+}
+
 void ListView::SetColours(COLORREF text, COLORREF ground) const {
     SendMessageW(window_, LVM_SETTEXTCOLOR, 0, static_cast<LPARAM>(text));
     SendMessageW(window_, LVM_SETBKCOLOR, 0, static_cast<LPARAM>(ground));
@@ -91,12 +99,19 @@ void ListView::FitColumns() const {
     const int dpi = static_cast<int>(GetDpiForWindow(window_));
     std::vector<int> widths;
     std::vector<std::pair<int, size_t>> wishes;  // beyond the least width
+    int spare = client.right - kFrame - GetSystemMetrics(SM_CXVSCROLL);
     for (size_t i = 0; i < columns_.size(); ++i) {
         widths.push_back(ColumnWidth(columns_[i], dpi));
-        if (!columns_[i].width) wishes.emplace_back(std::max(TextsWidth(i) - widths[i], 0), i);
+        if (!columns_[i].width) {
+            const int needed = std::max(TextsWidth(i), TitleWidth(columns_[i], dpi));
+            widths[i] = std::min(widths[i], needed);
+            wishes.emplace_back(needed - widths[i], i);
+        }
+        spare -= widths[i];
     }
     std::ranges::sort(wishes);
-    int spare = std::max(0, client.right - NaturalWidth()), open = static_cast<int>(wishes.size());
+    spare = std::max(0, spare);
+    int open = static_cast<int>(wishes.size());
     for (const auto& [wish, column] : wishes) {
         const int given = std::min(wish, spare / open--);
         widths[column] += given;

@@ -34,6 +34,7 @@ class ListView {
 
     void Create(WindowHandle* parent, int id, bool border = false);  // visible
     void Place(const RECT& place, int textSize) const;  // in the parent's client area; the size is that at 96 dpi
+    void SetColumnWidth(size_t column, int width);      // at 96 dpi
     void SetColours(COLORREF text, COLORREF ground) const;
     void TakeFocus() const;
     WindowHandle* Window() const { return window_; }  // for the shell

@@ -1,13 +1,12 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include <regex>
-
 #include "app/chrome/sidebar.h"
 #include "app/shell/attachments.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
 #include "engine/api/listings.h"
+#include "platform/base/numbers.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/window.h"
@@ -58,6 +57,12 @@ class Panels : public ReaderTest {
             }
         }
         return base::EncodeUtf8(rows);
+    }
+
+    // With the values whole that go on in the rows below.
+    static std::string Joined(std::string rows) {
+        for (size_t at = 0; (at = rows.find(";|", at)) != rows.npos;) rows.replace(at, 2, " ");
+        return rows;
     }
 
     static void Choose(WPARAM row) {
@@ -235,14 +240,49 @@ TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Run({"command 141"});
     const std::u16string signer = u"Ann whose name is by far too long for one row of a panel beside the pages";
     panels::RememberSignatureValidation(ActivePath(), u"1 valid.", {{u"A", u"Valid", signer, {}, {}, {}}});
-    // A value that is wider than the panel goes on in the next rows.
-    const auto rowsInOne = [] { return std::regex_replace(Rows(), std::regex(";\\|"), " "); };
-    EXPECT_NE(Rows(), rowsInOne());
-    EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid.;A|Valid;    Signer|" + base::EncodeUtf8(signer)))
-        << Rows();
+    const std::string rows = Rows();
+    EXPECT_TRUE(rows.starts_with("Signatures|1 valid.;A|Valid;    Signer|Ann whose")) << rows;
+    EXPECT_NE(rows.find(";|"), std::string::npos) << rows;
+    EXPECT_NE(Joined(rows).find("Signer|" + base::EncodeUtf8(signer) + ";"), std::string::npos) << rows;
     Write("document.pdf", ThreePages() + "\n");
     Run({"command 141", "command 141"});
-    EXPECT_EQ(rowsInOne(), "Signatures|This document is not signed.;");
+    EXPECT_EQ(Joined(Rows()), "Signatures|This document is not signed.;");
+}
+
+// The opened chapter, the chosen section and the panel itself, after a change that is saved.
+TEST_F(Panels, ASaveLeavesTheBookmarksAsTheyWere) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R>>",
+                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>", "<</Type/Page/Parent 2 0 R>>",
+                   "<</Type/Page/Parent 2 0 R>>", "<</First 6 0 R/Last 8 0 R/Count 2>>",
+                   "<</Title(One)/Parent 5 0 R/Dest[3 0 R/Fit]/Next 8 0 R/Count -1/First 7 0 R/Last 7 0 R>>",
+                   "<</Title(Section)/Parent 6 0 R/Dest[4 0 R/Fit]>>",
+                   "<</Title(Two)/Parent 5 0 R/Dest[4 0 R/Fit]/Prev 6 0 R/Count -1/First 9 0 R/Last 9 0 R>>",
+                   "<</Title(Closed)/Parent 8 0 R/Dest[4 0 R/Fit]>>"}));
+    HWND tree = nullptr;
+    const auto message = [&](UINT number, WPARAM what, HTREEITEM item) {
+        return reinterpret_cast<HTREEITEM>(SendMessageW(tree, number, what, reinterpret_cast<LPARAM>(item)));
+    };
+    const auto state = [&] {
+        std::string all = base::FormatInt(AppSidebar().activePanel);
+        const HTREEITEM chosen = message(TVM_GETNEXTITEM, TVGN_CARET, nullptr);
+        for (HTREEITEM item = message(TVM_GETNEXTITEM, TVGN_ROOT, nullptr); item;
+             item = message(TVM_GETNEXTITEM, TVGN_NEXT, item)) {
+            TVITEMW info{.mask = TVIF_STATE, .hItem = item, .stateMask = TVIS_EXPANDED};
+            SendMessageW(tree, TVM_GETITEMW, 0, reinterpret_cast<LPARAM>(&info));
+            all += info.state & TVIS_EXPANDED ? " open" : " closed";
+            if (chosen && message(TVM_GETNEXTITEM, TVGN_CHILD, item) == chosen) all += " chosen";
+        }
+        return all;
+    };
+    Run({"command bookmarks-panel", "key F6", [&] { tree = GetFocus(); }, "key Home", "key Right", "key Down"});
+    const std::string before = state();
+    ASSERT_NE(before.find(" open chosen closed"), std::string::npos) << before;
+    Write("pinned.txt", "text");
+    Run({"command f-tool-file-attach", "page 1 click 300 300", "file " + Path("pinned.txt")});
+    ASSERT_TRUE(IsDocumentDirty());
+    Run({"command f-file-save", "wait 300"});
+    EXPECT_FALSE(IsDocumentDirty());
+    EXPECT_EQ(state(), before);
 }
 
 TEST(AttachmentNames, CanBeWrittenAndHideNothing) {
