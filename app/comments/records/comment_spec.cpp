@@ -123,7 +123,7 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     if (spec.type == kTypeFreeText) {
         FinishFreeText(page, handle, spec);
     } else if (spec.type == kTypeText) {
-        if (spec.HasColor()) pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
+        pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
         if (!spec.iconName.empty()) pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
     } else if (IsTextMarkupType(spec.type)) {
         pdfSetAnnotQuadPoints(document, handle, spec.quadPoints.data(), PointCount(spec.quadPoints));
