@@ -230,8 +230,7 @@ std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentS
         handleOfId[spec.id] = handles[i];
     }
     for (size_t i = 0; i < specs.size(); ++i) {
-        if (specs[i].isGrouped && !specs[i].IsReply())
-            pdfGroupAnnot(document, handles[i], handleOfId[specs[i].inReplyTo]);
+        if (specs[i].isGrouped) pdfGroupAnnot(document, handles[i], handleOfId[specs[i].inReplyTo]);
     }
     return handles;
 }
