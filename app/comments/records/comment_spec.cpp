@@ -123,7 +123,7 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     if (spec.type == kTypeFreeText) {
         FinishFreeText(page, handle, spec);
     } else if (spec.type == kTypeText) {
-        if (spec.HasColor()) pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
+        pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
         if (!spec.iconName.empty()) pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
     } else if (IsTextMarkupType(spec.type)) {
         pdfSetAnnotQuadPoints(document, handle, spec.quadPoints.data(), PointCount(spec.quadPoints));
@@ -230,8 +230,7 @@ std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentS
         handleOfId[spec.id] = handles[i];
     }
     for (size_t i = 0; i < specs.size(); ++i) {
-        if (specs[i].isGrouped && !specs[i].IsReply())
-            pdfGroupAnnot(document, handles[i], handleOfId[specs[i].inReplyTo]);
+        if (specs[i].isGrouped) pdfGroupAnnot(document, handles[i], handleOfId[specs[i].inReplyTo]);
     }
     return handles;
 }

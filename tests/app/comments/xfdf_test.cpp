@@ -245,6 +245,8 @@ TEST_F(Exchanging, WhatOtherProgramsDrewKeepsItsRectangleAndItsColours) {
         "/Subtype/Square/Rect[49.8 63.6 128.3 74.9]/RD[0.5 0.5 0.5 0.5]/C[1 0 0]/IC[0 0 0]",
         "/Subtype/Circle/Rect[49.8 63.6 128.3 74.9]/IC[0 0 1]",
         "/Subtype/Caret/Rect[170 250 186 266]",
+        "/Subtype/Text/Rect[200 270 220 290]/Name/Note",
+        "/Subtype/Text/Rect[200 270 220 290]/Name/Note/IRT 4 0 R/RT/Group",
         "/Subtype/FreeText/Rect[28.8 165.3 29.8 175.4]/DA(/Helv 9 Tf)",
         "/Subtype/FreeText/Rect[324 215 338 227]/DA(/Cour 14 Tf)/DS(font: Arial 14.0pt; text-align:left)/BS<</W 0>>"};
     for (std::string& comment : comments) comment += "/F 4/CreationDate(D:20201130101500Z)/M(D:20201201080000Z)";
