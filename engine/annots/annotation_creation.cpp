@@ -22,6 +22,7 @@ namespace {
 
 constexpr int32_t kRefused = -1;
 constexpr int32_t kIconColor = 0x99FFFF;
+constexpr double kLargeNote = 28;  // of a page whose points are the pixels of a scanner
 constexpr double kSmallestFreeText = 4, kLeastStampHeight = 0.27, kPopupWidth = 180, kPopupHeight = 100;
 
 int OpenPageRotation(const TTavroPdfDoc& doc) {
@@ -176,6 +177,7 @@ int32_t AddNote(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, bool open, co
     const IPtr<IPdfDict> dict =
         NewIcon(doc, kTypeText, rect, icon >= 0 && icon < kNoteOtherIcon ? icon : kNoteNote, texts);
     dict->Set("Open", NewPdfBool(open));
+    if (std::min(rect.Width(), rect.Height()) > kLargeNote) dict->Set(kLargeIconKey, NewPdfBool(true));
     return AddToOpenPage(doc, dict);
 }
 

@@ -65,7 +65,7 @@ int32_t pdfPolyLineAnnot(Handle document, const float* points, int32_t pointCoun
 // `name` is a TStampName, anything else Draft. As it is shown, it is made at least 0.27 times as high as it is wide.
 int32_t pdfStampAnnot(Handle document, int32_t name, double x, double y, double width, double height, AnnotText author,
                       AnnotText subject, AnnotText contents);
-// A note; x and y are the rectangle's lower left corner here too. The icon shrinks to fit it.
+// A note; x and y are the rectangle's lower left corner here too. The icon shrinks to fit it, and fills a large one.
 int32_t pdfTextAnnot(Handle document, double x, double y, double width, double height, AnnotText author,
                      AnnotText contents, int32_t icon, int32_t open);
 // As large as its icon. The file belongs to the annotation and goes with it; an empty one is refused.

@@ -11,17 +11,14 @@ namespace {
 
 constexpr int32_t kBlack = 0, kPaleYellow = 0x99FFFF, kRed = 0x2020C0;
 
-// Draws the icon at its own size in the top left corner of /Rect, or smaller where /Rect is smaller. On a page whose
-// points are a scanner's pixels /Rect is many times as large, and so is the icon, unless it is to ignore the zoom.
+// Draws the icon at its own size in the top left corner of /Rect, or smaller where /Rect is smaller.
 void DrawIcon(AppearanceCanvas& canvas, std::span<const IconProgram> icons, size_t usual) {
     const auto index = static_cast<size_t>(
         AnnotIconIndex(canvas.source.NameKey(canvas.dict, "Subtype"), canvas.source.NameKey(canvas.dict, "Name")));
     const IconProgram& icon = icons[index < icons.size() ? index : usual];
     const Rect box = AnnotInnerRect(canvas.source, canvas.dict);
-    constexpr double kMuchLarger = 1.4;
-    const double fitting = std::min(box.Width() / icon.width, box.Height() / icon.height);
-    const bool ignoresZoom = canvas.source.IntKey(canvas.dict, "F", 0) & kAnnotNoZoom;
-    const double scale = fitting > kMuchLarger && !ignoresZoom ? fitting : std::min(1.0, fitting);
+    const double largest = canvas.dict->Has(kLargeIconKey) ? HUGE_VAL : 1;
+    const double scale = std::min({largest, box.Width() / icon.width, box.Height() / icon.height});
     if (!(scale > 0)) return;
     canvas.Transform({scale, 0, 0, scale, box.x0, box.y1 - icon.height * scale});
     const std::string color = canvas.Color("C", false, kPaleYellow);
