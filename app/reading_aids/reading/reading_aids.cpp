@@ -22,8 +22,9 @@ constexpr uint64_t kStatusBarStays = 1500;  // milliseconds
 constexpr int kTicksToRest = 2;
 constexpr size_t kLongestHistory = 100;
 
+// A page that is fitted anew when its window changes has not been zoomed.
 bool HasSameZoom(const DocumentPlace& a, const DocumentPlace& b) {
-    return std::abs(a.zoom - b.zoom) <= 0.0005f;
+    return (a.fit && a.fit == b.fit) || std::abs(a.zoom - b.zoom) <= 0.0005f;
 }
 
 }  // namespace

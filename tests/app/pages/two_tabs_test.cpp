@@ -11,8 +11,6 @@ namespace {
 // and B's first page is its third. C.pdf is only on the disk.
 constexpr char kA[] = "A2 A3 A4 A5", kB[] = "B2 B3 B1 B4";
 
-constexpr char kFourSheets[] = "[595x842] [595x842] [595x842] [595x842]";
-
 struct Command {
     const char* name;
     std::vector<std::string> steps;  // DIR stands for the folder
@@ -89,7 +87,7 @@ const Command kCommands[] = {
       "press OK"},
      kA,
      kB,
-     {{"paper.pdf", kFourSheets}, {"paper-2.pdf", kFourSheets}}},
+     {{"paper.pdf", kA}, {"paper-2.pdf", kB}}},
 };
 
 class TwoTabs : public Paging, public testing::WithParamInterface<Command> {

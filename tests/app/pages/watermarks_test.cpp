@@ -51,7 +51,6 @@ TEST_F(Watermarks, AreKnownAfterASaveUntilTheTabIsClosed) {
     EXPECT_EQ(Pages(), "A1 A2");
     Run({"command f-edit-undo"});
     EXPECT_EQ(Pages(), "A1y A2");
-    Run({"command f-file-save"});
     CloseTab(0);
     OpenDocument(base::DecodeUtf8(Path("document.pdf")));
     Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});

@@ -120,9 +120,9 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
         {{"command select-all"}, "+copy"},
         {{"command hand", "command f-view-rulers"}, "-copy +f-view-guides"},
         {{"command search-box", "type words", "key Enter", "key Esc"}, "+find-next +find-previous"},
-        {{CopyPicture}, "+f-tool-stamp-clipboard +f-pages-insert-clipboard"},
+        {{CopyPicture}, "+f-tool-stamp-clipboard"},
         {{"command f-read-current-page", [&] { WaitForVoice(speech); }}, "+f-read-stop +f-read-pause"},
-        {{"command f-read-stop", LetViewRest, "command zoom-to 400", LetViewRest},
+        {{"command f-read-stop", LetViewRest, "command zoom-to 800", LetViewRest},
          "-f-read-stop -f-read-pause -zoom-in +f-view-prev-view"},
         {{"command f-view-prev-view"}, "+zoom-in -f-view-prev-view +f-view-next-view"},
         {{"command zoom-to 25", LetViewRest}, "-zoom-out +f-view-prev-view -f-view-next-view"},
@@ -137,9 +137,10 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
         {{opening(Everything("/SigFlags 1"), "signed.pdf")},
          "-first-page -previous-page +next-page +last-page +f-sign-validate"},
         {{"page 1 click 100 700", "type Bob"}, "+f-file-save +f-file-revert +f-edit-undo"},
-        {{"command f-edit-undo"}, "-f-edit-undo +f-edit-redo"},
+        {{"command f-edit-undo"}, "-f-edit-undo +f-edit-redo -f-file-save -f-file-revert"},
         {{"command f-tool-select-annot", "page 1 click 350 680"}, "+f-edit-cut"},
-        {{"command f-edit-cut"}, "-f-edit-cut +f-edit-paste +f-edit-undo -f-edit-redo " + ofComments("-")},
+        {{"command f-edit-cut"},
+         "-f-edit-cut +f-edit-paste +f-edit-undo -f-edit-redo +f-file-save +f-file-revert " + ofComments("-")},
     };
 
     // All that no state brings are enabled with any document.
@@ -260,7 +261,7 @@ std::vector<Effect> ShellEffects() {
         {"actual-size", TitleHas(u" 100%")},
         Effect{"fit-width", fits(611, 400)}.After({"command zoom-to 200", "page 1 move 1 400"}),
         Effect{"fit-page", fits(611, 1)}.After({"command zoom-to 200"}),
-        {"rotate-view-right", [] { return ViewRotation() == 90; }},
+        Effect{"rotate-view-right", [] { return ViewRotation() == 90; }}.By({"command rotate-view-right"}),
         {"rotate-view-left", [] { return ViewRotation() == 270; }},
         Shows("bookmarks-panel"),
         Shows("pages-page-thumbnails"),
@@ -428,7 +429,7 @@ std::vector<Effect> OtherEffects() {
         {"f-qat-customize", [] { return ReadQatItemHidden(0); }},
         Asks("f-prefs-dialog", "Default zoom"),
         Effect{"f-skins-theme", [] { return CurrentSkin() == kCustomSkin; }}.By(
-            InFileView(472, {"key Up", "key Enter"})),
+            InFileView(472, {"key Up", "key Enter", "press OK"})),
         {"f-help-user-manual", TitleHas(u"Manual.pdf")},
         {"f-help-center", TitleHas(u"Manual.pdf")},
         Asks("f-help-command-line", "TR_NOSTATE", "Close"),

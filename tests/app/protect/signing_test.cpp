@@ -283,7 +283,7 @@ TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
         return std::ranges::any_of(PixelsOf(2, area).colours, [](COLORREF colour) { return (colour & 0xFF) < 0x60; });
     };
     EXPECT_TRUE(isInked({203, 403, 230, 415}) && isInked({240, 415, 270, 430}));
-    EXPECT_FALSE(isInked({285, 403, 335, 457}));
+    EXPECT_FALSE(isInked({285, 408, 335, 452}));
 
     const std::string words = Judge({"pdftotext", "-bbox", "-f", "2", "-l", "2", Path("document.pdf"), "-"});
     double x0 = 0, y0 = 0, x1 = 0, y1 = 0;

@@ -286,7 +286,8 @@ TEST(Window, HasItsSizeAgainAfterAScaleThatWasTooLargeForTheScreen) {
 }
 
 TEST(Window, HearsOfANewResolution) {
-    TestWindow window;
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr,
+                      {0, 0, 300, 200});  // the screen has room for twice that
     RECT before;
     GetWindowRect(window.window, &before);
     const int bar = GetSystemMetrics(SM_CXVSCROLL);
