@@ -11,7 +11,7 @@ namespace {
 constexpr Palette kLight = {0xFAFAFA, 0x1C1A1A, 0x7F7777, 0xFEE9ED, 0xFED6DD, 0xE6E2E2, 0xD4CECE, 0x595652};
 constexpr Palette kDark = {0x242020, 0xF0ECEC, 0x988E8E, 0x54343A, 0x6E404A, 0x3A3434, 0x484040, 0x141212};
 
-constexpr double kLeastLuminance = 0.12;
+constexpr double kLeastLuminance = 0.12, kLeastOnWhite = 2.5;  // of a colour of the user's own
 constexpr double kLegible = 4.5, kLively = 7;  // contrasts: of text, and of pictures that must not look disabled
 
 struct Theme {
@@ -149,7 +149,12 @@ void SetCustomSkinColor(COLORREF colour) {
     for (int step = 1; step <= 18 && Luminance(light) < kLeastLuminance; ++step) {
         light = Mix(colour, RGB(255, 255, 255), 0.05 * step);
     }
-    Current().skins[kCustomSkin] = light;
+    // White letters stand on it, and its own letters on white.
+    COLORREF shown = light;
+    for (int step = 1; step <= 18 && Contrast(RGB(255, 255, 255), shown) < kLeastOnWhite; ++step) {
+        shown = Mix(light, 0, 0.05 * step);
+    }
+    Current().skins[kCustomSkin] = shown;
     if (Current().skin == kCustomSkin) Rebuild(Current());
 }
 

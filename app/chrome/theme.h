@@ -24,7 +24,7 @@ constexpr int32_t kSkinCount = 11, kCustomSkin = 10;
 COLORREF SkinColor(int32_t skin);
 int32_t CurrentSkin();
 void SetSkin(int32_t skin);
-void SetCustomSkinColor(COLORREF colour);  // lightened where it would be too dark to tell from text
+void SetCustomSkinColor(COLORREF colour);  // changed where it is too dark to tell from text, or too light for white
 
 // What the chrome itself paints with.
 struct ChromeColours {

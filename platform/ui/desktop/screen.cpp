@@ -6,6 +6,8 @@
 #include <QScreen>
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "platform/ui/windows/window_object.h"
 
@@ -19,6 +21,13 @@ int DesktopDpi() {
     return std::max(48, static_cast<int>(std::lround(QApplication::primaryScreen()->logicalDotsPerInch())));
 }
 
+// A window that was too large for the screen after a change: the next one begins with what it should have been, unless
+// the user has placed it since.
+struct FittedWindow {
+    RECT wished, shown;
+};
+std::map<HWND, FittedWindow> fittedWindows;
+
 void ResolutionChanged() {
     const int dpi = ScreenDpi(), before = std::exchange(knownDpi, dpi);
     if (dpi == before) return;
@@ -26,15 +35,20 @@ void ResolutionChanged() {
     const std::vector<Window*> windows = TopLevelWindows();
     std::vector<HWND> handles;
     for (Window* window : windows) handles.push_back(window->handle);
+    const std::map<HWND, FittedWindow> fitted = std::exchange(fittedWindows, {});
     for (HWND handle : handles) {
         Window* window = Find(handle);
         if (!window) continue;
         RECT suggested;
         GetWindowRect(handle, &suggested);
         if (!(window->widget->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
+            const auto known = fitted.find(handle);
+            if (known != fitted.end() && EqualRect(&suggested, &known->second.shown)) suggested = known->second.wished;
             suggested.right = suggested.left + MulDiv(suggested.right - suggested.left, dpi, before);
             suggested.bottom = suggested.top + MulDiv(suggested.bottom - suggested.top, dpi, before);
+            const RECT wished = suggested;
             FitIntoWorkArea(&suggested);
+            if (!EqualRect(&wished, &suggested)) fittedWindows[handle] = {wished, suggested};
         }
         Send(window, WM_DPICHANGED, MAKEWPARAM(dpi, dpi), reinterpret_cast<LPARAM>(&suggested));
     }

@@ -95,8 +95,10 @@ TEST(Theme, KeepsTheGivenPalettesAndTintsWithTheSkin) {
     EXPECT_EQ(CurrentSkin(), 0);
     SetCustomSkinColor(0);
     EXPECT_NE(SkinColor(kCustomSkin), 0u);  // black would not stand out from text
-    SetCustomSkinColor(RGB(0, 200, 255));
-    EXPECT_EQ(SkinColor(kCustomSkin), RGB(0, 200, 255));
+    SetCustomSkinColor(RGB(255, 255, 192));
+    EXPECT_LT(GetGValue(SkinColor(kCustomSkin)), 180);  // white letters stand on it
+    SetCustomSkinColor(RGB(0, 160, 255));
+    EXPECT_EQ(SkinColor(kCustomSkin), RGB(0, 160, 255));
     SetDarkMode(true);
     EXPECT_EQ(BasePalette().background, 0x242020u);
     SetDarkMode(false);

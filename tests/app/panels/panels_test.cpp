@@ -1,6 +1,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <regex>
+
 #include "app/chrome/sidebar.h"
 #include "app/shell/attachments.h"
 #include "app/shell/package.h"
@@ -57,12 +59,6 @@ class Panels : public ReaderTest {
             }
         }
         return base::EncodeUtf8(rows);
-    }
-
-    // With the values whole that go on in the rows below.
-    static std::string Joined(std::string rows) {
-        for (size_t at = 0; (at = rows.find(";|", at)) != rows.npos;) rows.replace(at, 2, " ");
-        return rows;
     }
 
     static void Choose(WPARAM row) {
@@ -240,13 +236,14 @@ TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Run({"command 141"});
     const std::u16string signer = u"Ann whose name is by far too long for one row of a panel beside the pages";
     panels::RememberSignatureValidation(ActivePath(), u"1 valid.", {{u"A", u"Valid", signer, {}, {}, {}}});
-    const std::string rows = Rows();
-    EXPECT_TRUE(rows.starts_with("Signatures|1 valid.;A|Valid;    Signer|Ann whose")) << rows;
-    EXPECT_NE(rows.find(";|"), std::string::npos) << rows;
-    EXPECT_NE(Joined(rows).find("Signer|" + base::EncodeUtf8(signer) + ";"), std::string::npos) << rows;
+    // A value that is wider than the panel goes on in the next rows.
+    const auto rowsInOne = [] { return std::regex_replace(Rows(), std::regex(";\\|"), " "); };
+    EXPECT_NE(Rows(), rowsInOne());
+    EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid.;A|Valid;    Signer|" + base::EncodeUtf8(signer)))
+        << Rows();
     Write("document.pdf", ThreePages() + "\n");
     Run({"command 141", "command 141"});
-    EXPECT_EQ(Joined(Rows()), "Signatures|This document is not signed.;");
+    EXPECT_EQ(rowsInOne(), "Signatures|This document is not signed.;");
 }
 
 // The opened chapter, the chosen section and the panel itself, after a change that is saved.

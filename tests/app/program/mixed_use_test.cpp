@@ -55,9 +55,11 @@ TEST_F(Modes, OnlyTheOneChosenLastHasTheMouse) {
         for (const std::string& second : modes) {
             if (first == second) continue;
             Run({"command hand", "command " + first, "command " + second});
-            EXPECT_TRUE(!isOn(first) && isOn(second)) << first << ", then " << second;
+            EXPECT_TRUE(!isOn(first) && isOn(second) && !isOn("hand")) << first << ", then " << second;
         }
     }
+    Run({"command hand"});
+    EXPECT_TRUE(isOn("hand"));
 }
 
 }  // namespace

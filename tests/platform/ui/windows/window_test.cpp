@@ -258,6 +258,33 @@ TEST(Messages, SubclassesNewestFirstUntilTheEnd) {
     EXPECT_EQ(calls, "ca") << "WM_NCDESTROY reaches them";
 }
 
+TEST(Window, HasItsSizeAgainAfterAScaleThatWasTooLargeForTheScreen) {
+    TestWindow window;
+    const auto place = [&] {
+        RECT rect;
+        GetWindowRect(window.window, &rect);
+        return rect;
+    };
+    window.on[WM_DPICHANGED] = [&](WPARAM, LPARAM suggested) {
+        const RECT& to = *reinterpret_cast<RECT*>(suggested);
+        SetWindowPos(window.window, nullptr, to.left, to.top, to.right - to.left, to.bottom - to.top, SWP_NOZORDER);
+        return 0;
+    };
+    SetWindowPos(window.window, nullptr, 20, 30, 600, 500, SWP_NOZORDER);
+    const RECT before = place();
+    for (const bool moved : {false, true}) {
+        SetDpi(192);
+        const RECT fitted = place();
+        EXPECT_LT(fitted.right - fitted.left, 1200);
+        if (moved) SetWindowPos(window.window, nullptr, 0, 0, 400, 300, SWP_NOZORDER);
+        SetDpi(0);
+        const RECT after = place();
+        EXPECT_EQ(after.right - after.left, moved ? 200 : before.right - before.left);
+        EXPECT_EQ(after.bottom - after.top, moved ? 150 : before.bottom - before.top);
+    }
+    window.on.clear();
+}
+
 TEST(Window, HearsOfANewResolution) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr,
                       {0, 0, 300, 200});  // the screen has room for twice that
