@@ -118,7 +118,8 @@ class LineMover {
     }
 
     static bool IsNewText(const StringEdit& edit) {
-        return std::ranges::any_of(edit.codes, [](const CodePiece& piece) { return !piece.bytes.empty() || piece.number != 0; });
+        return std::ranges::any_of(edit.codes,
+                                   [](const CodePiece& piece) { return !piece.bytes.empty() || piece.number != 0; });
     }
 
     // On the page
