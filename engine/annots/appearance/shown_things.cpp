@@ -204,7 +204,7 @@ IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, c
     if (!shown || !shown->fontObject || IsFontAtHand(shown->font)) return nullptr;
     const IPtr<IPdfObj> font = NewPdfRef(shown->fontObject, 0);
     const std::u16string text = AnnotTextEntry(source, annotation, "Contents");
-    return AppearanceText::Serves(*LoadedFont(cache, source, font), text) ? font : nullptr;
+    return AppearanceText::Serves(*LoadedFont(cache, source, source.Resolve(font)), text) ? font : nullptr;
 }
 
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
