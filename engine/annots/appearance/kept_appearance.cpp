@@ -109,10 +109,11 @@ void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old) {
     const bool isPicture = HasOwnPicture(doc, annot);
     // The old opacity may be drawn into another program's picture.
     const bool isFaded = old < 1 && form == NormalAppearance(table, annot.dict) && HasTranslucentState(table, form);
-    // Its text keeps its fonts and its lines.
-    const bool keepsText =
-        form && AnnotType(doc, annot) == kTypeFreeText && !HasGeneratedAppearance(table, annot.dict) && !isFaded;
-    if (!isPicture && !keepsText && Regenerate(doc, annot, RectFit::Grow)) return;
+    // Text keeps its fonts and its lines, and an icon its look.
+    const TAnnotType type = AnnotType(doc, annot);
+    const bool isOfItsOwn = type == kTypeFreeText || type == kTypeText || type == kTypeFileAttachment;
+    const bool isKept = form && isOfItsOwn && !HasGeneratedAppearance(table, annot.dict) && !isFaded;
+    if (!isPicture && !isKept && Regenerate(doc, annot, RectFit::Grow)) return;
     const std::optional<Rect> box = BoxOfForm(table, form);
     if (!box) return;
     const double opacity = AnnotOpacity(table, annot.dict) / (isFaded && isPicture && old > 0 ? old : 1);
