@@ -179,6 +179,13 @@ Matrix Rotation(double degrees) {
     return {c, s, -s, c, 0, 0};
 }
 
+Matrix Mapping(const Rect& from, const Rect& to) {
+    return Matrix::Translate(-from.x0, -from.y0) *
+           Matrix::Scale(from.Width() > 0 ? to.Width() / from.Width() : 1,
+                         from.Height() > 0 ? to.Height() / from.Height() : 1) *
+           Matrix::Translate(to.x0, to.y0);
+}
+
 int32_t ColorEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key) {
     return PackedColor(source.Numbers(source.ResolveKey(dict, key))).value_or(kNoColor);
 }

@@ -40,7 +40,8 @@ Rect Grown(const Rect& rect, double margin);
 // Without the noise in the last digits of a calculation and of single precision, which would fill the file.
 Rect Rounded(const Rect& rect);
 bool IsFinite(const Rect& rect);
-Matrix Rotation(double degrees);  // counter-clockwise, and exact for quarters
+Matrix Rotation(double degrees);                   // counter-clockwise, and exact for quarters
+Matrix Mapping(const Rect& from, const Rect& to);  // a side of no length is not stretched
 
 int32_t ColorEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key);  // kNoColor without one
 void SetColorEntry(const IPtr<IPdfDict>& dict, const char* key, int32_t color);

@@ -62,14 +62,6 @@ void SetLinkBorder(const Change& change, double width) {
     change.dict->Set("Border", border);
 }
 
-// A side of no length is not stretched.
-Matrix Mapping(const Rect& from, const Rect& to) {
-    return Matrix::Translate(-from.x0, -from.y0) *
-           Matrix::Scale(from.Width() > 0 ? to.Width() / from.Width() : 1,
-                         from.Height() > 0 ? to.Height() / from.Height() : 1) *
-           Matrix::Translate(to.x0, to.y0);
-}
-
 // Callers keep rectangles in single precision.
 bool HaveOneSize(const Rect& a, const Rect& b) {
     constexpr double kTolerance = 0.01;
@@ -131,15 +123,18 @@ bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<c
     const Change change(doc, handle, {kTypeInk});
     if (!change || points.size() == 1) return false;
     const IPtr<IPdfArray> old = change.table.ResolveKeyArray(change.dict, "InkList"), strokes = NewPdfArray();
+    std::vector<std::vector<Point>> oldPoints;
     const uint32_t count = old ? static_cast<uint32_t>(old->Size()) : 0;
     const uint32_t place = stroke == kNewStroke ? count : static_cast<uint32_t>(stroke);
     if (stroke == kNewStroke ? points.empty() : place >= count) return false;
     for (uint32_t i = 0; i < std::max(count, place + 1); ++i) {
         if (i != place) strokes->Append(old->Get(i));
         if (i == place && !points.empty()) strokes->Append(MakePointArray(points));
+        if (points.empty()) oldPoints.push_back(PointsOf(change.table, old->Get(i)));
     }
     if (!strokes->Size()) return false;
     change.dict->Set("InkList", strokes);
+    if (points.empty() && TakeDrawnStroke(doc, *change.annot, oldPoints, place)) return change.Done();
     return change.DoneWithNewLook();
 }
 

@@ -14,6 +14,7 @@
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
 #include "engine/generate/text_pieces.h"
+#include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -218,7 +219,7 @@ AppearanceText::AppearanceText(const TextFonts& fonts, const std::string& font, 
     std::shared_ptr<const PageFont> own;
     if (dict) own = fonts.cache ? LoadedFont(*fonts.cache, fonts.source, dict) : PageFont::Load(fonts.source, dict);
     // Letters that join or run from right to left need the rules in a whole font program.
-    const bool isPlain = !HasRightToLeft(text), mustEmbed = fonts.doc && fonts.doc->conformance->ConformanceLevel >= 0;
+    const bool isPlain = !NeedsFontRules(text), mustEmbed = fonts.doc && fonts.doc->conformance->ConformanceLevel >= 0;
     const bool mayUseOwn = own && ShowsEverywhere(*own) && (own->Description().program || !mustEmbed);
     if (isPlain && mayUseOwn && TryFont(object, *own, text)) return;
 
@@ -235,6 +236,16 @@ AppearanceText AppearanceText::InStyle(const TextFonts& fonts, const std::string
                                        bool bold, bool italic) {
     if (!bold && !italic) return AppearanceText(fonts, font, text);
     Face face = NearestFace(font);
+    if (const IPtr<IPdfObj> ofForm = face.isExact ? nullptr : FormFont(fonts, font, {})) {
+        AppearanceText result(fonts, font, text);
+        if (result.font_ == ofForm && !base::FindSystemFont(font, bold, italic, true)) {
+            const Face own = NearestFace(PageFont::Load(fonts.source, fonts.source.ResolveDict(ofForm))->BaseName());
+            result.strokesBold_ = bold;
+            result.madeUp_.bold = bold && !own.bold;
+            result.madeUp_.italic = italic && !own.italic;
+            return result;
+        }
+    }
     face.bold |= bold;
     face.italic |= italic;
     AppearanceText result(fonts, face.StandardName(), text);
@@ -257,23 +268,33 @@ TTavroPdfDoc& AppearanceText::FontDocument() {
     return doc;
 }
 
-bool AppearanceText::TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text) {
-    std::unordered_map<char32_t, Code> codes;
+std::optional<AppearanceText::Codes> AppearanceText::CodesIn(const PageFont& font, std::u16string_view text) {
+    Codes codes;
     for (const char32_t character : DifferentCharacters(text)) {
         std::u16string units;
         base::AppendCodePoint(units, character);
         Code& code = codes[character];
         std::vector<TextCode> decoded;
-        if (!font.Encode(units, code.bytes)) return false;
+        if (!font.Encode(units, code.bytes)) return {};
         font.DecodeGlyphs(code.bytes, decoded);
         // A subset may have kept a character's code, and neither its glyph nor its width.
-        if (decoded.size() != 1 || decoded[0].width <= 0) return false;
-        if (font.Description().program && (decoded[0].glyph == 0 || decoded[0].glyph == kNoGlyph)) return false;
+        if (decoded.size() != 1 || decoded[0].width <= 0) return {};
+        if (font.Description().program && (decoded[0].glyph == 0 || decoded[0].glyph == kNoGlyph)) return {};
         code.width = decoded[0].width;
     }
-    codes_ = std::move(codes);
+    return codes;
+}
+
+bool AppearanceText::TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text) {
+    std::optional<Codes> codes = CodesIn(font, text);
+    if (!codes) return false;
+    codes_ = std::move(*codes);
     font_ = object;
     return true;
+}
+
+bool AppearanceText::Serves(const PageFont& font, std::u16string_view text) {
+    return font.Description().program && ShowsEverywhere(font) && !NeedsFontRules(text) && CodesIn(font, text);
 }
 
 bool AppearanceText::TryStandardFont(const std::string& baseFont, std::u16string_view text) {
@@ -317,14 +338,23 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
     if (line.empty() || !(size > 0)) return;
     const std::string afterBlank =
         wordSpacing == 0 ? "" : "> " + FormatRealDecimals(-1000 * wordSpacing / size, 2) + " <";
-    const auto show = [&](const std::string& name, const IPtr<IPdfObj>& font, const std::string& hex) {
+    const auto setFont = [&](const std::string& name, const IPtr<IPdfObj>& font) {
         shownFonts_->Set(name, font);
         content.text += "/" + name + " ";
         content({size}, "Tf");
-        content.text += "[<" + hex + ">] TJ\n";
+    };
+    bool wasMadeUp = false;
+    const auto makeUp = [&](const MadeUpStyle& style, double at) {
+        const bool isMadeUp = style.italic || (style.bold && strokesBold_);
+        if (isMadeUp || wasMadeUp) {
+            content({1, 0, style.italic ? MadeUpStyle::kLean : 0, 1, at, y}, "Tm");
+            if (strokesBold_) content({style.bold ? 2.0 : 0.0}, "Tr")({size * MadeUpStyle::kBoldWidth}, "w");
+        }
+        wasMadeUp = isMadeUp;
     };
     content({}, "BT")({x, y}, "Td");
     if (font_) {
+        makeUp(madeUp_, x);
         const std::u16string visual = InVisualOrder(line);
         std::string hex;
         for (size_t place = 0; place < visual.size();) {
@@ -332,22 +362,16 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
             for (const char byte : CodeOf(character).bytes) AppendHex(hex, static_cast<uint8_t>(byte), 2);
             if (character == U' ') hex += afterBlank;
         }
-        show(name_, font_, hex);
+        setFont(name_, font_);
+        content.text += "[<" + hex + ">] TJ\n";
     } else {
         TTavroPdfDoc& doc = FontDocument();
         double at = x;
-        bool wasMadeUp = false;
         for (const TextPiece& piece : CutIntoPieces(doc, line, documentFont_)) {
             FontObject(doc, piece.font);
             MarkGlyphsUsed(doc, piece);
             const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(piece.font)];
-            const MadeUpStyle style(record.fontName);
-            const bool isMadeUp = style.italic || (style.bold && strokesBold_);
-            if (isMadeUp || wasMadeUp) {
-                content({1, 0, style.italic ? MadeUpStyle::kLean : 0, 1, at, y}, "Tm");
-                if (strokesBold_) content({style.bold ? 2.0 : 0.0}, "Tr")({size * MadeUpStyle::kBoldWidth}, "w");
-            }
-            wasMadeUp = isMadeUp;
+            makeUp(MadeUpStyle(record.fontName), at);
             std::string hex;
             double spacing = 0;
             for (const TextPiece::Glyph& glyph : piece.glyphs) {
@@ -358,10 +382,11 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
             at += horizontalScale_ * (piece.Width(size) + spacing);
             const IPtr<IPdfObj> font =
                 fonts_.doc ? NewPdfRef(record.object, 0) : LooseFont(FontsToLookAt(), record.object);
-            show("F" + std::to_string(record.id), font, hex);
+            setFont("F" + std::to_string(record.id), font);
+            content.text += piece.composed.empty() ? "[<" + hex + ">] TJ\n" : ShowComposed(piece, size, wordSpacing);
         }
-        if (wasMadeUp && strokesBold_) content({0}, "Tr");
     }
+    if (wasMadeUp && strokesBold_) content({0}, "Tr");
     content({}, "ET");
 }
 

@@ -3,12 +3,14 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/generate/document_fonts.h"
 #include "engine/generate/line_breaking.h"
 
 namespace tavro {
@@ -61,6 +63,8 @@ class AppearanceText {
     // colours.
     static AppearanceText InStyle(const TextFonts& fonts, const std::string& font, std::u16string_view text, bool bold,
                                   bool italic);
+    // Whether a font of the file can show a text by itself.
+    static bool Serves(const PageFont& font, std::u16string_view text);
 
     double Width(std::u16string_view line, double size);
     std::vector<TextLine> Wrap(std::u16string_view text, double size, double width, size_t mostLines = SIZE_MAX);
@@ -79,6 +83,8 @@ class AppearanceText {
         std::string bytes;
         double width = 0;
     };
+    using Codes = std::unordered_map<char32_t, Code>;
+    static std::optional<Codes> CodesIn(const PageFont& font, std::u16string_view text);  // nothing when one is missing
     bool TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text);
     bool TryStandardFont(const std::string& baseFont, std::u16string_view text);
     const Code& CodeOf(char32_t character) const;
@@ -91,7 +97,8 @@ class AppearanceText {
     std::string name_;        // of the one font among the resources
     // Either one font dictionary with a code for every character, or the first choice among the fonts with programs.
     IPtr<IPdfObj> font_;
-    std::unordered_map<char32_t, Code> codes_;
+    Codes codes_;
+    MadeUpStyle madeUp_;  // of `font_`
     int32_t documentFont_ = -1;
     std::unordered_map<std::u16string, double> wordWidths_;
     double charSpacing_ = 0, horizontalScale_ = 1;

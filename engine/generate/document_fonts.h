@@ -54,6 +54,7 @@ int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font);
 // leaning them.
 struct MadeUpStyle {
     bool bold = false, italic = false;
+    MadeUpStyle() = default;
     explicit MadeUpStyle(const std::string& fontName);
 
     static constexpr double kLean = 0.2126, kBoldWidth = 1 / 30.0;  // parts of the size

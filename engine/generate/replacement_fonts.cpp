@@ -23,6 +23,13 @@ std::string UseGlyphs(TTavroPdfDoc& doc, const TextPiece& piece) {
     return bytes;
 }
 
+// Its codes are shown without what moves the glyphs of composed text.
+double ShownWidth(const TextPiece& piece) {
+    double width = 0;
+    for (const TextPiece::Glyph& glyph : piece.glyphs) width += glyph.width;
+    return piece.composed.empty() ? piece.Width(1) : width;
+}
+
 // -1 when none of the families is there.
 int32_t MostAlike(TTavroPdfDoc& doc, std::span<const std::string> families, const PageFont& like) {
     const FontFamilyStyle& style = like.Description().substituteStyle;
@@ -66,7 +73,7 @@ bool EncodeInOtherFont(TTavroPdfDoc& doc, TTavroPdfPage& page, std::span<const s
     if (std::ranges::any_of(pieces, LacksGlyph)) return false;
     for (const TextPiece& piece : pieces) {
         std::string alias = ResourceName(doc, page, "Font", "F", FontObject(doc, piece.font));
-        codes.push_back({.bytes = UseGlyphs(doc, piece), .fontAlias = std::move(alias), .width = piece.Width(1)});
+        codes.push_back({.bytes = UseGlyphs(doc, piece), .fontAlias = std::move(alias), .width = ShownWidth(piece)});
     }
     return true;
 }

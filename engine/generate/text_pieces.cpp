@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
+#include <span>
 #include <unordered_map>
 
+#include "engine/cos/number_format.h"
 #include "engine/document/records/font_records.h"
 #include "engine/fonts/cmap/to_unicode.h"
 #include "engine/fonts/encoding/glyph_encodings.h"
@@ -14,6 +17,7 @@
 #include "engine/generate/document_fonts.h"
 #include "platform/base/byte_order.h"
 #include "platform/base/text.h"
+#include "platform/base/text_shaping.h"
 
 namespace tavro {
 namespace {
@@ -135,7 +139,45 @@ std::vector<TextPiece::Glyph> ByteGlyphs(const ByteFont& font, std::u16string_vi
     return glyphs;
 }
 
-std::vector<TextPiece::Glyph> ProgramGlyphs(const TrueTypeFontInfo& program, std::u16string_view text, bool vertical) {
+// Gives each glyph the character that it stands for by itself, and the first of the others what is left.
+void ShareText(const TrueTypeFontInfo& program, std::u16string_view text, std::span<RunGlyph> glyphs) {
+    std::u16string left;
+    for (size_t start = 0, end = 0; end < text.size(); start = end) {
+        const uint16_t plain = program.GlyphForCharacter(base::NextCodePoint(text, end));
+        const auto own = std::ranges::find_if(
+            glyphs, [&](const RunGlyph& each) { return each.glyph == plain && each.text.empty(); });
+        (own == glyphs.end() ? left : own->text) += text.substr(start, end - start);
+    }
+    const auto first = std::ranges::find_if(glyphs, [](const RunGlyph& each) { return each.text.empty(); });
+    (first == glyphs.end() ? glyphs.front() : *first).text += left;
+}
+
+std::vector<TextPiece::Glyph> ComposedGlyphs(const TrueTypeFontInfo& program, std::u16string_view text) {
+    const std::vector<base::ComposedGlyph> composed = base::ComposeText(program.fontData, text);
+    GlyphRun run;
+    for (const base::ComposedGlyph& each : composed) run.push_back({each.glyph, 0, {}});
+    for (size_t first = 0, next = 0; first < composed.size(); first = next) {
+        while (next < composed.size() && composed[next].start == composed[first].start) ++next;
+        const size_t start = composed[first].start, end = next < composed.size() ? composed[next].start : text.size();
+        ShareText(program, text.substr(start, end - start), std::span(run).subspan(first, next - first));
+    }
+    std::vector<TextPiece::Glyph> glyphs;
+    const double em = program.unitsPerEm;
+    for (size_t i = 0; i < composed.size(); ++i) {
+        if (composed[i].glyph == 0) run[i].text = u"\uFFFD";
+        const base::ComposedGlyph& each = composed[i];
+        glyphs.push_back({program.CidOfGlyph(each.glyph),
+                          each.advance / em,
+                          std::move(run[i].text),
+                          {},
+                          each.x / em,
+                          each.y / em,
+                          program.AdvanceForGlyph(each.glyph) / em});
+    }
+    return glyphs;
+}
+
+std::vector<TextPiece::Glyph> PlainGlyphs(const TrueTypeFontInfo& program, std::u16string_view text, bool vertical) {
     GlyphRun run;
     if (std::any_of(text.begin(), text.end(), IsArabicCodePoint)) run = ApplyArabicShaping(program, text);
     if (run.empty()) run = UnshapedRun(program, text);
@@ -146,9 +188,25 @@ std::vector<TextPiece::Glyph> ProgramGlyphs(const TrueTypeFontInfo& program, std
         if (each.glyph == 0) each.text = u"\uFFFD";
         const double units = vertical ? program.AdvanceOrEm(each.glyph) : program.AdvanceForGlyph(each.glyph);
         const double advance = units / program.unitsPerEm;
-        glyphs.push_back({program.CidOfGlyph(each.glyph), advance, std::move(each.text)});
+        glyphs.push_back({program.CidOfGlyph(each.glyph), advance, std::move(each.text), {}, 0, 0, advance});
     }
     return glyphs;
+}
+
+TextPiece ProgramPiece(int32_t font, const TrueTypeFontInfo& program, std::u16string_view text, bool vertical) {
+    TextPiece piece{font, {}};
+    for (std::u16string_view rest = text; !rest.empty();) {
+        const size_t composed = vertical ? 0 : base::ComposedPart(rest);
+        size_t end = composed;
+        while (!composed && end < rest.size() && (vertical || !base::ComposedPart(rest.substr(end))))
+            base::NextCodePoint(rest, end);
+        const std::u16string_view part = rest.substr(0, end);
+        std::ranges::move(composed ? ComposedGlyphs(program, part) : PlainGlyphs(program, part, vertical),
+                          std::back_inserter(piece.glyphs));
+        if (composed) piece.composed = text;
+        rest.remove_prefix(end);
+    }
+    return piece;
 }
 
 // A standard font with other glyphs at some codes.
@@ -210,7 +268,7 @@ class Cutter {
                 const char32_t character = base::NextCodePoint(run.text, next);
                 if (!IsFormatCharacter(character) && FontFor(character, font) != chosen) break;
             }
-            TextPiece piece{chosen, GlyphsOf(chosen, std::u16string_view(run.text).substr(start, end - start))};
+            TextPiece piece = PieceOf(chosen, std::u16string_view(run.text).substr(start, end - start));
             if (run.rightToLeft) std::reverse(piece.glyphs.begin(), piece.glyphs.end());
             pieces.push_back(std::move(piece));
             start = end;
@@ -253,11 +311,12 @@ class Cutter {
         return FontCoveringChar(doc_, character, font);
     }
 
-    std::vector<TextPiece::Glyph> GlyphsOf(int32_t font, std::u16string_view text) {
+    TextPiece PieceOf(int32_t font, std::u16string_view text) {
         const FontRecord& record = Record(font);
-        if (CMapFontRecord* codes = CMapOf(font)) return CMapGlyphs(*doc_.fonts, *codes, text);
-        if (!record.HasProgram()) return ByteGlyphs(Bytes(font), text);
-        return ProgramGlyphs(doc_.fonts->programs[static_cast<size_t>(record.programIndex)], text, record.vertical);
+        if (CMapFontRecord* codes = CMapOf(font)) return {font, CMapGlyphs(*doc_.fonts, *codes, text)};
+        if (!record.HasProgram()) return {font, ByteGlyphs(Bytes(font), text)};
+        const TrueTypeFontInfo& program = doc_.fonts->programs[static_cast<size_t>(record.programIndex)];
+        return ProgramPiece(font, program, text, record.vertical);
     }
 
     TTavroPdfDoc& doc_;
@@ -297,6 +356,40 @@ std::vector<TextPiece> CutIntoPieces(TTavroPdfDoc& doc, std::u16string_view text
     Cutter cutter(doc);
     for (const DirectedRun& run : RunsInOrder(line)) cutter.Add(run, font);
     return std::move(cutter.result);
+}
+
+bool NeedsFontRules(std::u16string_view text) {
+    if (HasRightToLeft(text)) return true;
+    for (size_t at = 0; at < text.size();) {
+        const bool isComposed = base::ComposedPart(text.substr(at)) > 0;
+        const char32_t character = base::NextCodePoint(text, at);
+        if (isComposed) return base::FindSystemFontFor(character, {}, false, false).has_value();
+    }
+    return false;
+}
+
+std::string ShowComposed(const TextPiece& piece, double size, double wordSpacing) {
+    constexpr double kNothing = 5e-5;
+    std::string text = "/Span <</ActualText <FEFF";
+    for (const char16_t unit : piece.composed) AppendHex(text, unit, 4);
+    text += ">>> BDC\n[<";
+    double at = 0, place = 0, up = 0;  // where the next glyph would be drawn, and where it belongs
+    const auto moveTo = [&](double wanted) {
+        if (std::abs(wanted - at) > kNothing) text += "> " + FormatRealDecimals(1000 * (at - wanted), 2) + " <";
+        at = wanted;
+    };
+    for (const TextPiece::Glyph& glyph : piece.glyphs) {
+        if (glyph.y != up) text += ">] TJ " + FormatRealDecimals(glyph.y * size, 3) + " Ts [<";
+        up = glyph.y;
+        moveTo(place + glyph.x);
+        AppendHex(text, glyph.code, 4);
+        at += glyph.width;
+        place += glyph.advance + (glyph.text == u" " ? wordSpacing / size : 0);
+    }
+    moveTo(place);
+    text += ">] TJ\n";
+    if (up != 0) text += "0 Ts\n";
+    return text + "EMC\n";
 }
 
 double WidthOf(const std::vector<TextPiece>& pieces, double size) {

@@ -21,6 +21,10 @@ bool HasFont(const TTavroPdfDoc& doc) {
 
 // Word spacing counts for codes of one byte only: elsewhere the blanks are moved apart by hand.
 void ShowGlyphs(ContentStreamWriter& content, const TextPiece& piece, bool isProgram, double size) {
+    if (!piece.composed.empty()) {
+        content.text += ShowComposed(piece, size, content.state.wordSpacing);
+        return;
+    }
     content.text += "[<";
     for (const TextPiece::Glyph& glyph : piece.glyphs) {
         if (glyph.cmapCode.empty()) AppendHex(content.text, glyph.code, isProgram ? 4 : 2);

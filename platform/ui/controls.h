@@ -47,6 +47,7 @@ struct LINESPACING {
     double pitch = 0;     // the distance of the lines; 0: as the font has it
     double baseline = 0;  // of a line, below its top
     double letters = 0;   // the size of the letters
+    double above = 0;     // room over the first line, for accents
 };
 constexpr UINT EM_SETLINESPACING = 0x15F0;
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;

@@ -54,7 +54,8 @@ void PaintShapeOutline(const Painter& painter, const ShapeOutline& outline, cons
     if (style.showLabel && !outline.label.empty()) PaintLabel(painter, outline, toPixels, style);
 }
 
-void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels) {
+void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels,
+                         COLORREF colour) {
     const auto onPixel = [](PdfPt point) { return PdfPt{std::floor(point.x) + 0.5, std::floor(point.y) + 0.5}; };
     std::array<PdfPt, 4> frame = CornersOf(Grown(toPixels.Apply(outline.bounds), 2));
     std::ranges::transform(frame, frame.begin(), onPixel);
@@ -62,7 +63,7 @@ void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, co
     for (const PdfPt& handle : outline.handles) {
         const PdfPt at = onPixel(toPixels.Apply(handle));
         const VectorPath knob = EllipsePath(Grown(NormalizedBox(at, at), 4.5));
-        painter.Fill(knob, kHandleColor);
+        painter.Fill(knob, colour);
         painter.Stroke(knob, PenOf(kWhite));
     }
 }

@@ -6,8 +6,6 @@
 
 namespace rireriredor::tools {
 
-constexpr int32_t kHandleColor = 0xE96329;
-
 struct OutlinePaintStyle {
     int32_t color = 0, fillColor = kNoColor;
     double width = 1;  // points
@@ -21,6 +19,7 @@ struct OutlinePaintStyle {
 void PaintShapeOutline(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels,
                        const OutlinePaintStyle& style);
 // The dotted frame of a selected shape, and its handles.
-void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels);
+void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels,
+                         COLORREF colour);
 
 }  // namespace rireriredor::tools

@@ -45,9 +45,8 @@ CommentsPanel::CommentsPanel(PanelHost& host)
 }
 
 void CommentsPanel::RebuildRows() {
-    const std::span<const AnnotInfo> records = host_.Comments();
-    commentCount_ = records.size();
-    rows_ = BuildPanelRows(records, sortMode_);
+    rows_ = BuildPanelRows(host_.Comments(), sortMode_);
+    commentCount_ = std::ranges::count_if(rows_, [](const CommentsPanelRow& row) { return !row.IsHeader(); });
     Layout();
 }
 
@@ -125,9 +124,8 @@ void CommentsPanel::PaintSortBar(const Painter& painter) const {
         painter.Text(kSortNames[i], button, SmallFont(), isChosen ? CurrentChromeColours().accent : colours.text,
                      TextAlign::Centre);
     }
-    painter.Text(base::IntToWide(static_cast<int64_t>(commentCount_)),
-                 {buttons.back().right, 0, width - Scaled(kMargin), height}, SmallFont(), colours.secondaryText,
-                 TextAlign::Right);
+    painter.Text(base::IntToWide(commentCount_), {buttons.back().right, 0, width - Scaled(kMargin), height},
+                 SmallFont(), colours.secondaryText, TextAlign::Right);
 }
 
 void CommentsPanel::PaintHeader(const Painter& painter, size_t row) const {

@@ -66,7 +66,7 @@ class CommentsPanel : public ChildWindow {
     CommentSortMode sortMode_ = CommentSortMode::Page;
     std::vector<CommentsPanelRow> rows_;
     std::vector<int> tops_{0};  // of each row from the top of the list, and last the bottom of all
-    size_t commentCount_ = 0;
+    int64_t commentCount_ = 0;
     int32_t selected_ = kNoComment;
     int scrollPos_ = 0, wheelRemainder_ = 0;
 };

@@ -39,6 +39,13 @@ DWORD ControlStyle(const InPlaceEditor::Request& request) {
     }
 }
 
+// On the page the accents of the first line stand out of its box.
+int RoomForAccents(const InPlaceEditor::Font& font) {
+    constexpr double kTallestLetter = 1.2;
+    return std::max(
+        0, static_cast<int>(std::ceil(kTallestLetter * font.letterPixels - font.baselinePixels)) - font.margin);
+}
+
 }  // namespace
 
 struct InPlaceEditor::Events {
@@ -161,7 +168,8 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
     if (request_.kind == Kind::Lines) {
         SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
-        const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels};
+        const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels,
+                                  static_cast<double>(RoomForAccents(font))};
         SendMessageW(control_, EM_SETLINESPACING, 0, reinterpret_cast<LPARAM>(&spacing));
     }
     DeleteObject(old);
@@ -210,7 +218,8 @@ void InPlaceEditor::Grow() {
 }
 
 void InPlaceEditor::Place() const {
-    const RECT& box = request_.box;
+    RECT box = request_.box;
+    if (request_.kind == Kind::Lines) box.top -= RoomForAccents(request_.font);
     RECT shown = box;
     if (!IsRectEmpty(&request_.area)) IntersectRect(&shown, &box, &request_.area);
     MoveWindow(frame_, shown.left, shown.top, shown.right - shown.left, shown.bottom - shown.top, TRUE);

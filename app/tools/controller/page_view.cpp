@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/shell/package.h"
+#include "app/shell/services/reading_aids.h"
 
 namespace rireriredor::tools {
 
@@ -16,6 +17,18 @@ double UsualScaleOn(int32_t page) {
     const PdfRect bounds = ActivePage(page).bounds;
     const double longer = std::max(bounds.Width(), bounds.Height());
     return longer > kLongestPaper ? longer / kSheet : 1;
+}
+
+Created NewShapeOn(ToolKind kind, int32_t page) {
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    double& width = shape.style.*WidthFieldOf(kind);
+    const double scale = UsualScaleOn(page);
+    if (scale > 1 && width == ToolStyle().*WidthFieldOf(kind)) width = std::round(scale * width);
+    return shape;
+}
+
+COLORREF HandleColour() {
+    return reading_aids::ColourOnPage(0xE96329);
 }
 
 PdfPt PageView::ToPage(int x, int y) const {

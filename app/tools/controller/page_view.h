@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "app/annotwriters/records/shape.h"
 #include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
@@ -14,6 +15,8 @@ AnnotPage ActivePage(int32_t page);
 // How much larger than on a sheet of paper a text or a stamp begins on a plan, or on a scan that does not know its
 // resolution, where one could not read it otherwise. 1 up to the size of A3.
 double UsualScaleOn(int32_t page);
+// A shape in the current style. Unless its width was chosen, its line grows with the page too.
+Created NewShapeOn(ToolKind kind, int32_t page);
 
 struct PageView {
     int32_t page;
@@ -23,7 +26,11 @@ struct PageView {
     PdfPt ToPage(int x, int y) const;
     RECT ToView(const PdfRect& rect) const;  // whole pixels around it
 };
+
 std::optional<PageView> ViewOfPage(int32_t page);   // nothing when it is not laid out
 std::optional<PageView> ViewAtPoint(int x, int y);  // nothing beside the pages
+
+// Of what shows a selection. At night the pages are inverted with all that is painted over them.
+COLORREF HandleColour();
 
 }  // namespace rireriredor::tools

@@ -104,7 +104,7 @@ void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points) {
     ToolsLog("FinishInk page=%d points=%zu", page, points.size());
     if (points.size() < 2) return;
     if (kind == ToolKind::FsSignDraw) return AddSignatureStroke(page, points);
-    Created shape = NewShape(kind, page, CurrentToolStyle());
+    Created shape = NewShapeOn(kind, page);
     shape.points = points;
     Create(shape);
 }

@@ -65,7 +65,7 @@ void StyleSignature(ToolStyle& style) {
 }
 
 Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
-    Created shape = NewShape(kind, page, CurrentToolStyle());
+    Created shape = NewShapeOn(kind, page);
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
     shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
     // A size that was chosen is the size that is meant.

@@ -168,10 +168,11 @@ void PaintSelectedImage(const Painter& painter) {
     if (HasTextSelection()) selectedImage.reset();  // the press has become a drag
     const std::optional<PageView> view = selectedImage ? ViewOfPage(selectedImage->page) : std::nullopt;
     if (!view) return;
-    const Pen pen = PenOf(kHandleColor, 1.5);
+    const COLORREF colour = HandleColour();
+    const Pen pen = PenOf(static_cast<int32_t>(colour), 1.5);
     const std::array<PdfPt, 4> corners = CornersOf(view->toView.Apply(selectedImage->box));
     const VectorPath frame = PolylinePath(corners, true);
-    painter.Fill(frame, kHandleColor, kVeil);
+    painter.Fill(frame, colour, kVeil);
     painter.Stroke(frame, pen);
     for (const PdfPt& corner : corners) {
         const VectorPath square = PolylinePath(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);

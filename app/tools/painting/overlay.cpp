@@ -51,13 +51,13 @@ void PaintTextBoxHandles(const Painter& painter, const PageView& view, const Cre
     const std::array<PdfPt, 4> corners = TextBoxCorners(shape);
     PaintDotted(painter, view, corners, true, kTextFrame);
     for (const PdfPt& corner : corners)
-        painter.Fill(PolylinePath(CornersOf(SquareAround(PixelOf(view, corner), 9)), true), kHandleColor);
+        painter.Fill(PolylinePath(CornersOf(SquareAround(PixelOf(view, corner), 9)), true), HandleColour());
     const PdfPt knob = PixelOf(view, RotationHandlePoint(shape, view.Zoom()));
     const PdfPt edge = PixelOf(view, CentreOf(NormalizedBox(corners[2], corners[3])));
-    painter.Stroke(PolylinePath(std::array{edge, knob}, false), PenOf(kHandleColor));
+    painter.Stroke(PolylinePath(std::array{edge, knob}, false), PenOf(HandleColour()));
     const VectorPath disc = EllipsePath(SquareAround(knob, 10));
     painter.Fill(disc, kWhite);
-    painter.Stroke(disc, PenOf(kHandleColor));
+    painter.Stroke(disc, PenOf(HandleColour()));
 }
 
 void PaintSelected(const Painter& painter, const Created& selected) {
@@ -66,11 +66,11 @@ void PaintSelected(const Painter& painter, const Created& selected) {
     const Created& shape = AsShown(selected);
     if (shape.locked) {
         PaintDotted(painter, *view, CornersOf(Grown(ShapeOutlineOf(shape).bounds, 2 / view->Zoom())), true,
-                    kHandleColor);
+                    HandleColour());
     } else if (IsTextKind(shape.kind) && IsSelected(shape)) {
         if (!IsEditorOpen()) PaintTextBoxHandles(painter, *view, shape);
     } else {
-        PaintOutlineHandles(painter, ShapeOutlineOf(shape), view->toView);
+        PaintOutlineHandles(painter, ShapeOutlineOf(shape), view->toView, HandleColour());
     }
 }
 
@@ -87,7 +87,7 @@ void PaintOutlineOf(const Painter& painter, const PageView& view, const Created&
 }
 
 void PaintStroke(const Painter& painter, const PageView& view, ToolKind kind, std::span<const PdfPt> points) {
-    const AnnotStyle look = AnnotStyleOf(NewShape(kind, view.page, CurrentToolStyle()));
+    const AnnotStyle look = AnnotStyleOf(NewShapeOn(kind, view.page));
     painter.Stroke(PolylinePath(points, false, view.toView),
                    RoundPenOf(look.color, std::max(view.Zoom() * look.width, 1.0), look.opacity));
 }
@@ -120,7 +120,7 @@ void PaintGesture(const Painter& painter, const ToolController& tools) {
         return PaintOutlineOf(painter, *view, ShapeFromDrag(kind, view->page, start, end));
     if (kind == ToolKind::Callout) return PaintDotted(painter, *view, std::array{start, end}, false, kRubberBand);
     PaintDotted(painter, *view, CornersOf(NormalizedBox(start, end)), true,
-                gesture.marquee ? kHandleColor : kRubberBand);
+                gesture.marquee ? HandleColour() : kRubberBand);
 }
 
 }  // namespace

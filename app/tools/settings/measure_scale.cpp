@@ -42,7 +42,7 @@ void KeepScaleForDocument() {
 }
 
 Created NewMeasurable(ToolKind kind, int32_t page) {
-    Created shape = NewShape(kind, page, CurrentToolStyle());
+    Created shape = NewShapeOn(kind, page);
     shape.style.userUnit = ActivePage(page).userUnit;
     SetMeasureUnit(shape.style, shape.style.measureUnit, shape.style.scaleRatio);
     shape.style.measureLabelSize *= UsualScaleOn(page);

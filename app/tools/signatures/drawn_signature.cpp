@@ -38,7 +38,7 @@ void HoldSignature() {
 
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
     if (page != drawn.page) FinishSignature();
-    if (drawn.handles.empty()) drawn = NewShape(ToolKind::FsSignDraw, page, CurrentToolStyle());
+    if (drawn.handles.empty()) drawn = NewShapeOn(ToolKind::FsSignDraw, page);
     drawn.points.insert(drawn.points.end(), points.begin(), points.end());
     drawn.strokeSizes.push_back(points.size());
     if (drawn.handles.empty()) {

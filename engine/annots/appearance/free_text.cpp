@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "engine/annots/appearance/canvas.h"
 #include "engine/annots/appearance/free_text_layout.h"
 #include "engine/annots/free_text_entries.h"
@@ -54,6 +56,18 @@ void DrawFrame(AppearanceCanvas& canvas, const TFreeTextStyle& style, const Rect
     canvas.content({}, "Q");
 }
 
+// How far the tallest letters of a text stand out of a box whose first line begins at its top.
+double AccentsAbove(std::u16string_view text, double size) {
+    constexpr double kAscent = 0.8, kPadding = 2;
+    double tallest = 0;  // in parts of the size
+    for (const char16_t c : text) {
+        if (c < 0xC0) continue;
+        const bool hasSeveralMarks = (c >= 0x300 && c < 0x370) || (c >= 0x590 && c < 0x2000);
+        tallest = std::max(tallest, hasSeveralMarks ? 1.2 : 0.96);
+    }
+    return std::max((tallest - kAscent) * size - kPadding, 0.0);
+}
+
 }  // namespace
 
 void DrawFreeText(AppearanceCanvas& canvas) {
@@ -61,11 +75,13 @@ void DrawFreeText(AppearanceCanvas& canvas) {
     const TextFrame frame = ReadTextFrame(canvas.source, canvas.dict);
     const Rect box{0, 0, frame.width, frame.height};
     DrawCalloutLine(canvas, style);
+    const std::u16string text = AnnotTextEntry(canvas.source, canvas.dict, "Contents");
+    const Rect seen{0, 0, frame.width, frame.height + AccentsAbove(text, style.size)};
+    if (seen != box) canvas.Cover(frame.ToPage().Apply(seen));
     canvas.Transform(frame.ToPage());
     DrawFrame(canvas, style, box);
-    canvas.Rectangle(box);
+    canvas.Rectangle(seen);
     canvas.content({}, "W n");
-    const std::u16string text = AnnotTextEntry(canvas.source, canvas.dict, "Contents");
     canvas.resources = FreeTextSetter(canvas.fonts, text, style).Show(canvas.content, frame.width, frame.height);
 }
 

@@ -42,7 +42,8 @@ FreeTextSetter::FreeTextSetter(const TextFonts& fonts, std::u16string_view text,
     font_.SetLetterSpacing(style.charSpacing, scale_);
     if (style.list == kListNone) return;
     constexpr double kMarkerGap = 0.3;
-    const auto paragraphs = std::ranges::count(text, u'\n') + std::ranges::count(text, u'\r') + 1;
+    const size_t paragraphs =
+        BreakIntoLines(std::u16string(text) + u'.', INFINITY, [](std::u16string_view) { return 0.0; }).size();
     const std::u16string widest = style.list == kListNumbers ? base::DecodeUtf8(std::to_string(paragraphs) + ".") : u"";
     markerRoom_ = std::max(kMarkerWidth * size_, Width(widest) + kMarkerGap * size_);
 }

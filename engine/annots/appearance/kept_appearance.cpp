@@ -2,6 +2,7 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
+#include "engine/annots/appearance/drawn_strokes.h"
 #include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
@@ -9,6 +10,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -59,6 +61,18 @@ bool HasTranslucentState(const ObjectSource& source, const IPtr<IPdfObj>& form) 
     return false;
 }
 
+// Those of the document, with the one that the present appearance brings under the name that the annotation has for it.
+TextFonts FontsFor(TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    TextFonts fonts(doc);
+    if (AnnotType(doc, annot) != kTypeFreeText) return fonts;
+    const IPtr<IPdfStreamObj> form = AsStream(fonts.source.Resolve(NormalAppearance(fonts.source, annot.dict)));
+    if (const IPtr<IPdfObj> font = EmbeddedTextFont(doc.cache, fonts.source, annot.dict, form)) {
+        fonts.ofForm = fonts.ofForm ? CopyOfDict(fonts.ofForm) : NewPdfDict();
+        fonts.ofForm->Set(base::EncodeUtf8(ReadFreeTextStyle(fonts.source, annot.dict).font), font);
+    }
+    return fonts;
+}
+
 // False when the appearance stays.
 bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
     const ObjectSource table(&doc.objects);
@@ -69,7 +83,8 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
     // From here on the result of a measurement of another program stands in the label.
     const double labelSize = MeasureLabelSize(doc, annot.dict);
     if (labelSize > 0 && !annot.dict->Has(kLabelSizeKey)) annot.dict->Set(kLabelSizeKey, NewPdfReal(labelSize));
-    const auto generated = GenerateAnnotAppearance(doc, annot.dict, annot.page->Geometry().Rotate(), fit);
+    const auto generated =
+        GenerateAnnotAppearance(FontsFor(doc, annot), annot.dict, annot.page->Geometry().Rotate(), fit);
     if (!generated) return false;
     SetAppearance(annot.dict, generated->form);
     if (generated->rect != AnnotRect(table, annot.dict)) SetAnnotRects(annot.dict, generated->rect, generated->inner);
@@ -94,14 +109,28 @@ void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old) {
     const bool isPicture = HasOwnPicture(doc, annot);
     // The old opacity may be drawn into another program's picture.
     const bool isFaded = old < 1 && form == NormalAppearance(table, annot.dict) && HasTranslucentState(table, form);
-    // Its text keeps its fonts and its lines.
-    const bool keepsText =
-        form && AnnotType(doc, annot) == kTypeFreeText && !HasGeneratedAppearance(table, annot.dict) && !isFaded;
-    if (!isPicture && !keepsText && Regenerate(doc, annot, RectFit::Grow)) return;
+    // Text keeps its fonts and its lines, and an icon its look.
+    const TAnnotType type = AnnotType(doc, annot);
+    const bool isOfItsOwn = type == kTypeFreeText || type == kTypeText || type == kTypeFileAttachment;
+    const bool isKept = form && isOfItsOwn && !HasGeneratedAppearance(table, annot.dict) && !isFaded;
+    if (!isPicture && !isKept && Regenerate(doc, annot, RectFit::Grow)) return;
     const std::optional<Rect> box = BoxOfForm(table, form);
     if (!box) return;
     const double opacity = AnnotOpacity(table, annot.dict) / (isFaded && isPicture && old > 0 ? old : 1);
     SetAppearance(annot.dict, opacity < 1 ? FadedForm(FormShowing(kUnfadedName, form, *box), *box, opacity) : form);
+}
+
+bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::span<const std::vector<Point>> strokes,
+                     size_t stroke) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(NormalAppearance(table, annot.dict)));
+    const std::optional<Rect> rect = AnnotRect(table, annot.dict);
+    if (!form || !rect || form->Has(kGeneratedKey)) return false;
+    const std::optional<DrawnStrokes> left = WithoutStroke(doc.cache, table, {form, *rect}, strokes, stroke);
+    if (!left) return false;
+    SetAppearance(annot.dict, left->form);
+    annot.dict->Set("Rect", MakeRectArray(left->rect));
+    return true;
 }
 
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn) {

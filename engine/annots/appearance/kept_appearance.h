@@ -1,5 +1,8 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/document/records/annotation_records.h"
 
@@ -16,6 +19,10 @@ void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old);
 bool HasOwnPicture(const TTavroPdfDoc& doc, const AnnotRecord& annot);
 // The value of /AP /N, without the transparency group that RenewOpacity has put around it.
 IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+// Takes one of an ink annotation's strokes out of the picture that another program drew. False when there is none, or
+// when it does not tell the strokes apart.
+bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::span<const std::vector<Point>> strokes,
+                     size_t stroke);
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);
 bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 

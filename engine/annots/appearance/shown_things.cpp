@@ -6,6 +6,7 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
+#include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
 #include "engine/content/cached_values.h"
 #include "engine/content/text_interpreter.h"
@@ -13,6 +14,7 @@
 #include "engine/document/values/values.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "platform/base/system_fonts.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -102,6 +104,7 @@ class Looker final : public ContentObserver {
         if (run.text.find_first_not_of(u" \t\r\n") == run.text.npos) return;
         const std::string& name = run.font && run.font->face ? run.font->face->BaseName() : shown.font;
         if (shown.text.empty()) shown.font = name;
+        if (shown.text.empty()) shown.fontObject = run.font ? run.font->tableObject : 0;
         shown.text += run.text;
         shown.textLooks.insert({pens_.back().fill, static_cast<int32_t>(std::lround(run.size * 10)),
                                 ContainsIgnoreCase(name, {"bold", "black"}),
@@ -194,6 +197,16 @@ std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const Objec
                                   [](const ShownThings&) { return sizeof(ShownThings) + 256; });
 }
 
+IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                               const IPtr<IPdfStreamObj>& form) {
+    const std::string wanted = base::EncodeUtf8(ReadFreeTextStyle(source, annotation).font);
+    const auto shown = form && !wanted.empty() && !IsFontAtHand(wanted) ? WhatFormShows(cache, source, form) : nullptr;
+    if (!shown || !shown->fontObject || IsFontAtHand(shown->font)) return nullptr;
+    const IPtr<IPdfObj> font = NewPdfRef(shown->fontObject, 0);
+    const std::u16string text = AnnotTextEntry(source, annotation, "Contents");
+    return AppearanceText::Serves(*LoadedFont(cache, source, source.Resolve(font)), text) ? font : nullptr;
+}
+
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                           const IPtr<IPdfStreamObj>& form) {
     constexpr std::string_view kDrawings[] = {"Square", "Circle", "Polygon", "PolyLine", "Line", "Ink"};
@@ -202,7 +215,8 @@ bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const 
     const std::string subtype = source.NameKey(annotation, "Subtype");
     const ShownThings& shown = *WhatFormShows(cache, source, form);
     if (subtype == "FreeText") {
-        return shown.hasImage || shown.textLooks.size() > 1 || (!shown.text.empty() && !IsFontAtHand(shown.font));
+        return shown.hasImage || shown.textLooks.size() > 1 ||
+               (!shown.text.empty() && !IsFontAtHand(shown.font) && !EmbeddedTextFont(cache, source, annotation, form));
     }
     if (subtype == "Text" || subtype == "FileAttachment") {
         const std::string icon = source.NameKey(annotation, "Name");

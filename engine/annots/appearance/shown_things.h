@@ -23,11 +23,17 @@ struct ShownThings {
     std::u16string text;
     uint32_t codes = 0;  // a sum of its letters as the fonts number them
     std::set<TextLook> textLooks;
-    std::string font;       // that of the first text, without a subset tag
-    bool hasImage = false;  // or a shading or a pattern
+    std::string font;        // that of the first text, without a subset tag
+    int32_t fontObject = 0;  // and its number, when it stands in the document's own table
+    bool hasImage = false;   // or a shading or a pattern
 };
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
                                                  const IPtr<IPdfStreamObj>& form);
+
+// The embedded font in which a free text's appearance is set, when it serves for its contents and this computer does
+// not have the one that the entries name; else null.
+IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                               const IPtr<IPdfStreamObj>& form);
 
 // Whether an annotation's appearance, `form`, shows more than its other entries say: a tablet's swelling stroke, the
 // result beside a line, words in several styles. Drawn anew from the entries, that would be lost.

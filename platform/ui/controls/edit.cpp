@@ -1,5 +1,6 @@
 // "EDIT": one line or several.
 
+#include <QFontDatabase>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPlainTextDocumentLayout>
@@ -9,6 +10,7 @@
 #include <QTextBlock>
 #include <algorithm>
 
+#include "platform/base/system_fonts.h"
 #include "platform/ui/controls/control.h"
 
 namespace desktop {
@@ -129,11 +131,12 @@ class SpacedLayout final : public QPlainTextDocumentLayout {
         QRectF bounds = QPlainTextDocumentLayout::blockBoundingRect(block);
         if (spacing_.pitch <= 0 || !block.isValid() || !block.isVisible()) return bounds;
         const QTextLayout& lines = *block.layout();
+        const double above = block.previous().isValid() ? 0 : spacing_.above;
         for (int i = 0; i < lines.lineCount(); ++i) {
             QTextLine line = lines.lineAt(i);
-            line.setPosition({line.position().x(), spacing_.baseline + i * spacing_.pitch - line.ascent()});
+            line.setPosition({line.position().x(), above + spacing_.baseline + i * spacing_.pitch - line.ascent()});
         }
-        bounds.setHeight(lines.lineCount() * spacing_.pitch +
+        bounds.setHeight(above + lines.lineCount() * spacing_.pitch +
                          (block.next().isValid() ? 0 : document()->documentMargin()));
         return bounds;
     }
@@ -142,21 +145,37 @@ class SpacedLayout final : public QPlainTextDocumentLayout {
     LINESPACING spacing_;
 };
 
-// The common fonts with Arabic letters have none in their slanted faces, for which Qt then looks nowhere else. They
-// stand upright while they are typed.
-class UprightArabic final : public QSyntaxHighlighter {
+// The common fonts with Arabic letters have none in their slanted faces, for which Qt then looks nowhere else. It
+// slants the letters itself when it is given the upright face by its name.
+class SlantedArabic final : public QSyntaxHighlighter {
   public:
     using QSyntaxHighlighter::QSyntaxHighlighter;
 
   protected:
     void highlightBlock(const QString& text) override {
         const auto isArabic = [](QChar c) { return c.script() == QChar::Script_Arabic; };
-        if (!document()->defaultFont().italic()) return;
-        QTextCharFormat upright;
-        upright.setFontItalic(false);
+        const QFont font = document()->defaultFont();
+        if (!font.italic() || std::ranges::none_of(text, isArabic)) return;
+        const QTextCharFormat slanted = FormatLike(font);
         for (int i = 0; i < text.size(); ++i) {
-            if (isArabic(text[i])) setFormat(i, 1, upright);
+            if (isArabic(text[i])) setFormat(i, 1, slanted);
         }
+    }
+
+  private:
+    static QTextCharFormat FormatLike(const QFont& font) {
+        constexpr char32_t kAin = 0x639;
+        QTextCharFormat format;
+        const auto file = base::FindSystemFontFor(kAin, font.family().toStdString(), font.bold(), false);
+        const QString family = file ? QString::fromStdString(file->family) : QString();
+        for (const QString& face : file && !file->italic ? QFontDatabase::styles(family) : QStringList()) {
+            if (QFontDatabase::italic(family, face) || QFontDatabase::bold(family, face) != file->bold) continue;
+            format.setFontFamilies({family});
+            format.setFontStyleName(face);
+            return format;
+        }
+        format.setFontItalic(false);
+        return format;
     }
 };
 
@@ -167,7 +186,7 @@ class TextAreaControl final : public Control {
         auto* document = new QTextDocument(edit_);
         document->setDocumentLayout(layout_ = new SpacedLayout(document));
         edit_->setDocument(document);
-        new UprightArabic(document);
+        new SlantedArabic(document);
         const bool framed = (style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE);
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);

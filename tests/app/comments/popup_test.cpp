@@ -134,6 +134,11 @@ TEST_F(Popups, TheTextOfAnotherProgramsTextBoxChangesOnThePage) {
         Open(ReviewedPdf({{{"/Subtype/FreeText/Rect[40 40 240 100]/DA(/Helv 14 Tf 0 g)/Contents(cat)"}}}), "box.pdf");
     Run({"page 1 click 200 50", "key F2", "type fish", "key Ctrl+S"});
     EXPECT_NE(TextOfPdf(path).find("catfish"), std::string::npos);
+    // Only lines that the box has room for are on the page.
+    std::string words;
+    for (int i = 0; i < 40; ++i) words += "more words ";
+    Run({"page 1 click 200 50", "key F2", "type " + words + "and the end", "key Ctrl+S"});
+    EXPECT_NE(TextOfPdf(path).find("the end"), std::string::npos);
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
 #include "engine/api/annotations.h"
+#include "platform/base/files.h"
+#include "platform/base/system_fonts.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -161,6 +163,58 @@ TEST_F(Alike, PlainDrawingsOfOtherProgramsAreRestyled) {
     }
 }
 
+// A text box in a font that only its file has: Liberation Mono under another name.
+std::string TextBoxInAFontOfItsOwn() {
+    const std::optional<base::FontFile> file = base::FindSystemFont("Liberation Mono", false, false, true);
+    std::string widths;
+    for (int code = 32; code < 127; ++code) widths += " 600";
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[4 0 R]>>",
+         "<</F 4/Subtype/FreeText/Rect[100 100 300 160]/Contents(iiiiiiiiii)/DA(0 g /Nobodys 24 Tf)/AP<</N 5 0 R>>>>",
+         PdfStreamText("BT /F 24 Tf 102 138 Td (iiiiiiiiii) Tj ET",
+                       "/Subtype/Form/BBox[100 100 300 160]/Resources<</Font<</F 6 0 R>>>>"),
+         "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Nobodys/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126"
+         "/Widths[" +
+             widths + "]/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+Nobodys/Flags 32/FontFile2 7 0 R>>>>",
+         PdfStreamText(base::ReadWholeFile(file.value().path).value())});
+}
+
+TEST_F(Alike, ATextBoxIsRestyledInTheFontThatItsFileBrings) {
+    Open(TextBoxInAFontOfItsOwn());
+    const auto lastLetterIsShown = [] {
+        bool hasInk = false;
+        for (float x = 232; x < 245; x += 0.5f) hasInk |= GetGValue(PixelAt(1, x, 142)) < 128;
+        return hasInk;
+    };
+    ASSERT_TRUE(lastLetterIsShown());
+    Run({"command f-tool-select-annot", "page 1 click 150 145"});
+    for (const bool bold : {false, true}) {
+        Run({Choose(FormatChange::BoldItalic, [=](FormatPanelState& state) { state.bold = bold; }), Colour(0x00FF00)});
+        EXPECT_EQ(OnlyShape().Color(), 0x00FF00);
+        EXPECT_TRUE(lastLetterIsShown()) << bold;
+    }
+}
+
+TEST_F(Alike, ErasingAStrokeLeavesTheOthersAsTheyWereDrawn) {
+    const std::string swelling = "100 200 m 150 212 250 212 300 200 c 250 188 150 188 100 200 c";
+    const std::string crossing = "150 100 m 162 150 162 250 150 280 c 138 250 138 150 150 100 c";
+    for (const std::string& drawing : {"0 0 1 rg " + swelling + " f " + crossing + " f",  // each by itself
+                                       "0 0 1 rg " + swelling + " " + crossing + " f"}) {
+        SCOPED_TRACE(drawing);
+        Open(WithAppearance("/Subtype/Ink/Rect[90 90 310 290]/C[0 0 1]/BS<</W 2>>"
+                            "/InkList[[100 200 300 200][150 100 150 280]]",
+                            drawing, "[90 90 310 290]"),
+             std::to_string(drawing.size()) + ".pdf");
+        Run({"command f-tool-eraser", "page 1 drag 150 120 150 121"});
+        EXPECT_EQ(PixelAt(1, 150, 150), kPaper);
+        EXPECT_EQ(PixelAt(1, 200, 206), RGB(0, 0, 255));
+        EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {100, 188, 300, 212}, 2));
+        Undo();
+        EXPECT_EQ(PixelAt(1, 150, 150), RGB(0, 0, 255));
+    }
+}
+
 TEST_F(Alike, DashesOfAnotherProgramGrowWithTheLine) {
     Open(PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 150 100]/C[0 0 1]/BS<</W 1/S/D/D[12 3 2 3]>>>>]"));
     Run({"command f-tool-select-annot", "page 1 click 50 75",
@@ -250,6 +304,11 @@ TEST_F(Alike, WhatIsSetOnAHugePageCanBeReadOnIt) {
         Run({std::string("command ") + command});
         Run(steps);
         EXPECT_GT(OnlyShape().Box().Height(), height) << command;
+        Undo();
+    }
+    for (const char* tool : {"f-tool-arrow", "f-tool-rectangle", "f-tool-pencil"}) {
+        Run({std::string("command ") + tool, "page 1 drag 1000 5000 3000 4800"});
+        EXPECT_GT(InfoOf(OnlyShape()).borderWidth, 10) << tool;
         Undo();
     }
 }
@@ -412,6 +471,26 @@ TEST_F(Alike, FortyOfAnotherProgramAndFortyOfOursBehaveAlike) {
     EXPECT_TRUE(Shapes().empty());
     for (int steps = 0; steps < 5; ++steps) Undo();
     for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(IsAbout(Boxes().at(i), before[i], 0.01)) << i;
+}
+
+// In large letters accents stand higher than the box in which the text is typed.
+TEST_F(Alike, AccentsOfTheFirstLineAreSeenWhileTypedAndAfterwards) {
+    Open(PagesToAnnotate());
+    CurrentToolStyle().fontSize = 72;
+    const auto countAbove = [this] {
+        const PdfRect accent{130, 201, 146, 204};  // over the top of the box
+        const RECT part = ClientMapping(1)->ToView(accent);
+        const ui_test::Pixels pixels = ui_test::Screenshot(Window());
+        int ink = 0;
+        for (int y = part.top; y < part.bottom; ++y) {
+            for (int x = part.left; x < part.right; ++x) ink += GetGValue(pixels.At(x, y)) < 60;
+        }
+        return ink;
+    };
+    Run({"command f-tool-typewriter", "page 1 click 100 200", "type \u1EA4"});
+    EXPECT_GT(countAbove(), 10);
+    Run({"key Ctrl+Enter"});
+    EXPECT_GT(countAbove(), 10);
 }
 
 TEST_F(Alike, TextStandsOnThePageWhereItWasTyped) {

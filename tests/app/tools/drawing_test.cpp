@@ -211,6 +211,15 @@ TEST_F(Annotating, AtNightTheEditorIsAsDarkAsThePage) {
          [] { EXPECT_EQ(PixelAt(1, 250, 120), RGB(255, 255, 255)); }, "key Esc"});
 }
 
+TEST_F(Annotating, HandlesHaveTheirColourAtNightToo) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-rectangle", "page 1 drag 100 100 200 200"});
+    const COLORREF byDay = PixelAt(1, 100, 100);
+    Run({"command night-mode"});
+    EXPECT_EQ(PixelAt(1, 100, 100), byDay);
+    Run({"command day"});
+}
+
 TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
     Open(PagesToAnnotate());
     Run({"command f-tool-textbox", "page 1 drag 100 170 200 200", "type short", "key Ctrl+Enter"});

@@ -253,6 +253,29 @@ TEST_F(Formatting, SeveralAreDistributedAndGivenTheSizeOfTheFirst) {
     EXPECT_TRUE(IsAbout(Shapes()[2].Box(), {200, 60, 300, 140}));
 }
 
+TEST_F(Formatting, ArrangingSeveralIsOneUndoStep) {
+    Open(PagesToAnnotate());
+    for (const char* drag : {"20 100 60 150", "70 100 80 150", "90 100 110 150", "300 100 330 150"})
+        Draw("rectangle", drag);
+    const auto widths = [] {
+        std::vector<int> all;
+        for (const Created& shape : Shapes()) all.push_back(static_cast<int>(std::lround(shape.Box().Width())));
+        return all;
+    };
+    const std::vector<int> drawn = widths();
+    Run({"command f-tool-select-annot", "page 1 drag 10 190 380 30", Use(ArrangeButton, kDistributeHorizontally)});
+    const double second = Shapes()[1].Box().x0;
+    EXPECT_GT(second, 100);
+    Run({Use(ArrangeButton, kMatchWidth)});
+    EXPECT_EQ(widths(), std::vector<int>(4, drawn[0]));
+    Undo();
+    EXPECT_EQ(widths(), drawn);
+    EXPECT_NEAR(Shapes()[1].Box().x0, second, 0.01);
+    Undo();
+    EXPECT_NEAR(Shapes()[1].Box().x0, 70, 1.5);
+    EXPECT_NEAR(Shapes()[2].Box().x0, 90, 1.5);
+}
+
 TEST_F(Formatting, TheStyleOutlivesTheProgram) {
     ToolStyle& style = CurrentToolStyle();
     style.strokeColor = style.fsColor = style.noteColor = style.attachColor = style.fillColor = style.textColor =

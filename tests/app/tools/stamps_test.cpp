@@ -89,6 +89,13 @@ TEST_F(Stamping, AnImageStandsUprightKeepsItsProportionsAndNeedsItsFileNoMore) {
     Run({"command f-fs-sign-image", "file " + picture, "page 1 click 100 50"});
     std::remove(picture.c_str());
     EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {100, 50, 124, 194}));
+    // Whoever gets the file learns nothing of this computer's folders.
+    const int32_t stamp = OnlyShape().Handle();
+    for (const std::u16string& text : {InfoOf(OnlyShape()).contents, InfoOf(OnlyShape()).subject,
+                                       tavro::pdfGetAnnotPrivateText(ActiveDocument(), stamp)}) {
+        EXPECT_NE(text.find(u"flat.png"), text.npos);
+        EXPECT_EQ(text.find(u'/'), text.npos);
+    }
     Run({"page 1 drag 110 100 210 100"});
     EXPECT_EQ(PixelAt(1, 210, 70), kRed);
     EXPECT_EQ(PixelAt(1, 210, 170), kBlue);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/content/content_ops.h"
+#include "engine/content/text_state.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/font_records.h"
 #include "engine/document/records/form_records.h"
@@ -76,6 +77,21 @@ TEST_F(AppearanceTexts, ShowEveryScriptInAFontThatHasIt) {
         EXPECT_TRUE(seen.hasAllGlyphs);
         EXPECT_NEAR(seen.width * 10, text.Width(c.text, 10), 0.05);
     }
+}
+
+TEST_F(AppearanceTexts, ComposeLettersByTheRulesOfTheFont) {
+    const std::u16string_view letters = u"\u0915\u094D\u0937\u0924\u094D\u0930\u093F";
+    AppearanceText text(doc, "Helv", letters);
+    ContentStreamWriter content;
+    text.Show(content, letters, 10, 0, 0);
+    // Two conjuncts, and the vowel sign that stands between them though it is written last.
+    size_t codes = 0;
+    const auto parsed = ParseContentOps(content.text);
+    for (const PsrOp& op : parsed->ops) {
+        for (const PsrOperand& item : ShownItems(op)) codes += item.Text().size() / 2;
+    }
+    EXPECT_EQ(codes, 3u);
+    EXPECT_NE(content.text.find("/ActualText <FEFF0915094D09370924094D0930093F>"), content.text.npos);
 }
 
 TEST_F(AppearanceTexts, NeedNoDocumentToBeLookedAt) {

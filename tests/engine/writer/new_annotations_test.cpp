@@ -231,6 +231,10 @@ TEST_F(NewAnnotations, FreeTextIsLaidOutAsItsStyleSays) {
     EXPECT_EQ(lines, "1.ab@54,90 cdefgh@34,70 ij@54,50 2.k@59,23 3.@64,-4 ");
     EXPECT_NEAR(layout.neededHeight, 108, 0.1);
     EXPECT_NEAR(layout.neededWidth, 65, 0.1);
+    TFreeTextLayout other;
+    pdfLayoutFreeText(document, u"a\r\nb\r\nc\r\nd\r\ne\r\nf", &style, 500, 100, &layout);
+    pdfLayoutFreeText(document, u"a\nb\nc\nd\ne\nf", &style, 500, 100, &other);
+    EXPECT_EQ(layout.neededWidth, other.neededWidth);
 }
 
 TEST_F(NewAnnotations, WebLinksTakeTheDocumentsHighlightMode) {
