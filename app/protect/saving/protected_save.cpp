@@ -43,7 +43,7 @@ Protection PendingFor(const PendingProtection& pending) {
 
 const char16_t* FailureText(const Protection& protection) {
     const bool isStamped = !protection.timeStampServer.empty();
-    if (!protection.signature) return u"No time stamp could be obtained. Can its server be reached?";
+    if (!protection.signature) return u"The time stamp could not be obtained. Can its server be reached?";
     return isStamped ? u"The document could not be signed and time-stamped. Can the time stamp's server be reached?"
                      : u"The document could not be signed.";
 }
