@@ -32,7 +32,9 @@ constexpr CommandDef kCommands[] = {
     {"actual-size", cmd::kActualSize, "Actual Size", "Ctrl+1", "Shows the pages at 100 %."},
     {"fit-width", cmd::kFitWidth, "Fit Width", "Ctrl+2", "Makes the page as wide as the window."},
     {"fit-page", cmd::kFitPage, "Fit Page", "Ctrl+0", "Shows the whole page."},
-    {"rotate-view-right", cmd::kRotateViewRight, "Rotate Right", "Ctrl+Shift++"},
+    // Where "+" is typed with Shift, its key zooms: no tip can name it for every keyboard.
+    {"rotate-view-right", cmd::kRotateViewRight, "Rotate Right", "",
+     "Turns the view; Rotate on the Edit tab turns pages for good.", "", "Ctrl+Shift++"},
     {"rotate-view-left", cmd::kRotateViewLeft, "Rotate Left", "Ctrl+Shift+-",
      "Turns the view; Rotate on the Edit tab turns pages for good."},
     {"bookmarks-panel", cmd::kBookmarksPanel, "Bookmarks"},

@@ -225,6 +225,7 @@ void Init() {
     ColourOnPage.Offer([](COLORREF colour) { return state->tint.Shown(colour); });
     HasTint.Offer([] { return state->tint.IsOn(); });
     TakeTintOff.Offer([] { state->tint.TakeOff(); });
+    UncoverPages.Offer([] { CloseTextViews(); });
     OnPaneMouse.Offer(OverPane);
     PaintOverPane.Offer([](const Painter& painter, POINT corner) {
         state->marquee.Paint(painter, corner);

@@ -12,10 +12,6 @@ bool OpenWithDesktop(const std::u16string& target) {
     return ShellExecuteW(MainWindow(), u"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL) > kLastFailure;
 }
 
-bool ClipboardHasPicture() {
-    return IsClipboardFormatAvailable(CF_PNG);
-}
-
 std::string ClipboardPicture() {
     if (!OpenClipboard(nullptr)) return {};
     const HGLOBAL memory = GetClipboardData(CF_PNG);

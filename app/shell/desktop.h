@@ -9,7 +9,6 @@ namespace rireriredor {
 // Opens a file, a folder or an address with the program that the desktop has for it. False when there is none.
 bool OpenWithDesktop(const std::u16string& target);
 
-bool ClipboardHasPicture();
 std::string ClipboardPicture();             // as a PNG file, with its transparency; empty for none
 std::vector<std::u16string> CopiedFiles();  // in a file manager
 

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "app/chrome/command_names.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/settings/settings.h"
 #include "app/split_view/split_view.h"
@@ -30,6 +31,7 @@ void ShowSplit() {
 void SetSplit(Split mode) {
     LayoutLog("SetSplit(%d) was %d open=%d", static_cast<int>(mode), static_cast<int>(split), HasDocument());
     split = mode == split ? Split::None : mode;
+    reading_aids::UncoverPages();
     ShowSplit();
 }
 

@@ -26,7 +26,7 @@ struct TSigning {
     // this once.
     bool isOnlySigned = false;
     std::string timeStampServer{};        // RFC 3161; a signature carries its token
-    std::function<bool()> isCancelled{};  // asked while the server is awaited
+    std::function<bool()> isCancelled{};  // asked while the file is written and while the server is awaited
 };
 
 // pdfSaveCopy with a signature. The document's lock is not held while the server is awaited.

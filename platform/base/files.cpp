@@ -148,6 +148,16 @@ bool FileExists(const std::string& path) {
     return stat(path.c_str(), &status) == 0 && !S_ISDIR(status.st_mode);
 }
 
+bool IsReadOnly(const std::string& path) {
+    using std::filesystem::perms;
+    constexpr perms kWrite = perms::owner_write | perms::group_write | perms::others_write;
+    std::error_code ignored;
+    const std::filesystem::file_status status = std::filesystem::status(path, ignored);
+    // To the system administrator every file can be written.
+    return std::filesystem::exists(status) &&
+           ((status.permissions() & kWrite) == perms::none || access(path.c_str(), W_OK) != 0);
+}
+
 bool SamePath(const std::string& a, const std::string& b) {
     struct stat first, second;
     if (stat(a.c_str(), &first) != 0 || stat(b.c_str(), &second) != 0) return a == b;

@@ -18,6 +18,7 @@
 #include "app/shell/package.h"
 #include "engine/api/pages.h"
 #include "engine/api/words.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -134,23 +135,19 @@ Answer AskAboutUnusableText(OfficeTarget kind) {
     return goesOn ? Answer::No : Answer::Cancel;
 }
 
-ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const std::u16string& target) {
+ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
     const std::u16string caption = RowOf(kind).title;
     const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
     if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
     if (answer != Answer::No) return {.cancelled = true};
-    const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
+    const base::TemporaryFolder folder;
+    const std::u16string pages = base::DecodeUtf8(base::JoinPath(folder.Path(), "pages.pdf"));
+    std::u16string error;
+    if (WritePrintedCopy(pages, error) != Written::Yes) return {.cancelled = error.empty(), .error = error};
+    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", [&](const KeepWaiting& keepWaiting) {
         const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
-        return exports::ConvertWithOffice(source, target, format, keepWaiting);
-    };
-    ExportResult result = ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...", convert);
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    if (!result.ok && facts && !facts->password.empty()) {
-        result.error +=
-            u"\n\nThe word processor cannot read a file that takes a password to open. Make a copy without "
-            u"one (Protect, Password Security, Remove Security) and export that.";
-    }
-    return result;
+        return exports::ConvertWithOffice(pages, target, format, keepWaiting);
+    });
 }
 
 std::u16string Pages(int32_t count) {
@@ -198,17 +195,14 @@ void ExportToOffice(OfficeTarget kind) {
     if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
     if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);
-    std::u16string source;
-    const bool isConverted = kind == OfficeTarget::Word || kind == OfficeTarget::Word97;
-    if (isConverted && (source = AskSaveBeforeExport(row.title)).empty()) return;
     const std::u16string target = ChooseExportTarget(kind);
     if (target.empty()) return;
 
     ExportResult result;
     if (IsOpenInATab(target)) {
         result = Failure(u"This file is open in a tab and is not replaced:\n" + target);
-    } else if (isConverted) {
-        result = ExportToWord(kind, source, target);
+    } else if (kind == OfficeTarget::Word || kind == OfficeTarget::Word97) {
+        result = ExportToWord(kind, target);
     } else if (row.write) {
         result = WritePages(row.title, target, row.write);
     } else {

@@ -150,9 +150,8 @@ void InsertPagesFromOpenFilesCommand() {
 void InsertPageFromClipboardCommand() {
     constexpr int32_t kResolutions[] = {96, 150, 200, 300};
     const std::u16string caption = u"Insert Page From Clipboard";
-    if (!ClipboardHasPicture()) return Inform(u"The clipboard holds no image.", caption);
     const std::string image = ClipboardPicture();
-    if (image.empty()) return Warn(u"The clipboard image could not be read.", caption);
+    if (image.empty()) return Inform(u"The clipboard holds no image.", caption);
     int resolution = 0;
     Dialog dialog(caption);
     dialog.Choice(u"Image resolution", {u"96 dpi (screen)", u"150 dpi", u"200 dpi", u"300 dpi"}, resolution);

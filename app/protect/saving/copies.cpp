@@ -46,11 +46,10 @@ bool WriteProtectedCopy(const std::u16string& target, Protection protection, con
     const int32_t messages = pdfMessageCount(document);
     const FieldsOfCopy fields(placement);
     if (placement) protection.signatureField = fields.Signed();
-    if (placement && !protection.signatureField) {
-        error = u"The signature field could not be created.";
-    } else if (WriteWithProtection(document, target, protection, error)) {
-        return true;
+    if (!placement || protection.signatureField) {
+        return WriteWithProtection(document, target, protection, error) == Written::Yes;
     }
+    error = u"The signature field could not be created.";
     if (pdfMessageCount(document) > messages) error += u"\n" + base::Utf8CStringToWide(pdfLastMessage(document));
     return false;
 }
@@ -64,10 +63,7 @@ bool WriteUnprotectedCopy(const std::u16string& target, const std::string& permi
     }
     if (!ConfirmLoss(document, {})) return false;
     const FieldsOfCopy fields(nullptr);
-    const WaitCursor wait;
-    if (pdfSaveCopy(document, target.c_str())) return true;
-    error = u"The copy could not be written.\n" + base::Utf8CStringToWide(pdfLastMessage(document));
-    return false;
+    return WriteCopy(document, target, {}, &error) == Written::Yes;
 }
 
 }  // namespace rireriredor::protect

@@ -43,18 +43,14 @@ Protection PendingFor(const PendingProtection& pending) {
 
 const char16_t* FailureText(const Protection& protection) {
     const bool isStamped = !protection.timeStampServer.empty();
-    if (protection.signature) {
-        return isStamped
-                   ? u"The document could not be signed and time-stamped (pdfCloseAndSignFile). Is the TSA reachable?"
-                   : u"The document could not be signed (pdfCloseAndSignFile).";
-    }
-    if (isStamped) return u"The time stamp could not be obtained (pdfAddDocTimeStamp). Is the TSA reachable?";
-    return protection.encryption ? u"The document could not be written encrypted (pdfCloseFileEx)."
-                                 : u"The document could not be written (pdfCloseFile).";
+    if (!protection.signature) return u"The time stamp could not be obtained. Can its server be reached?";
+    return isStamped ? u"The document could not be signed and time-stamped. Can the time stamp's server be reached?"
+                     : u"The document could not be signed.";
 }
 
-bool WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
-                 const TSaveOptions& options) {
+// Giving up a server that does not answer is a failure like its own: the next save offers to do without it.
+Written WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
+                    const TSaveOptions& options, std::u16string& error) {
     const SignatureSettings signature = protection.signature ? *protection.signature : SignatureSettings();
     TSigning signing{.certificatePath = signature.certificatePath,
                      .certificatePassword = signature.certificatePassword,
@@ -64,26 +60,24 @@ bool WriteSigned(Handle document, const std::u16string& path, const Protection& 
                      .field = protection.signatureField,
                      .isOnlySigned = CanAppend(document, protection),
                      .timeStampServer = base::EncodeUtf8(protection.timeStampServer)};
-    if (signing.timeStampServer.empty()) return pdfSaveSignedCopy(document, path.c_str(), signing, &options);
-
-    bool isWritten = false;
-    RunWithProgress(u"Time Stamp", u"Waiting for " + protection.timeStampServer, [&](Progress& progress) {
+    const Written written = SaveInBackground(path, [&](Progress& progress) {
+        if (!signing.timeStampServer.empty()) progress.Report(u"Waiting for " + protection.timeStampServer);
         signing.isCancelled = [&] { return progress.Cancelled(); };
-        isWritten = pdfSaveSignedCopy(document, path.c_str(), signing, &options);
+        return pdfSaveSignedCopy(document, path.c_str(), signing, &options) != 0;
     });
-    return isWritten;
+    if (written == Written::Yes || (written == Written::Cancelled && signing.timeStampServer.empty())) return written;
+    error = FailureText(protection) + (u'\n' + base::Utf8CStringToWide(pdfLastMessage(document)));
+    return Written::No;
 }
 
-bool WritePending(Handle document, const std::u16string& path, const PendingProtection& pending,
-                  std::u16string& error) {
+Written WritePending(Handle document, const std::u16string& path, const PendingProtection& pending,
+                     std::u16string& error) {
     Protection protection = PendingFor(pending);
     std::optional<FieldsOfCopy> withoutFields;  // nobody signs them
     if (!pending.signature) withoutFields.emplace(nullptr);
     if (const std::vector<PlacedField> placed = ActivePlacements(); !placed.empty())
         protection.signatureField = placed.back().field;
-    if (WriteWithProtection(document, path, protection, error)) return true;
-    error += u'\n' + base::Utf8CStringToWide(pdfLastMessage(document));
-    return false;
+    return WriteWithProtection(document, path, protection, error);
 }
 
 // Without this offer, a time-stamp server that is down or a missing certificate would keep the user's edits from ever
@@ -99,9 +93,8 @@ bool OfferToDoWithout(PendingProtection& pending, const std::u16string& error) {
 
 }  // namespace
 
-bool WriteWithProtection(Handle document, const std::u16string& path, const Protection& protection,
-                         std::u16string& error) {
-    const WaitCursor wait;
+Written WriteWithProtection(Handle document, const std::u16string& path, const Protection& protection,
+                            std::u16string& error) {
     TProtection passwords{};
     TSaveOptions options{.keepProtection = !protection.encryption};
     if (const EncryptionSettings* settings = protection.encryption) {
@@ -109,11 +102,8 @@ bool WriteWithProtection(Handle document, const std::u16string& path, const Prot
                      static_cast<uint32_t>(settings->keyStrength), settings->deniedPermissions};
         options.protection = &passwords;
     }
-    const bool isSigned = protection.signature || !protection.timeStampServer.empty();
-    if (isSigned ? WriteSigned(document, path, protection, options) : pdfSaveCopy(document, path.c_str(), &options))
-        return true;
-    error = FailureText(protection);
-    return false;
+    return IsSigning(protection) ? WriteSigned(document, path, protection, options, error)
+                                 : WriteCopy(document, path, options, &error);
 }
 
 std::u16string LossOfSignatures(Handle document, const Protection& protection) {
@@ -151,16 +141,16 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target, std::u16s
     return history.saveWarningConfirmed;
 }
 
-bool SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,
-                               std::string& password) {
+Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,
+                                  std::string& password) {
     PendingProtection& pending = ActiveProtection();
-    while (!WritePending(document, path, pending, error)) {
-        if (!pending.signature && pending.timeStampServer.empty()) return false;
+    for (Written written; (written = WritePending(document, path, pending, error)) != Written::Yes;) {
+        if (written == Written::Cancelled || (!pending.signature && pending.timeStampServer.empty())) return written;
         if (!std::exchange(pending.hasFailed, true)) {
             error += u"\n\nThe next save tries again; if that fails too, the document can be saved without.";
-            return false;
+            return written;
         }
-        if (!OfferToDoWithout(pending, error)) return false;
+        if (!OfferToDoWithout(pending, error)) return written;
     }
     // Nobody has agreed to lose the signature that was just made.
     if (pending.signature || !pending.timeStampServer.empty()) ActiveHistory().saveWarningConfirmed = false;
@@ -168,7 +158,7 @@ bool SaveWithPendingProtection(Handle document, const std::u16string& path, std:
         ActiveHistory().savedEncryption = pending.encryption;
         password = pending.encryption->openPassword;
     }
-    return true;
+    return Written::Yes;
 }
 
 }  // namespace rireriredor::protect

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/protect/pending_protection.h"
+#include "app/shell/documents/saving.h"
 #include "engine/api/handles.h"
 
 namespace rireriredor::protect {
@@ -15,9 +16,9 @@ struct Protection {
     std::u16string timeStampServer{};  // with a signature, the signature is what gets stamped
 };
 
-// The document stays as it is, and after a failure so does the target. The engine's messages say more than `error`.
-bool WriteWithProtection(tavro::Handle document, const std::u16string& path, const Protection& protection,
-                         std::u16string& error);
+// The document stays as it is, and after a failure so does the target.
+Written WriteWithProtection(tavro::Handle document, const std::u16string& path, const Protection& protection,
+                            std::u16string& error);
 
 // What a file that is written like this costs the signatures of the document's file, and how to keep them; empty when
 // they stay valid.
@@ -25,7 +26,7 @@ std::u16string LossOfSignatures(tavro::Handle document, const Protection& protec
 
 // The shell's hooks for saving the active document.
 bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path, std::u16string& message);
-bool SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
-                               std::string& password);
+Written SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
+                                  std::string& password);
 
 }  // namespace rireriredor::protect

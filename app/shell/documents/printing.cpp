@@ -58,15 +58,8 @@ PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> page
     const DocumentIsBusy busy;
     progress.Report(u"Printing " + base::IntToWide(count) + (count == 1 ? u" page..." : u" pages..."));
     const auto produce = [&](const PieceWriter& write) {
-        const std::function<bool(std::string_view)> take = [&](std::string_view piece) {
-            return progress.Pump() && write(piece);
-        };
-        const auto takeBytes = [](void* context, const void* bytes, uint64_t length) -> int32_t {
-            return (*static_cast<const std::function<bool(std::string_view)>*>(context))(
-                {static_cast<const char*>(bytes), length});
-        };
-        return tavro::pdfWritePrintedPages(document, sheets.data(), static_cast<int32_t>(sheets.size()), takeBytes,
-                                           const_cast<std::function<bool(std::string_view)>*>(&take)) != 0;
+        return WritePrintedPages(document, sheets,
+                                 [&](std::string_view piece) { return progress.Pump() && write(piece); });
     };
     if (SafeSave(produce, file.path)) return {.printed = count};
     if (progress.Cancelled()) return {.aborted = true};
@@ -77,6 +70,14 @@ PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> page
 
 void PrinterEnd::operator()(DeviceContext* printer) const {
     DeleteDC(printer);
+}
+
+bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write) {
+    const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
+        return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
+    };
+    return tavro::pdfWritePrintedPages(document, pages.data(), static_cast<int32_t>(pages.size()), take,
+                                       const_cast<PieceWriter*>(&write)) != 0;
 }
 
 Printer ChoosePrinter() {

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "engine/api/handles.h"
 
@@ -12,6 +14,7 @@ struct DeviceContext;
 namespace rireriredor {
 
 class ProgressWindow;
+using PieceWriter = std::function<bool(std::string_view piece)>;
 
 // Asks for a printer and a range, and prints the active document with what has not been saved yet.
 void PrintDocument();
@@ -27,6 +30,8 @@ struct PrintOutcome {
     bool aborted = false;  // by the user: nothing is printed
     bool refused = false;  // the printer did not begin the job
 };
+// The pages as a file that holds them as they come out of a printer; their text stays text. For SafeSave.
+bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write);
 // One job. The window tells how far it is, and its Cancel works within a page too.
 PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, DeviceContext* printer,
                         const std::u16string& jobName, ProgressWindow& progress);

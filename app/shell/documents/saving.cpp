@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <memory>
+#include <numeric>
 #include <utility>
 
 #include "app/shell/attachments.h"
@@ -14,6 +15,7 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/busy.h"
 #include "app/shell/documents/newer_file.h"
+#include "app/shell/documents/printing.h"
 #include "app/shell/documents/safe_save.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
@@ -57,14 +59,12 @@ bool TakePendingCatalog(Handle document) {
     return std::exchange(FindDocumentFacts(document)->catalogPending, false);
 }
 
-enum class Passwords { Keep, Drop };
+tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
+    return {.pages = pages.data(), .pageCount = static_cast<int32_t>(pages.size()), .keepProtection = keepsPasswords};
+}
 
 // A complete document, on any thread.
-bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
-               std::u16string* error) {
-    const tavro::TSaveOptions options{.pages = pages.data(),
-                                      .pageCount = static_cast<int32_t>(pages.size()),
-                                      .keepProtection = passwords == Passwords::Keep};
+bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceWriter& write, std::u16string* error) {
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
@@ -77,19 +77,19 @@ bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pa
     return false;
 }
 
-enum class Written { Yes, No, Cancelled };
 using Producer = std::function<bool(const PieceWriter& write)>;
 
-// On a thread of its own, so that a slow disk holds up no window. The old file stays until the new one is whole.
+std::u16string SavingText(const std::u16string& target) {
+    return u"Saving " + FileNameOfPath(target) + u"...";
+}
+
+// `source` is about as large as what is written.
 Written WriteInBackground(const std::u16string& target, const std::u16string& source, std::u16string* error,
                           const Producer& produce) {
     constexpr uint64_t kStep = 1 << 18;
-    const WaitCursor wait;
-    const DocumentIsBusy busy;
-    const std::u16string text = u"Saving " + FileNameOfPath(target) + u"...";
+    const std::u16string text = SavingText(target);
     const uint64_t expected = base::StampOfFile(base::EncodeUtf8(source)).size;
-    bool isWritten = false;
-    const auto work = [&](Progress& progress) {
+    const Written written = SaveInBackground(target, [&](Progress& progress) {
         uint64_t done = 0, reported = 0;
         const auto produceAndReport = [&](const PieceWriter& write) {
             return produce([&](std::string_view piece) {
@@ -101,10 +101,10 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
                 return !progress.Cancelled() && write(piece);
             });
         };
-        isWritten = SafeSave(produceAndReport, target, error);
-    };
-    const bool goesOn = RunWithProgress(u"Save", text, work, Appears::WhenItTakesLong);
-    return isWritten ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+        return SafeSave(produceAndReport, target, error);
+    });
+    if (written == Written::Cancelled && error) error->clear();
+    return written;
 }
 
 Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
@@ -113,7 +113,16 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
         Complete(document, isCatalogPending);
         if (isEdited) tavro::pdfSetModifiedNow(document);
-        return Serialize(document, Passwords::Keep, pages, write, error);
+        return Serialize(document, OptionsFor(pages, true), write, error);
+    });
+}
+
+// What other writers than WriteDocument need.
+void CompleteInBackground(Handle document, const std::u16string& target) {
+    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
+    SaveInBackground(target, [&](Progress&) {
+        Complete(document, isCatalogPending);
+        return !isEdited || tavro::pdfSetModifiedNow(document);
     });
 }
 
@@ -126,12 +135,11 @@ Written WriteActiveDocument(const std::u16string& target, std::u16string& error,
     if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
         return WriteDocument(document, target, &error);
     }
-    const WaitCursor wait;
-    Complete(document, TakePendingCatalog(document));
-    if (IsEdited(document)) tavro::pdfSetModifiedNow(document);
-    if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return Written::Yes;
+    if (IsSaveFailureInjected(&error)) return Written::No;
+    CompleteInBackground(document, target);
+    const Written written = writeProtected(document, target, error, password);
     if (error.empty()) error = u"The document could not be secured on save.";
-    return Written::No;
+    return written;
 }
 
 bool MayLosePages(const std::u16string& caption) {
@@ -183,27 +191,37 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     return false;
 }
 
-enum class Answered { Replace, SaveAs, Cancel };
+constexpr int kReplace = 100;
 
 // Another program has written the file since the tab has read it.
-Answered AskToReplaceNewerFile() {
-    constexpr int kReplace = 100;
-    Dialog dialog(u"Save");
+void OfferToReplaceNewerFile(Dialog& dialog) {
     dialog.Note(ActiveFileName() +
                 u" has been changed by another program since it was opened here.\n\nReplace that version by yours? "
                 u"What the other program wrote will be lost. To keep both, save yours under another name.");
     dialog.Buttons(u"Save As...");
     dialog.Answer(kReplace, u"Replace");
-    const int answer = dialog.Run();
-    return answer == kAnswerOk ? Answered::SaveAs : answer == kReplace ? Answered::Replace : Answered::Cancel;
+}
+
+void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
+    dialog.Note(ActiveFileName() +
+                u" is read-only and stays as it is.\n\nSave the document with your changes under another name.");
+    dialog.Buttons(u"Save As...");
 }
 
 bool SaveInPlace() {
-    // Without the old file there is nothing left to save from, and the user is told so.
-    const bool asks = IsActiveFileNewer() && !tavro::pdfHasLostItsFile(ActiveDocument());
-    const Answered answer = asks ? AskToReplaceNewerFile() : Answered::Replace;
-    if (answer == Answered::SaveAs) return SaveAsDialog();
-    return answer == Answered::Replace && SaveActiveDocumentTo(ActivePath(), u"Save");
+    Dialog dialog(u"Save");
+    int answer = kReplace;
+    if (tavro::pdfHasLostItsFile(ActiveDocument())) {
+        // There is nothing left to save from, and the user is told so.
+    } else if (base::IsReadOnly(base::EncodeUtf8(ActivePath()))) {
+        RefuseToReplaceReadOnlyFile(dialog);
+        answer = dialog.Run();
+    } else if (IsActiveFileNewer()) {
+        OfferToReplaceNewerFile(dialog);
+        answer = dialog.Run();
+    }
+    if (answer == kAnswerOk) return SaveAsDialog();
+    return answer == kReplace && SaveActiveDocumentTo(ActivePath(), u"Save");
 }
 
 bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
@@ -269,6 +287,34 @@ bool RevertDocument() {
     return false;
 }
 
+Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress&)>& write) {
+    const WaitCursor wait;
+    const DocumentIsBusy busy;
+    bool isWritten = false;
+    const bool goesOn = RunWithProgress(
+        u"Save", SavingText(target), [&](Progress& progress) { isWritten = write(progress); },
+        Appears::WhenItTakesLong);
+    return isWritten ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+}
+
+Written WriteCopy(Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
+                  std::u16string* error) {
+    return WriteInBackground(target, ActivePath(), error,
+                             [&](const PieceWriter& write) { return Serialize(document, options, write, error); });
+}
+
+Written WritePrintedCopy(const std::u16string& target, std::u16string& error) {
+    const Handle document = CompleteDocument(ActiveTab(), &error);
+    if (!document) return Written::No;
+    std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
+    std::iota(pages.begin(), pages.end(), 1);
+    return WriteInBackground(target, ActivePath(), &error, [&](const PieceWriter& write) {
+        if (WritePrintedPages(document, pages, write)) return true;
+        error = u"The pages could not be written.\n" + EngineLastMessage(document);
+        return false;
+    });
+}
+
 bool IsActiveFileUnchanged() {
     return IsFileUnchanged(App().document.working);
 }
@@ -296,7 +342,7 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
     const Handle document = CompleteDocument(tab, error);
     std::string bytes;
     const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
-    if (!document || !Serialize(document, Passwords::Drop, pages, append, error)) return {};
+    if (!document || !Serialize(document, OptionsFor(pages, false), append, error)) return {};
     return bytes;
 }
 

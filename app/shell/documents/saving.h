@@ -7,10 +7,13 @@
 #include <string>
 
 #include "engine/api/handles.h"
+#include "engine/api/save.h"
 
 // A save that succeeds opens the written file in the tab: the view stays, the undo history goes. One that fails says
 // so, and leaves the file as it was and the document as it is, with its history.
 namespace rireriredor {
+
+class Progress;
 
 bool SaveDocument();  // true too when there is nothing to save
 bool SaveDocumentAs(const std::u16string& path);
@@ -32,6 +35,16 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr
 // With the passwords of the tab's file. Its signatures do not hold in the copy.
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
                   std::span<const int32_t> pages = {});
+// For who writes a complete document in a way of his own. Both work on a thread of their own and show how far they are
+// where it takes long, so that a slow disk holds up no window. The old file stays until the new one is whole.
+enum class Written { Yes, No, Cancelled };
+Written WriteCopy(tavro::Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
+                  std::u16string* error);
+Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress& progress)>& write);
+// All pages of the active document as they come out of a printer, for programs that know neither hidden layers nor
+// passwords.
+Written WritePrintedCopy(const std::u16string& target, std::u16string& error);
+
 // Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 
@@ -42,8 +55,8 @@ void SetPreSaveHook(PreSaveHook hook);
 // While `pending` says that a password, a signature or a time stamp waits for the active document, `write` makes the
 // file in the shell's place. It gets the live document, complete, and leaves it unchanged; it replaces the target whole
 // or not at all (SafeSave). `password` is the one that opened the document, and is left as the one that opens the file.
-using ProtectedWriter = std::function<bool(tavro::Handle document, const std::u16string& target, std::u16string& error,
-                                           std::string& password)>;
+using ProtectedWriter = std::function<Written(tavro::Handle document, const std::u16string& target,
+                                              std::u16string& error, std::string& password)>;
 void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write);
 
 }  // namespace rireriredor

@@ -10,6 +10,7 @@
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/pages.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 
@@ -59,6 +60,7 @@ int32_t CoveredAbove(const RECT& rect) {
 void ShowMatch() {
     const FindState& find = App().find;
     const std::vector<SelectionRect>& lines = find.matches[static_cast<size_t>(find.current)].lines;
+    reading_aids::UncoverPages();
     if (!IsInView(find.page)) GoToPage(find.page);
     RECT rect;
     if (lines.empty() || !PageToClientRect(find.page, lines.front().Box(), rect)) return InvalidateDocumentArea();

@@ -61,6 +61,12 @@ std::u16string LocateIconFolder() {
     return {};
 }
 
+// Until the user sets it. On a wide screen there is room for the names of chapters.
+int FirstPanelWidth(const Sidebar& sidebar, int dpi) {
+    constexpr int kWideScreen = 1280, kRoomyPanel = 220;
+    return GetSystemMetrics(SM_CXSCREEN) * 96 / dpi < kWideScreen ? sidebar.PanelWidth() : kRoomyPanel;
+}
+
 }  // namespace
 
 void Create(HWND main) {
@@ -84,7 +90,7 @@ void Create(HWND main) {
     StartupPhase("status.Init");
     parts.sidebar.Init(main, AppDocHost(), &parts.icons);
     parts.sidebar.SetDpi(dpi);
-    parts.sidebar.SetPanelWidth(ReadSettingDword(kPanelWidthSetting, parts.sidebar.PanelWidth()));
+    parts.sidebar.SetPanelWidth(ReadSettingDword(kPanelWidthSetting, FirstPanelWidth(parts.sidebar, dpi)));
     parts.sidebar.ApplyTheme();
     StartupPhase("sidebar.Init");
     parts.backstage.Init(main, AppBackstageHost(), &parts.icons, AppHost());

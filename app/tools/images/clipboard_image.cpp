@@ -25,10 +25,6 @@ std::string CopiedImageFile() {
 
 }  // namespace
 
-bool ClipboardHasImage() {
-    return ClipboardHasPicture() || !CopiedImageFile().empty();
-}
-
 std::optional<std::u16string> ClipboardImageToFile() {
     std::string bytes = ClipboardPicture(), extension = ".png";
     if (const std::string file = bytes.empty() ? CopiedImageFile() : ""; !file.empty()) {

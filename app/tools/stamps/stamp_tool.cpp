@@ -109,8 +109,8 @@ std::vector<PackageCommand> StampCommands() {
         {cmd::kToolCustomStampPalette, ToggleGallery},
         {cmd::kToolStampGallery, ToggleGallery, HasDocument,
          [] { return Gallery().IsOpen() || IsStampKind(Controller().toolKind); }},
-        {cmd::kToolStampClipboard, ToggleClipboardStamp, [] { return HasDocument() && ClipboardHasImage(); },
-         ChosenBy(cmd::kToolStampClipboard)},
+        // The clipboard's owner is another program, which may hang: only who wants the picture asks it.
+        {cmd::kToolStampClipboard, ToggleClipboardStamp, HasDocument, ChosenBy(cmd::kToolStampClipboard)},
     };
 }
 

@@ -87,6 +87,7 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
     const bool isIncremental =
         (signing_.isOnlySigned || (doc.flags & kDocSignIncrementally)) && CanTakeUpdate(doc, options);
     const IPtr<IPdfStream> out = NewSinkOutput([this](const void* bytes, uint64_t length) {
+        if (signing_.isCancelled && signing_.isCancelled()) throw StreamError("Cancelled");
         if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
         digest_.Add({static_cast<const char*>(bytes), length});
     });

@@ -7,6 +7,7 @@
 
 #include "platform/ui/controls/control.h"
 #include "platform/ui/controls/tooltips.h"
+#include "platform/ui/desktop/clipboard_owner.h"
 #include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/windows/input.h"
 
@@ -54,7 +55,11 @@ bool Control::eventFilter(QObject* object, QEvent* event) {
             if (LocalFiles(*static_cast<QDropEvent*>(event)->mimeData()).isEmpty()) return false;
             event->ignore();
             return true;
+        case QEvent::ContextMenu:  // whose "Paste" knows whether there is anything
+            return !IsClipboardAnswering();
         case QEvent::KeyPress:
+            if (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && !IsClipboardAnswering()) return true;
+            return Input(object, event);
         case QEvent::KeyRelease:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <memory>
 
+#include "platform/ui/desktop/clipboard_owner.h"
 #include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/drawing/drawing_objects.h"
 
@@ -129,7 +130,7 @@ HGLOBAL SetClipboardData(UINT format, HGLOBAL data) {
 }
 
 BOOL IsClipboardFormatAvailable(UINT format) {
-    const QMimeData* data = Board() ? Board()->mimeData() : nullptr;
+    const QMimeData* data = Board() && desktop::IsClipboardAnswering() ? Board()->mimeData() : nullptr;
     if (!data) return FALSE;
     if (format == CF_HDROP) return !desktop::LocalFiles(*data).isEmpty();
     if (format == CF_PNG) return data->hasImage() || data->hasFormat("image/png");

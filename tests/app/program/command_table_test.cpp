@@ -120,7 +120,6 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
         {{"command select-all"}, "+copy"},
         {{"command hand", "command f-view-rulers"}, "-copy +f-view-guides"},
         {{"command search-box", "type words", "key Enter", "key Esc"}, "+find-next +find-previous"},
-        {{CopyPicture}, "+f-tool-stamp-clipboard"},
         {{"command f-read-current-page", [&] { WaitForVoice(speech); }}, "+f-read-stop +f-read-pause"},
         {{"command f-read-stop", LetViewRest, "command zoom-to 800", LetViewRest},
          "-f-read-stop -f-read-pause -zoom-in +f-view-prev-view"},

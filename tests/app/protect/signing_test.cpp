@@ -231,6 +231,28 @@ TEST_F(Signing, ASecondVisibleSignatureLeavesTheFirstValidAndTheFileEncrypted) {
     EXPECT_EQ(Read("broken.pdf"), "");
 }
 
+TEST_F(Signing, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
+    Open(ThreePages());
+    for (const Steps& choices :
+         {Place(1) + Copy("slow"), Steps{"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a",
+                                         "press Save Encrypted Copy As...", "file " + Path("slow")}}) {
+        std::filesystem::remove(Path("slow"));
+        ASSERT_EQ(mkfifo(Path("slow").c_str(), 0600), 0);  // nobody reads it: writing waits
+        std::atomic<bool> isCancelled = false;
+        std::jthread end([&] {
+            isCancelled.wait(false);
+            Read("slow");
+        });
+        Run(choices + Steps{"expect Saving slow", [&] {
+                                CancelWork([&] {
+                                    isCancelled = true;
+                                    isCancelled.notify_all();
+                                });
+                            }});
+        EXPECT_TRUE(IsWindowEnabled(Window()));
+    }
+}
+
 TEST_F(Signing, ACopyHoldsWhatTheTabShowsAndTheTabNothingOfTheCopy) {
     Open(ThreePages());
     const auto lastComesFirst = [] {

@@ -135,7 +135,7 @@ TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
 TEST_F(Stamping, TheClipboardsPictureBecomesAStampThatFitsThePage) {
     Open(PagesToAnnotate());
     CopyText(u"words");
-    EXPECT_FALSE(IsEnabled("f-tool-stamp-clipboard"));
+    Run({"command f-tool-stamp-clipboard", "expect does not hold an image", "press OK"});
     CopyPixelsToClipboard(TwoColours(10, 100));
     Run({"command f-tool-stamp-clipboard"});
     EXPECT_EQ(Controller().stamp.height, 270);

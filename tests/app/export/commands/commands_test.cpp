@@ -3,6 +3,7 @@
 #include "app/export/commands/export_commands.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "engine/api/listings.h"
 #include "engine/api/pages.h"
 #include "samples.h"
 
@@ -62,35 +63,31 @@ TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
     EXPECT_TRUE(base::ParseXml(Read("out")));
 }
 
-TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
+TEST_F(Exporting, WordGetsThePagesAsTheyAreShown) {
     AddOffice(programs);
-    const std::string path = Open(ThreePages());
-    SwapPages();
     const auto toWord = [] { Export(exports::OfficeTarget::Word); };
-    Run({toWord, "expect unsaved changes", "press Cancel",  //
-         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No"});
-    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("one"));
-    Run({toWord, "press Yes", "file " + Path("new.docx"), "expect (3 pages)", "press No"});
-    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("two"));
-    const std::string old = Read("old.docx");
-    EXPECT_TRUE(Contains(old, "<draw:frame"));
-
-    programs.Add("soffice", "sleep 600");
-    Run({toWord, "file " + Path("old.docx"), "expect Converting document.pdf", "press Cancel"});
-    EXPECT_EQ(Read("old.docx"), old);
-
-    std::filesystem::remove(path);
-    Run({toWord, "expect The document is not on disk:", "press OK"});
-}
-
-TEST_F(Exporting, AFileThatWordCannotReadForItsPasswordIsToldSo) {
-    programs.Add("soffice", "echo 'Error: source file could not be loaded' >&2");
-    Open(ThreePages());
+    const std::string path = Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<<>>>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Resources"
+         "<</Properties<</L 4 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+         "<</Type/OCG/Name(Prices)>>",
+         PdfStreamText("BT /F 12 Tf 20 200 Td (offer) Tj ET /OC /L BDC BT /F 12 Tf 20 100 Td (secret) Tj ET EMC")}));
     Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
          "press OK"});
     ASSERT_TRUE(SaveDocument());
-    Run({[] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect could not be loaded",
-         "expect takes a password", "press OK"});
+    Run({toWord, "file " + Path("all.docx"), "expect (1 page)", "press No"});
+    EXPECT_TRUE(Contains(TextOfPdf(programs.Path("read.pdf")), "secret"));
+
+    tavro::pdfShowLayer(ActiveDocument(), 1, false);
+    Run({toWord, "file " + Path("new.docx"), "expect Written:", "press No"});
+    const std::string text = TextOfPdf(programs.Path("read.pdf"));
+    EXPECT_TRUE(Contains(text, "offer") && !Contains(text, "secret")) << text;
+    EXPECT_TRUE(Contains(Read("new.docx"), "<draw:frame"));
+
+    const std::string old = Read("new.docx");
+    programs.Add("soffice", "sleep 600");
+    Run({toWord, "file " + Path("new.docx"), "expect Converting document.pdf", "press Cancel"});
+    EXPECT_EQ(Read("new.docx"), old);
 }
 
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {

@@ -94,7 +94,7 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
     SetPreSaveHook([](tavro::Handle, const std::u16string&, std::u16string&) { return false; });
     fails("The save was stopped at your request.");
     SetPreSaveHook({});
-    SetProtectedSaveHooks(Always, [](auto&&...) { return false; });
+    SetProtectedSaveHooks(Always, [](auto&&...) { return Written::No; });
     fails("The document could not be secured on save.");
     SetProtectedSaveHooks({}, {});
     Run({[&] { SaveDocumentAs(WidePath("no/folder.pdf")); }, "expect Could not create a file next to", "press OK"});
@@ -123,6 +123,17 @@ TEST_F(Saving, AsksBeforeItReplacesWhatAnotherProgramWrote) {
     std::filesystem::remove(Path("mine.pdf"));  // nothing is lost by writing it again
     Run({"key Ctrl+S"});
     EXPECT_TRUE(IsTurned(Path("mine.pdf"), 3));
+}
+
+TEST_F(Saving, LeavesAReadOnlyFileAndOffersAnotherName) {
+    const std::string path = Open(ThreePages());
+    ASSERT_EQ(chmod(path.c_str(), 0444), 0);
+    TurnPage(2);
+    Run({"key Ctrl+S", "expect document.pdf is read-only", "press Cancel"});
+    EXPECT_TRUE(IsDocumentDirty() && CanUndo());
+    Run({"key Ctrl+S", "press Save As...", "file " + Path("mine.pdf")});
+    EXPECT_EQ(Read("document.pdf"), ThreePages());
+    EXPECT_TRUE(IsTurned(Path("mine.pdf"), 2));
 }
 
 TEST_F(Saving, ATabWithoutChangesShowsTheNewerFileOnceItIsWhole) {
