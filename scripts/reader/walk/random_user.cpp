@@ -28,6 +28,8 @@ constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edi
 constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-",  "f-search-",
                                        "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-place", "f-panel-"};
 constexpr std::string_view kAny[] = {""};
+constexpr std::string_view kPages[] = {"f-pages-"};
+constexpr std::string_view kPapers[] = {"f-pages-", "f-form-", "f-protect-", "f-sign-", "f-file-revert"};
 // While one of these is on, little can be edited.
 constexpr const char* kInPlaceOfPages[] = {"f-view-reflow", "f-view-text-viewer", "f-view-read-mode", "full-screen"};
 
@@ -75,12 +77,30 @@ std::string RandomUser::NextLine() {
 }
 
 std::string RandomUser::InWindow() {
-    static constexpr std::pair<int, std::string (RandomUser::*)()> kWeights[] = {
+    if (!brokenFile_.empty() && Chance(10)) {
+        return "others replace " + std::exchange(brokenFile_, {}) + " " + OldFile({".pdf"});
+    }
+    const std::string line = InDocument();
+    if (!HasDocument() || !planned_.empty() || !answers_.empty() || !Chance(7)) return line;
+    planned_.push_back(line);
+    return "check step";
+}
+
+std::string RandomUser::InDocument() {
+    using Habit = std::pair<int, std::string (RandomUser::*)()>;
+    static constexpr Habit kAnything[] = {
         {130, &RandomUser::OnPage}, {270, &RandomUser::Tool},     {230, &RandomUser::Command},
         {75, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
-        {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {12, &RandomUser::Open},
-        {15, &RandomUser::Save},    {35, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
-        {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll}};
+        {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {16, &RandomUser::Open},
+        {15, &RandomUser::Save},    {40, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
+        {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll},
+        {25, &RandomUser::Pages},   {5, &RandomUser::Attachment}, {8, &RandomUser::OtherProgram}};
+    static constexpr Habit kPapersOnly[] = {
+        {300, &RandomUser::OnPage}, {150, &RandomUser::Command}, {90, &RandomUser::Key},
+        {60, &RandomUser::Type},    {40, &RandomUser::Undo},     {35, &RandomUser::Redo},
+        {20, &RandomUser::Open},    {30, &RandomUser::Save},     {45, &RandomUser::SwitchTab},
+        {10, &RandomUser::Close},   {45, &RandomUser::Check},    {25, &RandomUser::Sign},
+        {2, &RandomUser::CloseAll}, {150, &RandomUser::Pages},   {8, &RandomUser::OtherProgram}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
@@ -92,8 +112,11 @@ std::string RandomUser::InWindow() {
         if (Chance(20)) planned_.push_back("key " + OneOf({"Enter", "Delete", "Ctrl+C", "Ctrl+X"}));
         return OnPage();
     }
-    int thrown = Below(1000);
-    const auto* row = std::begin(kWeights);
+    const std::span<const Habit> habits = work_ == Work::Papers ? std::span<const Habit>(kPapersOnly) : kAnything;
+    int sum = 0;
+    for (const auto& [weight, habit] : habits) sum += weight;
+    int thrown = Below(static_cast<size_t>(sum));
+    const Habit* row = habits.data();
     while ((thrown -= row->first) >= 0) ++row;
     return (this->*row->second)();
 }
@@ -112,6 +135,7 @@ std::string RandomUser::CommandAmong(const std::vector<std::string>& ids) {
 }
 
 std::string RandomUser::Command() {
+    if (work_ == Work::Papers) return CommandAmong(EnabledCommands(kPapers));
     return CommandAmong(Chance(55) ? EnabledCommands(kEdits) : EnabledCommands(kAny));
 }
 
@@ -234,6 +258,33 @@ std::string RandomUser::Sign() {
     answers_ = {"set #219 = " + id, "press " + OneOf({"Sign on Save", "Sign on Save", "Sign and Save Copy As..."})};
     if (Chance(50)) planned_.insert(planned_.end(), {"check shown", "command f-file-save"});
     return "command f-sign-place";
+}
+
+// With the first things that their dialogs ask answered, so that more come to their end.
+std::string RandomUser::Pages() {
+    planned_.push_back(CommandAmong(EnabledCommands(kPages)));
+    if (planned_.back().find("-insert-") != std::string::npos && Chance(80)) {
+        answers_ = {"file " + OldFile({".pdf"}), "press Insert"};
+    }
+    if (planned_.back().ends_with("-extract")) answers_ = {"press Extract"};
+    return "check step";
+}
+
+// As the desktop would, which opens PDF files with the reader.
+std::string RandomUser::Attachment() {
+    const std::vector<std::string> opened = OpenedAttachments();
+    if (!opened.empty() && TabCount() < kMostTabs && Chance(50)) return "open " + OneOf(opened);
+    answers_ = {"file " + OldFile({".pdf"})};
+    planned_.push_back("page " + base::FormatInt(App().CurrentPage()) + " click" + Words(PointOn(App().CurrentPage())));
+    return "command f-tool-file-attach";
+}
+
+std::string RandomUser::OtherProgram() {
+    const std::string verb = OneOf({"replace", "replace", "overwrite", "truncate", "delete", "link"});
+    const std::string file = OldFile({".pdf"}), other = OldFile({".pdf"});
+    if (verb == "truncate" || verb == "delete") brokenFile_ = file;
+    if (verb == "link" && file == other) return "others replace " + file + " " + other;
+    return "others " + verb + " " + file + " " + other;
 }
 
 std::string RandomUser::Close() {
