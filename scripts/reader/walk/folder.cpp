@@ -93,7 +93,8 @@ void Folder::ExpectSound(const std::string& path) const {
 void Folder::CheckMayChange(const std::string& name, const base::FileStamp& before) const {
     const std::string path = base::AbsolutePath(name);
     const auto hasHeard = [this](const std::string& text) { return heard_.find(text) != std::string::npos; };
-    if (named_.contains(name) || hasHeard("already exist") || hasHeard("Insert into | " + path)) return;
+    const auto isIt = [&](const std::string& file) { return file == name || base::SamePath(file, name); };
+    if (std::ranges::any_of(named_, isIt) || hasHeard("already exist") || hasHeard("Insert into | " + path)) return;
     bool isShown = false;
     for (const auto& [tabsPath, stamp] : unsaved_) {
         if (tabsPath != path && !base::SamePath(tabsPath, name)) continue;
@@ -106,11 +107,16 @@ void Folder::CheckMayChange(const std::string& name, const base::FileStamp& befo
     }
 }
 
-void Folder::Check() {
-    written_.clear();
+// Also of files that are gone.
+std::vector<std::string> Folder::AllNames() const {
     std::vector<std::string> names = FilesInFolder();
     for (const auto& [name, file] : files_) names.push_back(name);
-    for (const std::string& name : names) {
+    return names;
+}
+
+void Folder::Check() {
+    written_.clear();
+    for (const std::string& name : AllNames()) {
         const File before = files_[name];
         if (base::StampOfFile(name) == before.stamp) continue;
         if (before.stamp != base::FileStamp()) CheckMayChange(name, before.stamp);
@@ -143,10 +149,10 @@ void Folder::LetOthersWrite(const std::string& deed) {
     std::error_code ignored;
     if (verb == "delete" || verb == "link") fs::remove(name, ignored);
     if (verb == "link") fs::create_symlink(other, name, ignored);
-    for (const std::string& each : FilesInFolder()) {
+    Follow(name);
+    for (const std::string& each : AllNames()) {
         if (base::StampOfFile(each) != files_[each].stamp) Follow(each);
     }
-    Follow(name);
 }
 
 }  // namespace rireriredor::walk

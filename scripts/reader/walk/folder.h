@@ -52,6 +52,7 @@ class Folder {
     };
     void CheckMayChange(const std::string& name, const base::FileStamp& before) const;
     void Follow(const std::string& name);
+    std::vector<std::string> AllNames() const;
 
     const std::string qpdf_;
     int sourcesComplaints_ = 0;

@@ -191,7 +191,8 @@ std::string Difference(const Look& expected, const Look& found) {
 }
 
 std::string LossBySharing(const Look& before, const Look& now, const std::vector<const Look*>& sources) {
-    if (now.pageCount > kMostPictures) return {};
+    const auto isKnown = [](const Look* look) { return look->pageCount <= kMostPictures; };
+    if (!isKnown(&now) || !std::ranges::all_of(sources, isKnown)) return {};
     size_t own = 0;
     for (const Look::Page& page : now.pages) {
         if (own < before.pages.size() && IsSamePage(before.pages[own], page)) {

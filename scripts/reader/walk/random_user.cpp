@@ -18,7 +18,8 @@ namespace {
 
 namespace input = desktop::testing;
 
-constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 14;
+constexpr int kMostTabs = 4, kMostPages = 24, kMostStepsInDialogs = 14;
+constexpr uint64_t kLargestFile = 1 << 20;  // copies of copies grow without end
 constexpr size_t kHabits = 12, kMostFilesToInsert = 10;
 
 // By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
@@ -39,9 +40,12 @@ bool IsAmong(std::string_view id, std::span<const std::string_view> beginnings) 
 
 std::vector<std::string> EnabledCommands(std::span<const std::string_view> beginnings) {
     std::vector<std::string> ids;
+    int32_t pagesOfAll = 0;
+    for (const TabInfo& tab : Tabs()) pagesOfAll += tab.pageCount;
+    const bool hasManyPages = PageCount() > kMostPages || pagesOfAll > 3 * kMostPages;
     for (const CommandDef& row : CommandTable()) {
         if (!IsAmong(row.id, beginnings) || IsAmong(row.id, kNever)) continue;
-        if (PageCount() > kMostPages && std::string_view(row.id).starts_with("f-pages-insert")) continue;
+        if (hasManyPages && std::string_view(row.id).starts_with("f-pages-insert")) continue;
         if (AppHost()->IsEnabled(row.number)) ids.emplace_back(row.id);
     }
     return ids;
@@ -81,7 +85,7 @@ std::string RandomUser::InWindow() {
         return "others replace " + std::exchange(brokenFile_, {}) + " " + OldFile({".pdf"});
     }
     const std::string line = InDocument();
-    if (!HasDocument() || !planned_.empty() || !answers_.empty() || !Chance(7)) return line;
+    if (!HasDocument() || !planned_.empty() || !answers_.empty() || !Chance(12)) return line;
     planned_.push_back(line);
     return "check step";
 }
@@ -92,9 +96,9 @@ std::string RandomUser::InDocument() {
         {130, &RandomUser::OnPage}, {270, &RandomUser::Tool},     {230, &RandomUser::Command},
         {75, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
         {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {16, &RandomUser::Open},
-        {15, &RandomUser::Save},    {40, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
+        {15, &RandomUser::Save},    {55, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
         {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll},
-        {25, &RandomUser::Pages},   {5, &RandomUser::Attachment}, {8, &RandomUser::OtherProgram}};
+        {40, &RandomUser::Pages},   {8, &RandomUser::Attachment}, {12, &RandomUser::OtherProgram}};
     static constexpr Habit kPapersOnly[] = {
         {300, &RandomUser::OnPage}, {150, &RandomUser::Command}, {90, &RandomUser::Key},
         {60, &RandomUser::Type},    {40, &RandomUser::Undo},     {35, &RandomUser::Redo},
@@ -228,6 +232,7 @@ std::string RandomUser::Redo() {
 
 std::string RandomUser::OldFile(const std::vector<std::string>& extensions) {
     std::vector<std::string> names = FilesInFolder();
+    std::erase_if(names, [](const std::string& name) { return base::StampOfFile(name).size > kLargestFile; });
     if (Chance(95) && !extensions.empty()) {
         std::erase_if(names,
                       [&](const std::string& name) { return !std::ranges::count(extensions, base::Extension(name)); });

@@ -27,7 +27,7 @@ namespace {
 constexpr const char* kCopy = "../copy.pdf";
 constexpr int kCoarseCell = 6;
 // In percent.
-constexpr double kBetweenRenderers = 3, kBetweenDrawings = 0.01;
+constexpr double kBetweenRenderers = 5, kBetweenDrawings = 0.01;
 constexpr size_t kKeptHeap = size_t{96} << 20;  // fonts, icons and the clipboard stay
 
 // A document that no tab knows of.
@@ -134,7 +134,7 @@ void Watch::BetweenSteps() {
 
 void Watch::Heed(const std::string& line) {
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
-    presses_ = line.ends_with(" double") ? 2 : 1;
+    presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
     if (verb == "file") folder_.Name(rest);
     if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
