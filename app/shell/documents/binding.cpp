@@ -145,6 +145,17 @@ void UnbindActive() {
     TellDocumentChanged();
 }
 
+void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {
+    const std::vector<tavro::TLayerListing> now = tavro::pdfListLayers(document);
+    if (!std::ranges::equal(before, now, {}, &tavro::TLayerListing::name, &tavro::TLayerListing::name)) return;
+    for (const bool visible : {true, false}) {  // showing one may hide others
+        for (size_t i = 0; i < now.size(); ++i) {
+            if (before[i].visible == visible && now[i].visible != visible)
+                tavro::pdfShowLayer(document, static_cast<int32_t>(i) + 1, visible);
+        }
+    }
+}
+
 void SaveActiveDocState() {
     if (App().hasDocument) WriteDocState(App().document.path, CurrentPlace());
 }

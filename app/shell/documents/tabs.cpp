@@ -157,18 +157,6 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
     return true;
 }
 
-// A saved file has its own states of the layers; the reader goes on with those that were chosen.
-void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {
-    const std::vector<tavro::TLayerListing> now = tavro::pdfListLayers(document);
-    if (!std::ranges::equal(before, now, {}, &tavro::TLayerListing::name, &tavro::TLayerListing::name)) return;
-    for (const bool visible : {true, false}) {  // showing one may hide others
-        for (size_t i = 0; i < now.size(); ++i) {
-            if (before[i].visible == visible && now[i].visible != visible)
-                tavro::pdfShowLayer(document, static_cast<int32_t>(i) + 1, visible);
-        }
-    }
-}
-
 bool ReopenActive(const std::u16string& path, const std::string& password, Accept accept) {
     ApplicationState& app = App();
     WorkingDocument working;

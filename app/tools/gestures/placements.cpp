@@ -6,6 +6,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/text/page_lines.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/tools/controller/controller.h"
@@ -17,6 +18,8 @@
 #include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotation_codes.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -49,6 +52,22 @@ Created DrawnSignature(int32_t page, PdfPt point, const FsSignature& saved) {
     return shape;
 }
 
+// A file that lies open with changes is attached as its tab shows it. Nothing when that could not be written.
+std::optional<std::u16string> PathToAttach(const std::u16string& path, const base::TemporaryFolder& folder) {
+    int32_t index = -1;
+    for (const TabInfo& tab : Tabs()) {
+        ++index;
+        if (!tab.dirty || !SameFile(tab.path, path)) continue;
+        const std::u16string copy =
+            base::DecodePath(base::JoinPath(folder.Path(), base::FileName(base::EncodeUtf8(path))));
+        std::u16string error;
+        if (WriteTabCopy(index, copy, &error)) return copy;
+        Warn(u"The file could not be attached.\n" + error, u"Attach File");
+        return {};
+    }
+    return path;
+}
+
 }  // namespace
 
 void PlaceNote(int32_t page, PdfPt point) {
@@ -61,9 +80,11 @@ void PlaceNote(int32_t page, PdfPt point) {
 void PlaceAttachment(int32_t page, PdfPt point) {
     const std::optional<std::u16string> path =
         ChooseOpenFile({.title = u"Attach a file", .types = {{u"All files (*.*)", u"*.*"}}});
-    if (!path) return;
+    const base::TemporaryFolder folder;
+    const std::optional<std::u16string> file = path ? PathToAttach(*path, folder) : path;
+    if (!file) return;
     Created shape = InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon));
-    shape.attachmentPath = *path;
+    shape.attachmentPath = *file;
     Create(shape);
     EndOfUse();
 }

@@ -1,6 +1,7 @@
 #include "look.h"
 
 #include <algorithm>
+#include <functional>
 #include <sstream>
 
 #include "app/rendering/page_text.h"
@@ -33,7 +34,13 @@ Picture Draw(Handle document, int32_t page) {
     return picture;
 }
 
+// Enough to tell two files apart.
+std::string Remark(const std::string& bytes) {
+    return base::FormatInt(std::ssize(bytes)) + " bytes, " + std::to_string(std::hash<std::string>()(bytes));
+}
+
 void AddAnnotations(Handle document, int32_t page, Look& look) {
+    std::vector<std::string>& facts = look.pages.back().facts;
     std::vector<tavro::Rect> fields;
     for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {
         tavro::TAnnotationInfo info;
@@ -42,15 +49,31 @@ void AddAnnotations(Handle document, int32_t page, Look& look) {
         if (info.type == tavro::kTypePopup) continue;
         if (info.type == tavro::kTypeWidget) {
             fields.push_back(info.rect);
+            info.author.clear();  // that is the field's name, which is another one where the document has it already
         } else if (std::ranges::any_of(fields,
                                        [&](const auto& box) { return !box.Intersected(info.rect).IsEmpty(); })) {
             look.disputedPages.insert(page);
         }
-        look.facts.push_back("page " + base::FormatInt(page) + " has an annotation of type " +
-                             base::FormatInt(info.type) + " with flags " + base::FormatInt(info.flags) + ", colour " +
-                             base::FormatInt(info.color) + " and the texts \"" +
-                             base::EncodeUtf8(info.author + u"|" + info.contents + u"|" + info.reviewState) + "\"");
+        facts.push_back("an annotation of type " + base::FormatInt(info.type) + " with flags " +
+                        base::FormatInt(info.flags) + ", colour " + base::FormatInt(info.color) + " and the texts \"" +
+                        base::EncodeUtf8(info.author + u"|" + info.contents + u"|" + info.reviewState) + "\"");
+        std::string file;
+        if (info.type == tavro::kTypeFileAttachment && tavro::pdfGetAnnotFile(document, annotation, &file)) {
+            facts.push_back("the file " + base::EncodeUtf8(info.fileName) + " of " + Remark(file));
+        }
     }
+}
+
+void AddPage(Handle document, int32_t page, Look& look) {
+    std::vector<std::string>& facts = look.pages.emplace_back().facts;
+    tavro::PageGeometry geometry;
+    tavro::GetPageGeometry(document, page, &geometry);
+    facts.push_back("a size of " + base::FormatFixed(geometry.Width(), 0) + " x " +
+                    base::FormatFixed(geometry.Height(), 0));
+    AddAnnotations(document, page, look);
+    const std::u16string text = PageText(document, page).Between(nullptr, nullptr).text;
+    facts.push_back("the text \"" + base::EncodeUtf8(text) + "\"");
+    look.pages.back().picture = Draw(document, page);
 }
 
 void AddLinks(Handle document, int32_t page, std::vector<std::string>& facts) {
@@ -80,7 +103,7 @@ void AddFields(Handle document, Look& look) {
         fields.push_back(base::EncodeUtf8(u"field " + info.name + u" is \"" + (secret ? u"" : info.value) + u"\""));
     }
     std::ranges::sort(fields);
-    look.facts.insert(look.facts.end(), fields.begin(), fields.end());
+    look.values.insert(look.values.end(), fields.begin(), fields.end());
 }
 
 bool CellDiffers(const Picture& a, const Picture& b, int left, int top, int cell) {
@@ -92,6 +115,21 @@ bool CellDiffers(const Picture& a, const Picture& b, int left, int top, int cell
         }
     }
     return std::ranges::any_of(sums, [cell](int sum) { return std::abs(sum) > kPlainDifference * cell * cell; });
+}
+
+std::string Difference(const std::vector<std::string>& expected, const std::vector<std::string>& found) {
+    const auto [lost, gained] = std::ranges::mismatch(expected, found);
+    if (lost == expected.end() && gained == found.end()) return {};
+    return "expected: " + (lost == expected.end() ? "no more" : *lost) +
+           "; found: " + (gained == found.end() ? "no more" : *gained);
+}
+
+bool IsSamePage(const Look::Page& a, const Look::Page& b) {
+    return a.facts == b.facts && Distance(a.picture, b.picture, kFineCell) <= kRounding;
+}
+
+bool HasPage(const Look& look, const Look::Page& page) {
+    return std::ranges::any_of(look.pages, [&](const Look::Page& each) { return IsSamePage(each, page); });
 }
 
 }  // namespace
@@ -114,39 +152,61 @@ double Distance(const Picture& a, const Picture& b, int cell) {
 
 Look LookOf(Handle document) {
     Look look;
-    const int32_t pages = tavro::pdfPageCount(document);
-    look.facts.push_back("there are " + base::FormatInt(pages) + " pages");
-    for (int32_t page = 1; page <= std::min(pages, kMostPictures); ++page) {
-        AddAnnotations(document, page, look);
-        AddLinks(document, page, look.facts);
-        const std::u16string text = PageText(document, page).Between(nullptr, nullptr).text;
-        look.facts.push_back("page " + base::FormatInt(page) + " reads \"" + base::EncodeUtf8(text) + "\"");
-        look.pages.push_back(Draw(document, page));
+    look.pageCount = tavro::pdfPageCount(document);
+    for (int32_t page = 1; page <= std::min(look.pageCount, kMostPictures); ++page) {
+        AddPage(document, page, look);
+        AddLinks(document, page, look.ways);
     }
-    AddBookmarks(document, look.facts);
+    AddBookmarks(document, look.ways);
     AddFields(document, look);
-    if (const auto attachments = tavro::pdfListImportAttachments(document)) {
-        for (const auto& file : *attachments) look.facts.push_back(base::EncodeUtf8(file.name) + " is attached");
+    const auto attachments = tavro::pdfListImportAttachments(document);
+    for (size_t i = 0; attachments && i < attachments->size(); ++i) {
+        look.values.push_back(base::EncodeUtf8(attachments->at(i).name) + " is attached, with " +
+                              Remark(tavro::pdfReadImportAttachment(document, i).value_or("")));
     }
     return look;
 }
 
 void KeepPictures(const Picture& expected, const Picture& found) {
-    base::WriteFileSafely("expected.ppm", expected.AsPpm());
-    base::WriteFileSafely("found.ppm", found.AsPpm());
+    base::WriteFileSafely("../expected.ppm", expected.AsPpm());
+    base::WriteFileSafely("../found.ppm", found.AsPpm());
 }
 
 std::string Difference(const Look& expected, const Look& found) {
-    const auto [lost, gained] = std::ranges::mismatch(expected.facts, found.facts);
-    if (lost != expected.facts.end() || gained != found.facts.end()) {
-        return "expected: " + (lost == expected.facts.end() ? "no more" : *lost) +
-               "; found: " + (gained == found.facts.end() ? "no more" : *gained);
+    if (expected.pageCount != found.pageCount) {
+        return "there were " + base::FormatInt(expected.pageCount) + " pages and are " +
+               base::FormatInt(found.pageCount);
     }
     for (size_t page = 0; page < expected.pages.size(); ++page) {
-        const double distance = Distance(expected.pages[page], found.pages[page], kFineCell);
+        const std::string name = "page " + std::to_string(page + 1);
+        const Look::Page &before = expected.pages[page], &now = found.pages[page];
+        if (const std::string fact = Difference(before.facts, now.facts); !fact.empty()) return name + ", " + fact;
+        const double distance = Distance(before.picture, now.picture, kFineCell);
         if (distance <= kRounding) continue;
-        KeepPictures(expected.pages[page], found.pages[page]);
-        return base::FormatFixed(distance, 2) + " % of page " + std::to_string(page + 1) + " look different";
+        KeepPictures(before.picture, now.picture);
+        return base::FormatFixed(distance, 2) + " % of " + name + " look different";
+    }
+    const std::string value = Difference(expected.values, found.values);
+    return value.empty() ? Difference(expected.ways, found.ways) : value;
+}
+
+std::string LossBySharing(const Look& before, const Look& now, const std::vector<const Look*>& sources) {
+    const auto isKnown = [](const Look* look) { return look->pageCount <= kMostPictures; };
+    if (!isKnown(&now) || !std::ranges::all_of(sources, isKnown)) return {};
+    size_t own = 0;
+    for (const Look::Page& page : now.pages) {
+        if (own < before.pages.size() && IsSamePage(before.pages[own], page)) {
+            ++own;
+        } else if (!std::ranges::any_of(sources, [&](const Look* source) { return HasPage(*source, page); })) {
+            base::WriteFileSafely("../found.ppm", page.picture.AsPpm());
+            std::string facts;
+            for (const std::string& fact : page.facts) facts += "; " + fact;
+            return "page " + std::to_string(&page - now.pages.data() + 1) + " is in none of the documents" + facts;
+        }
+    }
+    if (own < before.pages.size()) return "page " + std::to_string(own + 1) + " was lost";
+    for (const std::string& value : before.values) {
+        if (!std::ranges::count(now.values, value)) return "lost: " + value;
     }
     return {};
 }

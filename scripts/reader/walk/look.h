@@ -20,15 +20,23 @@ struct Picture {
 double Distance(const Picture& a, const Picture& b, int cell);
 
 struct Look {
-    std::vector<std::string> facts;  // text, annotations, links, bookmarks, values of fields, attachments
-    std::vector<Picture> pages;      // the first ones of a long document
+    struct Page {
+        std::vector<std::string> facts;  // its size, text and annotations
+        Picture picture;
+    };
+    int32_t pageCount = 0;
+    std::vector<Page> pages;          // the first ones of a long document
+    std::vector<std::string> values;  // of fields, and of attached files
+    std::vector<std::string> ways;    // links and bookmarks
     // From 1. Renderers differ there: mutool puts a sign of its own on a field that is not signed, and draws fields
     // above the comments that cover them.
     std::set<int32_t> disputedPages;
 };
 Look LookOf(tavro::Handle document);
-// Empty when there is none. Pictures that differ are left in the current folder as expected.ppm and found.ppm.
+// Empty when there is none. Pictures that differ are left in the current folder's parent as expected.ppm and found.ppm.
 std::string Difference(const Look& expected, const Look& found);
+// What `now` has lost of `before`, when pages of the sources were put between its own, and what came from nowhere.
+std::string LossBySharing(const Look& before, const Look& now, const std::vector<const Look*>& sources);
 void KeepPictures(const Picture& expected, const Picture& found);
 
 // The pages that a Look has, from what another renderer printed as PPM pictures of this width and height.

@@ -18,7 +18,8 @@ namespace {
 
 namespace input = desktop::testing;
 
-constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 14;
+constexpr int kMostTabs = 4, kMostPages = 24, kMostStepsInDialogs = 14;
+constexpr uint64_t kLargestFile = 1 << 20;  // copies of copies grow without end
 constexpr size_t kHabits = 12, kMostFilesToInsert = 10;
 
 // By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
@@ -28,6 +29,8 @@ constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edi
 constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-",  "f-search-",
                                        "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-place", "f-panel-"};
 constexpr std::string_view kAny[] = {""};
+constexpr std::string_view kPages[] = {"f-pages-"};
+constexpr std::string_view kPapers[] = {"f-pages-", "f-form-", "f-protect-", "f-sign-", "f-file-revert"};
 // While one of these is on, little can be edited.
 constexpr const char* kInPlaceOfPages[] = {"f-view-reflow", "f-view-text-viewer", "f-view-read-mode", "full-screen"};
 
@@ -37,9 +40,12 @@ bool IsAmong(std::string_view id, std::span<const std::string_view> beginnings) 
 
 std::vector<std::string> EnabledCommands(std::span<const std::string_view> beginnings) {
     std::vector<std::string> ids;
+    int32_t pagesOfAll = 0;
+    for (const TabInfo& tab : Tabs()) pagesOfAll += tab.pageCount;
+    const bool hasManyPages = PageCount() > kMostPages || pagesOfAll > 3 * kMostPages;
     for (const CommandDef& row : CommandTable()) {
         if (!IsAmong(row.id, beginnings) || IsAmong(row.id, kNever)) continue;
-        if (PageCount() > kMostPages && std::string_view(row.id).starts_with("f-pages-insert")) continue;
+        if (hasManyPages && std::string_view(row.id).starts_with("f-pages-insert")) continue;
         if (AppHost()->IsEnabled(row.number)) ids.emplace_back(row.id);
     }
     return ids;
@@ -75,12 +81,30 @@ std::string RandomUser::NextLine() {
 }
 
 std::string RandomUser::InWindow() {
-    static constexpr std::pair<int, std::string (RandomUser::*)()> kWeights[] = {
+    if (!brokenFile_.empty() && Chance(10)) {
+        return "others replace " + std::exchange(brokenFile_, {}) + " " + OldFile({".pdf"});
+    }
+    const std::string line = InDocument();
+    if (!HasDocument() || !planned_.empty() || !answers_.empty() || !Chance(12)) return line;
+    planned_.push_back(line);
+    return "check step";
+}
+
+std::string RandomUser::InDocument() {
+    using Habit = std::pair<int, std::string (RandomUser::*)()>;
+    static constexpr Habit kAnything[] = {
         {130, &RandomUser::OnPage}, {270, &RandomUser::Tool},     {230, &RandomUser::Command},
         {75, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
-        {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {12, &RandomUser::Open},
-        {15, &RandomUser::Save},    {35, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
-        {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll}};
+        {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {16, &RandomUser::Open},
+        {15, &RandomUser::Save},    {55, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
+        {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll},
+        {40, &RandomUser::Pages},   {8, &RandomUser::Attachment}, {12, &RandomUser::OtherProgram}};
+    static constexpr Habit kPapersOnly[] = {
+        {300, &RandomUser::OnPage}, {150, &RandomUser::Command}, {90, &RandomUser::Key},
+        {60, &RandomUser::Type},    {40, &RandomUser::Undo},     {35, &RandomUser::Redo},
+        {20, &RandomUser::Open},    {30, &RandomUser::Save},     {45, &RandomUser::SwitchTab},
+        {10, &RandomUser::Close},   {45, &RandomUser::Check},    {25, &RandomUser::Sign},
+        {2, &RandomUser::CloseAll}, {150, &RandomUser::Pages},   {8, &RandomUser::OtherProgram}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
@@ -92,8 +116,11 @@ std::string RandomUser::InWindow() {
         if (Chance(20)) planned_.push_back("key " + OneOf({"Enter", "Delete", "Ctrl+C", "Ctrl+X"}));
         return OnPage();
     }
-    int thrown = Below(1000);
-    const auto* row = std::begin(kWeights);
+    const std::span<const Habit> habits = work_ == Work::Papers ? std::span<const Habit>(kPapersOnly) : kAnything;
+    int sum = 0;
+    for (const auto& [weight, habit] : habits) sum += weight;
+    int thrown = Below(static_cast<size_t>(sum));
+    const Habit* row = habits.data();
     while ((thrown -= row->first) >= 0) ++row;
     return (this->*row->second)();
 }
@@ -112,6 +139,7 @@ std::string RandomUser::CommandAmong(const std::vector<std::string>& ids) {
 }
 
 std::string RandomUser::Command() {
+    if (work_ == Work::Papers) return CommandAmong(EnabledCommands(kPapers));
     return CommandAmong(Chance(55) ? EnabledCommands(kEdits) : EnabledCommands(kAny));
 }
 
@@ -204,6 +232,7 @@ std::string RandomUser::Redo() {
 
 std::string RandomUser::OldFile(const std::vector<std::string>& extensions) {
     std::vector<std::string> names = FilesInFolder();
+    std::erase_if(names, [](const std::string& name) { return base::StampOfFile(name).size > kLargestFile; });
     if (Chance(95) && !extensions.empty()) {
         std::erase_if(names,
                       [&](const std::string& name) { return !std::ranges::count(extensions, base::Extension(name)); });
@@ -234,6 +263,33 @@ std::string RandomUser::Sign() {
     answers_ = {"set #219 = " + id, "press " + OneOf({"Sign on Save", "Sign on Save", "Sign and Save Copy As..."})};
     if (Chance(50)) planned_.insert(planned_.end(), {"check shown", "command f-file-save"});
     return "command f-sign-place";
+}
+
+// With the first things that their dialogs ask answered, so that more come to their end.
+std::string RandomUser::Pages() {
+    planned_.push_back(CommandAmong(EnabledCommands(kPages)));
+    if (planned_.back().find("-insert-") != std::string::npos && Chance(80)) {
+        answers_ = {"file " + OldFile({".pdf"}), "press Insert"};
+    }
+    if (planned_.back().ends_with("-extract")) answers_ = {"press Extract"};
+    return "check step";
+}
+
+// As the desktop would, which opens PDF files with the reader.
+std::string RandomUser::Attachment() {
+    const std::vector<std::string> opened = OpenedAttachments();
+    if (!opened.empty() && TabCount() < kMostTabs && Chance(50)) return "open " + OneOf(opened);
+    answers_ = {"file " + OldFile({".pdf"})};
+    planned_.push_back("page " + base::FormatInt(App().CurrentPage()) + " click" + Words(PointOn(App().CurrentPage())));
+    return "command f-tool-file-attach";
+}
+
+std::string RandomUser::OtherProgram() {
+    const std::string verb = OneOf({"replace", "replace", "overwrite", "truncate", "delete", "link"});
+    const std::string file = OldFile({".pdf"}), other = OldFile({".pdf"});
+    if (verb == "truncate" || verb == "delete") brokenFile_ = file;
+    if (verb == "link" && file == other) return "others replace " + file + " " + other;
+    return "others " + verb + " " + file + " " + other;
 }
 
 std::string RandomUser::Close() {

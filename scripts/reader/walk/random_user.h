@@ -16,7 +16,8 @@ namespace rireriredor::walk {
 // lines. In the end all tabs are checked and closed.
 class RandomUser {
   public:
-    RandomUser(uint64_t seed, int64_t steps) : dice_(seed), stepsLeft_(steps) {}
+    enum class Work { Anything, Papers };  // Papers: filling in, signing and putting pages together
+    RandomUser(uint64_t seed, int64_t steps, Work work) : dice_(seed), stepsLeft_(steps), work_(work) {}
 
     std::string NextLine();  // it may be one that cannot be done; empty at the end
 
@@ -24,6 +25,7 @@ class RandomUser {
     using Offer = desktop::testing::Offer;
 
     std::string InWindow();
+    std::string InDocument();
     std::string Command();
     std::string Tool();
     std::string OnPage();
@@ -36,6 +38,9 @@ class RandomUser {
     std::string SwitchTab();
     std::string Save();
     std::string Sign();
+    std::string Pages();
+    std::string Attachment();
+    std::string OtherProgram();
     std::string Close();
     std::string Check();
     std::string CloseAll();
@@ -60,12 +65,14 @@ class RandomUser {
 
     std::mt19937_64 dice_;
     int64_t stepsLeft_;
+    const Work work_;
     std::deque<std::string> planned_;  // for when no dialog is open
     std::deque<std::string> answers_;  // for the dialog that those lines open
     std::deque<std::string> used_;     // the last commands
     int gesturesLeft_ = 0;             // with the tool that was just chosen
     int stepsInDialogs_ = 0;
     std::string lastText_ = "1";
+    std::string brokenFile_;  // by another program, which will write it again
     bool closing_ = false;
 };
 

@@ -5,10 +5,12 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <thread>
 #include <utility>
 
 #include "app/chrome/command_names.h"
 #include "app/program/packages.h"
+#include "app/shell/documents/newer_file.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/host.h"
 #include "app/shell/state.h"
@@ -34,6 +36,20 @@ constexpr unsigned kSecondsForAStep = 240;  // then the alarm ends the process: 
 constexpr int kMostTries = 1000;
 constexpr size_t kLongestRemark = 100;
 
+// What another program has written is read when it has been left alone for a while, which is waited for here.
+void LetNewerFileCome() {
+    constexpr int kLooks = 3;
+    static std::pair<uint64_t, base::FileStamp> last;
+    const TabRecord& tab = App().document;
+    if (!IsActiveFileNewer() || tab.dirty || CanUndo() || CanRedo() || input::WaitingForUser().identity) return;
+    const std::pair now(tab.working.serial, base::StampOfFile(tab.working.pathUtf8));
+    if (std::exchange(last, now) == now) return;
+    for (int look = 0; look < kLooks; ++look) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1001));
+        OnTimerMessage(kTickTimer);
+    }
+}
+
 // With the real clock, a seed would take other steps on a slower machine.
 void PassTime() {
     constexpr UINT kNever = INT32_MAX;
@@ -41,6 +57,7 @@ void PassTime() {
     SetTimer(App().window.main, kTickTimer, kNever, nullptr);
     for (int tick = 0; tick < kTicksOfAGlide; ++tick) OnTimerMessage(kGlideTimer);
     OnTimerMessage(kTickTimer);
+    LetNewerFileCome();
 }
 
 // Takes lines, prints those that can be done and has the watch look between them.
@@ -61,7 +78,7 @@ class Walk {
             std::vector<Step> steps = StepsOf(line, isModal);
             if (steps.empty()) continue;
             std::cout << line << std::endl;
-            if (MayChangeForGood(line)) watch_.ForgetStart();
+            watch_.Heed(line);
             steps.emplace_back(PassTime);
             return steps;
         }
@@ -72,22 +89,19 @@ class Walk {
     void TellWhatIsOpen() {
         const void* identity = input::WaitingForUser().identity;
         if (std::exchange(open_, identity) == identity) return;
-        std::cout << "# " << input::TextsOnScreen().substr(0, kLongestRemark) << std::endl;
-    }
-
-    // Recognised text and the deletion of a page's object cannot be undone.
-    static bool MayChangeForGood(const std::string& line) {
-        const bool mayDelete = line == "key Delete" || line == "key Backspace" || line.starts_with("press");
-        return line.starts_with("command f-ocr-") || (mayDelete && AppHost()->IsChecked(cmd::kEditObject));
+        const std::string texts = input::TextsOnScreen();
+        watch_.Hear(texts);
+        std::cout << "# " << texts.substr(0, kLongestRemark) << std::endl;
     }
 
     std::vector<Step> StepsOf(const std::string& line, bool isModal) {
         const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
-        if (verb != "check" && verb != "open" && verb != "tab") {
+        if (verb != "check" && verb != "open" && verb != "tab" && verb != "others") {
             return driver::PlanStep(line, nullptr).deed.run ? std::vector<Step>{line} : std::vector<Step>();
         }
         if (isModal) return {};
         if (verb == "check") return watch_.Check(rest);
+        if (verb == "others") return {[=, this] { watch_.LetOthersWrite(rest); }};
         if (verb == "open") return {[rest] { OpenDocument(base::DecodePath(rest)); }};
         return {[rest] { ActivateTab(static_cast<int32_t>(base::ParseInteger(rest).value_or(0)) - 1); }};
     }
@@ -141,16 +155,18 @@ void WritePicture() {
 
 int Main(int argc, char** argv) {
     const std::vector<std::string> words(argv + 1, argv + argc);
-    const bool replays = words[0] == "--replay";
+    const bool replays = words[0] == "--replay", isForPapers = words[0] == "--walk-papers";
     const size_t firstFile = replays ? 2 : 3;
     const auto number = [&](size_t index) { return base::ParseInteger(words[index]); };
-    if (words.size() <= firstFile || (!replays && (words[0] != "--walk" || !number(1) || !number(2)))) {
-        std::cerr << "usage: readertool --walk SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
+    if (words.size() <= firstFile ||
+        (!replays && ((words[0] != "--walk" && !isForPapers) || !number(1) || !number(2)))) {
+        std::cerr << "usage: readertool --walk[-papers] SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
         return 1;
     }
     const Judges judges{base::FindProgram("qpdf"), base::FindProgram("mutool")};
     if (judges.qpdf.empty() || judges.mutool.empty()) Fault("a walk needs qpdf and mutool");
-    RandomUser user(static_cast<uint64_t>(number(1).value_or(0)), replays ? 0 : *number(2));
+    RandomUser user(static_cast<uint64_t>(number(1).value_or(0)), replays ? 0 : *number(2),
+                    isForPapers ? RandomUser::Work::Papers : RandomUser::Work::Anything);
     const auto nextLine = replays ? LinesOf(argv[2]) : [&user] { return user.NextLine(); };
     const base::TemporaryFolder home;
     MoveInto(home.Path(), {words.begin() + static_cast<ptrdiff_t>(firstFile), words.end()});

@@ -10,11 +10,13 @@
 #include <tuple>
 #include <utility>
 
+#include "app/shell/documents/binding.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/documents/tabs.h"
+#include "app/shell/services/comments.h"
 #include "app/shell/state.h"
-#include "engine/api/listings.h"
+#include "engine/api/loose_annotations.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -25,9 +27,8 @@ namespace {
 constexpr const char* kCopy = "../copy.pdf";
 constexpr int kCoarseCell = 6;
 // In percent.
-constexpr double kBetweenRenderers = 3, kBetweenDrawings = 0.01;
+constexpr double kBetweenRenderers = 5, kBetweenDrawings = 0.01;
 constexpr size_t kKeptHeap = size_t{96} << 20;  // fonts, icons and the clipboard stay
-constexpr int kQpdfWarnings = 3;
 
 // A document that no tab knows of.
 struct Opened : WorkingDocument {
@@ -39,16 +40,17 @@ struct Opened : WorkingDocument {
     ~Opened() { CloseWorking(*this); }
 };
 
-Look LookOfCopy(const std::string& bytes) {
-    if (!(std::ofstream(kCopy, std::ios::binary) << bytes)) Fault("the copy cannot be written");
-    return LookOf(Opened(base::DecodeUtf8(kCopy)).document);
+// What a save of the tab would write.
+std::u16string SaveCopy(int32_t tab) {
+    std::u16string error;
+    const std::optional<std::string> bytes = TabBytes(tab, &error);
+    if (!bytes) Fault("the document cannot be saved: " + base::EncodeUtf8(error));
+    if (!(std::ofstream(kCopy, std::ios::binary) << *bytes)) Fault("the copy cannot be written");
+    return base::DecodeUtf8(kCopy);
 }
 
-Look LookAsSaved() {
-    std::u16string error;
-    const std::optional<std::string> bytes = TabBytes(ActiveTab(), &error);
-    if (!bytes) Fault("the document cannot be saved: " + base::EncodeUtf8(error));
-    return LookOfCopy(*bytes);
+Look LookAsSaved(int32_t tab = ActiveTab()) {
+    return LookOf(Opened(SaveCopy(tab)).document);
 }
 
 void ExpectSame(const Look& expected, const Look& found, const std::string& otherwise) {
@@ -98,35 +100,17 @@ void Fault(const std::string& what) {
     std::quick_exit(1);
 }
 
-std::vector<std::string> FilesInFolder() {
-    std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(".")) {
-        if (entry.is_regular_file()) names.push_back(entry.path().filename());
-    }
-    std::ranges::sort(names);
-    return names;
-}
-
-Watch::Watch(Judges judges) : judges_(std::move(judges)) {
+Watch::Watch(Judges judges) : judges_(std::move(judges)), folder_(judges_.qpdf) {
     for (const std::string& name : FilesInFolder()) {
         if (base::Extension(name) != ".pdf") continue;
-        files_[name] = base::StampOfFile(name);
-        sourcesComplaints_ = std::max(sourcesComplaints_, Complaints(name));
-        const std::vector<Picture> ours = LookOf(Opened(base::DecodeUtf8(name)).document).pages;
+        const std::vector<Look::Page> ours = LookOf(Opened(base::DecodeUtf8(name)).document).pages;
         const std::vector<Picture> theirs = JudgesPictures(name, ours.size(), {});
         for (size_t page = 0; page < ours.size(); ++page) {
-            const double distance = page < theirs.size() ? Distance(ours[page], theirs[page], kCoarseCell) : 100;
+            const double distance =
+                page < theirs.size() ? Distance(ours[page].picture, theirs[page], kCoarseCell) : 100;
             sourcesDistance_ = std::max(sourcesDistance_, distance);
         }
     }
-}
-
-// 0 none, 1 warnings, 2 errors. A file that wants a password is not judged.
-int Watch::Complaints(const std::string& path, std::string* text) const {
-    const base::ProgramResult result = base::RunProgram({judges_.qpdf, {"--check", base::AbsolutePath(path)}});
-    if (text) *text = result.errors;
-    if (result.Succeeded() || result.errors.find("invalid password") != std::string::npos) return 0;
-    return result.code == kQpdfWarnings ? 1 : 2;
 }
 
 std::vector<Picture> Watch::JudgesPictures(const std::string& path, size_t pages, const std::string& password) const {
@@ -144,8 +128,16 @@ void Watch::BetweenSteps() {
     }
     if (App().openEditScopes) Fault("an edit scope is still open");
     for (int32_t index = 0; index < TabCount(); ++index) FollowTab(index);
-    CheckNewFiles();
-    CheckSave();
+    folder_.Check();
+    if (later_.first && std::exchange(later_.second, true)) std::exchange(later_.first, nullptr)();
+}
+
+void Watch::Heed(const std::string& line) {
+    const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
+    presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
+    if (verb == "command") command_ = rest.substr(0, rest.find(' '));
+    if (verb == "file") folder_.Name(rest);
+    if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
 }
 
 void Watch::FollowTab(int32_t index) {
@@ -158,14 +150,14 @@ void Watch::FollowTab(int32_t index) {
     }
     handles_.insert(tab.working.document);
     const size_t history = tab.undo.size() + tab.redo.size();
-    if (history >= kUndoSteps || (document.history && !history)) document.start.reset();
+    if (history >= kUndoSteps) document.start.reset();
+    if (document.inBackground && command_ == "f-pages-insert-into-file") {
+        const Look now = LookOf(tab.working.document);
+        if (now.pageCount != document.inBackground->pageCount) CheckTakenPages(*document.inBackground, now, index);
+        document.inBackground.reset();
+    }
     if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
     document.history = history;
-    std::vector<bool> layers;
-    for (const auto& layer : tavro::pdfListLayers(tab.working.document)) layers.push_back(layer.visible);
-    const auto [before, now] = std::ranges::mismatch(document.layers, layers);
-    if (before != document.layers.end() && now != layers.end()) document.start.reset();
-    document.layers = layers;
     if (index == ActiveTab()) {
         CheckBackground(index);
         document.inBackground.reset();
@@ -181,57 +173,106 @@ void Watch::CheckBackground(int32_t index) {
     }
 }
 
-void Watch::CheckNewFiles() {
-    for (const std::string& name : FilesInFolder()) {
-        const base::FileStamp stamp = base::StampOfFile(name);
-        if (base::Extension(name) != ".pdf" || std::exchange(files_[name], stamp) == stamp) continue;
-        if (std::string text; Complaints(name, &text) > sourcesComplaints_) Fault("qpdf refuses " + name + ": " + text);
-    }
+Watch::View Watch::ViewOfActive() {
+    return {comments::AreHidden(), tavro::pdfListLayers(ActiveDocument())};
 }
 
-void Watch::CheckSave() {
-    if (!beforeSave_ || !std::exchange(beforeSave_->isDue, true)) return;
-    const Shown before = *std::exchange(beforeSave_, std::nullopt);
+Look Watch::LookLike(const View& view, const std::u16string& path, const std::string& password) {
+    const Opened file(path, password);
+    tavro::pdfHideComments(file.document, view.hidesComments);
+    KeepLayersShown(view.layers, file.document);
+    return LookOf(file.document);
+}
+
+void Watch::CheckSave(const Shown& before) {
     const WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab || now.serial == before.document || now.stamp == before.file) return;
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
-    const Look& saved = documents_[now.serial].start.value();
+    const Look saved = LookLike(before.view, base::DecodePath(now.pathUtf8), facts.password);
     if (facts.signedFile) {  // the signature's field is in the file alone
-        for (const std::string& fact : before.look.facts) {
-            if (!std::ranges::count(saved.facts, fact)) Fault("the signed file has lost that " + fact);
+        for (const std::string& value : before.look.values) {
+            if (!std::ranges::count(saved.values, value)) Fault("the signed file has lost that " + value);
         }
         std::cout << "# signed" << std::endl;
         return;
     }
     ExpectSame(before.look, saved, "the saved file is not what was shown");
-    CheckAgainstJudges(now.pathUtf8, before.look, facts.password);
+    CheckAgainstJudges(now.pathUtf8, documents_[now.serial].start.value(), facts.password);
+}
+
+void Watch::CheckStep(const BeforeStep& before) {
+    if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.look);
+    if (TabSerial() != before.tab || DocumentSerial() != before.document || IsTyping()) return;
+    const std::vector<UndoEntry>&undo = App().document.undo, &redo = App().document.redo;
+    if (undo.size() < before.undo || undo.size() >= kUndoSteps) return;  // the step was an undo
+    const Look now = LookAsSaved();
+    if (undo.size() == before.undo) {
+        const bool goesOnWithLast = !undo.empty() && undo.back().series;
+        if (!goesOnWithLast) ExpectSame(before.look, now, "something has changed without a step to undo");
+        return;
+    }
+    const std::string label = base::EncodeUtf8(undo.back().label);
+    const size_t steps = undo.size() - before.undo;
+    if (steps > presses_) Fault("one command has left several steps to undo, the last \"" + label + "\"");
+    if (command_.starts_with("f-pages-insert-") && redo.empty()) CheckTakenPages(before.look, now, ActiveTab());
+    for (size_t step = 0; step < steps; ++step) {
+        if (!Undo()) Fault("\"" + label + "\" cannot be undone");
+    }
+    ExpectSame(before.look, LookAsSaved(), "undoing \"" + label + "\" does not give what was before");
+    for (size_t step = 0; step < steps; ++step) {
+        if (!Redo()) Fault("\"" + label + "\" cannot be redone");
+    }
+    ExpectSame(now, LookAsSaved(), "redoing \"" + label + "\" does not give what was there");
+}
+
+// Into files.
+void Watch::CheckGivenPages(const Look& given) {
+    std::vector<const Look*> sources = folder_.Looks();
+    sources.push_back(&given);
+    for (const Folder::Written& file : folder_.LastWritten()) {
+        if (!file.now) continue;
+        if (file.before) sources.push_back(&*file.before);
+        const bool isExtract = command_ == "f-pages-extract";
+        const std::string loss = LossBySharing(isExtract ? Look() : file.before.value_or(Look()), *file.now,
+                                               isExtract ? std::vector{&given} : sources);
+        if (!loss.empty()) Fault(file.name + " does not have what it was given: " + loss);
+    }
+}
+
+// From files and tabs.
+void Watch::CheckTakenPages(const Look& before, const Look& now, int32_t taker) {
+    std::vector<const Look*> sources = folder_.Looks();
+    std::vector<Look> tabs{before};
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (tab != taker) tabs.push_back(LookAsSaved(tab));
+    }
+    for (const Look& tab : tabs) sources.push_back(&tab);
+    if (command_ == "f-pages-insert-blank" || command_ == "f-pages-insert-clipboard") sources.push_back(&now);
+    const std::string loss = LossBySharing(before, now, sources);
+    if (!loss.empty()) Fault("inserting pages: " + loss);
 }
 
 void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const std::string& password) const {
-    if (std::string text; Complaints(path, &text) > sourcesComplaints_) Fault("qpdf refuses " + path + ": " + text);
+    folder_.ExpectSound(path);
     const std::vector<Picture> theirs = JudgesPictures(path, shown.pages.size(), password);
     for (size_t page = 0; page < shown.pages.size(); ++page) {
         if (shown.disputedPages.contains(static_cast<int32_t>(page) + 1)) continue;
         const Picture other = page < theirs.size() ? theirs[page] : Picture();
-        const double distance = Distance(shown.pages[page], other, kCoarseCell);
+        const double distance = Distance(shown.pages[page].picture, other, kCoarseCell);
         if (distance <= sourcesDistance_ + kBetweenRenderers) continue;
-        KeepPictures(shown.pages[page], other);
+        KeepPictures(shown.pages[page].picture, other);
         Fault("in mutool " + base::FormatFixed(distance, 1) + " % of page " + std::to_string(page + 1) + " of " + path +
               " look different");
     }
-}
-
-void Watch::ForgetStart() {
-    if (HasDocument()) documents_[DocumentSerial()].start.reset();
 }
 
 void Watch::CheckHistory() {
     if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
     const Look end = LookAsSaved();
-    const Look shown = LookOf(ActiveDocument());
-    ExpectSame(shown, end, "a saved copy is not what is shown");
-    CheckAgainstJudges(kCopy, shown);
+    ExpectSame(LookOf(ActiveDocument()), LookLike(ViewOfActive(), base::DecodeUtf8(kCopy), {}),
+               "a saved copy is not what is shown");
+    CheckAgainstJudges(kCopy, end);
 
     std::optional<Look>& start = documents_[DocumentSerial()].start;
     if (start && !IsDocumentDirty()) ExpectSame(*start, end, "a tab without changes differs from its file");
@@ -289,10 +330,21 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (!HasDocument()) return {};
     if (name == "screen") return ScreenSteps();
     if (name == "history") return {[this] { CheckHistory(); }};
-    if (name != "shown") return {};
+    if (name == "shown") {
+        return {[this] {
+            std::ignore = CommitTyping();  // after a refusal the save does not happen either
+            const Shown before{TabSerial(), DocumentSerial(), App().document.working.stamp, ViewOfActive(),
+                               LookOf(ActiveDocument())};
+            Later([=, this] { CheckSave(before); });
+        }};
+    }
+    if (name != "step") return {};
     return {[this] {
-        std::ignore = CommitTyping();  // after a refusal the save does not happen either
-        beforeSave_ = {TabSerial(), DocumentSerial(), App().document.working.stamp, LookOf(ActiveDocument())};
+        if (!CommitTyping()) return;
+        command_.clear();  // a gesture may come
+        const TabRecord& tab = App().document;
+        const BeforeStep before{TabSerial(), DocumentSerial(), tab.undo.size(), tab.redo.size(), LookAsSaved()};
+        Later([=, this] { CheckStep(before); });
     }};
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
-// What must hold, whatever the user does:
+// What must hold, whatever the user and other programs do:
 // - A saved file has what the document had, passes qpdf as well as the sources did, and looks the same in mutool.
-// - Undoing all gives the document as it was opened, and redoing gives the end again. A tab that does not count as
-//   changed has nothing to lose.
+// - One command is one step to undo, and nothing changes without a step. Undoing all gives the document as it was
+//   opened, and redoing gives the end again. A tab that does not count as changed has nothing to lose.
+// - Pages that go from one document into another arrive as they were shown, and none of either is lost.
+// - No file changes that was not named for it, and what another program has written is not replaced unasked.
 // - The window shows what a fresh drawing of the document would.
 // - A tab in the background does not change.
 // - With the last tab, all documents, their threads and their memory are gone.
@@ -15,13 +17,13 @@
 #include <string>
 #include <vector>
 
+#include "engine/api/listings.h"
+#include "folder.h"
 #include "look.h"
 #include "platform/base/files.h"
 #include "scripts/driver/script.h"
 
 namespace rireriredor::walk {
-
-[[noreturn]] void Fault(const std::string& what);
 
 struct Judges {
     std::string qpdf, mutool;
@@ -32,48 +34,64 @@ class Watch {
   public:
     explicit Watch(Judges judges);
 
-    void BetweenSteps();  // whenever no dialog is open
-    void ForgetStart();   // the active document may get a change that cannot be undone
+    void BetweenSteps();                                          // whenever no dialog is open
+    void Hear(const std::string& texts) { folder_.Hear(texts); }  // of a dialog that has opened
+    void Heed(const std::string& line);                           // what the user does next
     // The steps of "check NAME"; none where it does not apply.
     std::vector<driver::Step> Check(const std::string& name);
+    void LetOthersWrite(const std::string& deed) { folder_.LetOthersWrite(deed); }
 
   private:
     struct Document {
         std::optional<Look> start;         // as it would be saved with all undone; nothing while that is not known
-        std::vector<bool> layers;          // which are on: that is saved, but no edit
         size_t history = 0;                // steps to undo and to redo
         std::optional<Look> inBackground;  // since its tab was left
+    };
+    // How the user looks at a document. Nothing of that is saved.
+    struct View {
+        bool hidesComments = false;
+        std::vector<tavro::TLayerListing> layers;
     };
     struct Shown {
         uint64_t tab, document;
         base::FileStamp file;
+        View view;
         Look look;
-        bool isDue = false;  // the step that saves has had its turn
+    };
+    struct BeforeStep {
+        uint64_t tab, document;
+        size_t undo, redo;
+        Look look;  // as it would be saved
     };
 
     void FollowTab(int32_t index);
     void CheckBackground(int32_t index);
-    void CheckNewFiles();
-    void CheckSave();
+    void CheckSave(const Shown& before);
+    void CheckStep(const BeforeStep& before);
+    void CheckGivenPages(const Look& given);
+    void CheckTakenPages(const Look& before, const Look& now, int32_t taker);
     void CheckAgainstJudges(const std::string& path, const Look& shown, const std::string& password = {}) const;
     void CheckHistory();
     std::vector<driver::Step> ScreenSteps();
     void CheckRest();
 
-    int Complaints(const std::string& path, std::string* text = nullptr) const;
+    static View ViewOfActive();
+    static Look LookLike(const View& view, const std::u16string& path, const std::string& password);
+    // After the step that comes next.
+    void Later(std::function<void()> check) { later_ = {std::move(check), false}; }
+
     std::vector<Picture> JudgesPictures(const std::string& path, size_t pages, const std::string& password) const;
 
     const Judges judges_;
-    int sourcesComplaints_ = 0;
-    double sourcesDistance_ = 0;              // between the two renderers
-    std::map<uint64_t, Document> documents_;  // by DocumentSerial
-    std::set<tavro::Handle> handles_;         // of all that have been open
-    std::map<std::string, base::FileStamp> files_;
-    std::optional<Shown> beforeSave_;
+    Folder folder_;
+    double sourcesDistance_ = 0;                    // between the two renderers
+    std::map<uint64_t, Document> documents_;        // by DocumentSerial
+    std::set<tavro::Handle> handles_;               // of all that have been open
+    std::pair<std::function<void()>, bool> later_;  // whether its step has had its turn
+    std::string command_;                           // the last one
+    size_t presses_ = 1;                            // by the last step; each may place something
     Picture screen_;
     size_t threadsAtStart_ = 0, heapAtStart_ = 0;
 };
-
-std::vector<std::string> FilesInFolder();  // of the current one, sorted
 
 }  // namespace rireriredor::walk

@@ -215,6 +215,17 @@ TEST_F(Panels, PinnedFilesAreListedAndFollowEdits) {
     EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;pinned.txt|5 B;");
 }
 
+TEST_F(Panels, AFileThatLiesOpenIsAttachedAsItsTabShowsIt) {
+    const std::string other = Open(ThreePages(), "other.pdf"), before = TextOfPdf(other);
+    SwapPages();
+    Open(RichPdf());
+    Run({"command 139", "command f-tool-file-attach", "page 1 click 300 300", "file " + other, [] { Choose(2); },
+         Button(3), "file " + Path("out.pdf")});
+    EXPECT_EQ(Rows().substr(0, Rows().rfind('|')), "../../notes.TXT|1.5 KB;afdp.sh|4 B;other.pdf");
+    EXPECT_NE(TextOfPdf(Path("out.pdf")), before);
+    EXPECT_EQ(TextOfPdf(other), before);
+}
+
 TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
     Write("plain.pdf", RichPdf());
     Judge({"qpdf", "--warning-exit-0", "--encrypt", "open", "owner", "256", "--print=low", "--extract=n", "--",

@@ -27,12 +27,12 @@ std::string ReviewedPaper() {
          "<</Subtype/Form/BBox[0 0 100 80]/Length 23>>stream\n1 0 0 RG 1 1 98 78 re S\nendstream"});
 }
 
-using MixedUse = testing::TestWithParam<int>;
+using MixedUse = testing::TestWithParam<const char*>;
 
 // What a walk checks is told in scripts/reader/walk/watch.h.
 TEST_P(MixedUse, LosesNothing) {
     const TestFiles files;
-    std::vector<std::string> arguments = {"--walk", std::to_string(GetParam()), "300"};
+    std::vector<std::string> arguments = {GetParam(), "1", "300"};
     for (const std::string& pdf : {ReviewedPaper(), forms::OrderForm(), AwkwardPages()}) {
         arguments.push_back(base::EncodeUtf8(files.Write(std::to_string(arguments.size()) + ".pdf", pdf)));
     }
@@ -42,7 +42,7 @@ TEST_P(MixedUse, LosesNothing) {
     EXPECT_NE(walk.output.find("check history"), std::string::npos);
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, MixedUse, testing::Values(1, 2));
+INSTANTIATE_TEST_SUITE_P(Kinds, MixedUse, testing::Values("--walk", "--walk-papers"));
 
 using Modes = ReaderTest;
 

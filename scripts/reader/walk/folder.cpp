@@ -1,0 +1,158 @@
+#include "folder.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <utility>
+
+#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/working_document.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/state.h"
+#include "platform/base/handed_over_files.h"
+#include "platform/base/process.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::walk {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int kQpdfWarnings = 3;
+
+// Not base::WriteFileSafely: who has the file open sees it change.
+void WriteInto(const std::string& path, std::string_view bytes) {
+    std::ofstream(path, std::ios::binary | std::ios::trunc) << bytes;
+}
+
+}  // namespace
+
+std::vector<std::string> FilesInFolder() {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(".")) {
+        if (entry.is_regular_file()) names.push_back(entry.path().filename());
+    }
+    std::ranges::sort(names);
+    return names;
+}
+
+std::vector<std::string> OpenedAttachments() {
+    std::vector<std::string> paths;
+    std::error_code none;
+    for (const auto& entry : fs::recursive_directory_iterator(base::HandOverFolder("attachments"), none)) {
+        if (entry.is_regular_file() && base::Extension(entry.path().native()) == ".pdf") paths.push_back(entry.path());
+    }
+    std::ranges::sort(paths);
+    return paths;
+}
+
+std::optional<Look> LookOfFile(const std::string& path) {
+    WorkingDocument file;
+    if (OpenWorking(base::DecodePath(path), false, file, nullptr, {}, Accept::OnlyWhole) != OpenResult::Opened) {
+        return {};
+    }
+    const Look look = LookOf(file.document);
+    CloseWorking(file);
+    return look;
+}
+
+Folder::Folder(std::string qpdf) : qpdf_(std::move(qpdf)) {
+    for (const std::string& name : FilesInFolder()) {
+        Follow(name);
+        if (base::Extension(name) != ".pdf") continue;
+        sources_[name] = base::ReadWholeFile(name).value_or("");
+        sourcesComplaints_ = std::max(sourcesComplaints_, Complaints(name));
+    }
+}
+
+void Folder::Follow(const std::string& name) {
+    files_[name] = {base::StampOfFile(name),
+                    base::Extension(name) == ".pdf" && base::FileExists(name) ? LookOfFile(name) : std::nullopt};
+}
+
+std::vector<const Look*> Folder::Looks() const {
+    std::vector<const Look*> looks;
+    for (const auto& [name, file] : files_) {
+        if (file.look) looks.push_back(&*file.look);
+    }
+    return looks;
+}
+
+int Folder::Complaints(const std::string& path, std::string* text) const {
+    const base::ProgramResult result = base::RunProgram({qpdf_, {"--check", base::AbsolutePath(path)}});
+    if (text) *text = result.errors;
+    if (result.Succeeded() || result.errors.find("invalid password") != std::string::npos) return 0;
+    return result.code == kQpdfWarnings ? 1 : 2;
+}
+
+void Folder::ExpectSound(const std::string& path) const {
+    if (std::string text; Complaints(path, &text) > sourcesComplaints_) Fault("qpdf refuses " + path + ": " + text);
+}
+
+void Folder::CheckMayChange(const std::string& name, const base::FileStamp& before) const {
+    const std::string path = base::AbsolutePath(name);
+    const auto hasHeard = [this](const std::string& text) { return heard_.find(text) != std::string::npos; };
+    const auto isIt = [&](const std::string& file) { return file == name || base::SamePath(file, name); };
+    if (std::ranges::any_of(named_, isIt) || hasHeard("already exist") || hasHeard("Insert into | " + path)) return;
+    bool isShown = false;
+    for (const auto& [tabsPath, stamp] : unsaved_) {
+        if (tabsPath != path && !base::SamePath(tabsPath, name)) continue;
+        if (stamp == before) return;
+        isShown = true;
+    }
+    if (!isShown) Fault(name + " has changed, and nobody asked for that");
+    if (!hasHeard("by another program")) {
+        Fault("what another program has written into " + name + " was replaced without a question");
+    }
+}
+
+// Also of files that are gone.
+std::vector<std::string> Folder::AllNames() const {
+    std::vector<std::string> names = FilesInFolder();
+    for (const auto& [name, file] : files_) names.push_back(name);
+    return names;
+}
+
+void Folder::Check() {
+    written_.clear();
+    for (const std::string& name : AllNames()) {
+        const File before = files_[name];
+        if (base::StampOfFile(name) == before.stamp) continue;
+        if (before.stamp != base::FileStamp()) CheckMayChange(name, before.stamp);
+        Follow(name);
+        if (base::Extension(name) != ".pdf" || !base::FileExists(name)) continue;
+        ExpectSound(name);
+        written_.push_back({name, before.look, files_[name].look});
+    }
+    named_.clear();
+    heard_.clear();
+    unsaved_.clear();
+    for (int32_t index = 0; index < TabCount(); ++index) {
+        const TabRecord& tab = TabAt(index);
+        const bool isTyping = index == ActiveTab() && IsTyping();
+        if (tab.dirty || isTyping || !IsFileUnchanged(tab.working)) {
+            unsaved_[tab.working.pathUtf8] = tab.working.stamp;
+        }
+    }
+}
+
+void Folder::LetOthersWrite(const std::string& deed) {
+    std::istringstream words(deed);
+    std::string verb, name, other;
+    words >> verb >> name >> other;
+    const auto source = sources_.find(other);
+    const std::string& bytes = source == sources_.end() ? sources_.begin()->second : source->second;
+    if (verb == "replace") base::WriteFileSafely(name, bytes);
+    if (verb == "overwrite") WriteInto(name, bytes);
+    if (verb == "truncate") WriteInto(name, std::string_view(bytes).substr(0, bytes.size() / 2));
+    std::error_code ignored;
+    if (verb == "delete" || verb == "link") fs::remove(name, ignored);
+    if (verb == "link") fs::create_symlink(other, name, ignored);
+    Follow(name);
+    for (const std::string& each : AllNames()) {
+        if (base::StampOfFile(each) != files_[each].stamp) Follow(each);
+    }
+}
+
+}  // namespace rireriredor::walk
