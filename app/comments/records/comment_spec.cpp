@@ -55,6 +55,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
         case kTypeFreeText:  // its text comes last, so that it is laid out once
             return pdfFreeTextAnnot(document, r.x0, r.y0, std::max(r.Width(), kSmallestFreeText),
                                     std::max(r.Height(), kSmallestFreeText), author, nullptr, spec.alignment);
+        case kTypeStamp:
+            return pdfStampAnnot(document, kStampDraft, r.x0, r.y0, r.Width(), r.Height(), author, subject, contents);
         case kTypeText:
             return pdfTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, contents, kNoteComment, spec.open);
         case kTypeInk:
@@ -122,6 +124,13 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     if (handle <= 0) return 0;
     if (spec.type == kTypeFreeText) {
         FinishFreeText(page, handle, spec);
+    } else if (spec.type == kTypeStamp) {
+        pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
+        pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
+        if (!spec.appearance.empty() && !pdfSetAnnotAppearance(document, handle, spec.appearance)) {
+            pdfDeleteAnnot(document, handle);
+            return 0;
+        }
     } else if (spec.type == kTypeText) {
         pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
         if (!spec.iconName.empty()) pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
@@ -181,6 +190,7 @@ CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
     CommentSpec spec;
     static_cast<AnnotInfo&>(spec) = record;
     if (spec.type == kTypeFreeText) DescribeFreeText(document, spec);
+    if (spec.type == kTypeStamp) spec.appearance = pdfGetAnnotAppearance(document, spec.id);
     pdfGetLineDetails(document, spec.id, &spec.line);
     if (TAnnotMeasurement measurement; pdfGetAnnotMeasurement(document, spec.id, &measurement))
         spec.measurement = measurement;

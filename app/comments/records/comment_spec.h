@@ -21,6 +21,8 @@ struct CommentSpec : AnnotInfo {
     std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
+    std::string appearance;  // of a stamp: pdfGetAnnotAppearance
+
     tavro::TLineDetails line;
     std::optional<tavro::TAnnotMeasurement> measurement;
 

@@ -311,6 +311,8 @@ TEST_F(Exchanging, WhatTheToolsDrewComesBackToo) {
     for (const std::string page : {"page 1 ", "page 2 "}) {
         Run({"command f-tool-distance", page + "drag 40 40 180 70", "key Esc", "key Esc", "command f-tool-textbox",
              page + "drag 220 100 360 200", "type some words"});
+        Run({CommitTyping, "command f-tool-stamp 0", page + "click 40 290", "command f-tool-stamp 6",
+             page + "click 20 200"});
         Run({CommitTyping, "key Esc", "key Esc"});
     }
     TFreeTextStyle style;
