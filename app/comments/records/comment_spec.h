@@ -37,6 +37,9 @@ CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);
 bool HasEnoughPoints(const AnnotInfo& record);
 tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
 
+// Makes `newer.existing` say and look what its newer version does; false when nothing was to be changed.
+bool RenewComment(tavro::Handle document, const CommentSpec& newer);
+
 // Returns a handle for each comment; 0 where none was made, as for a page that the document does not have.
 std::vector<int32_t> CreateAnnotations(tavro::Handle document, std::span<const CommentSpec> specs);
 
