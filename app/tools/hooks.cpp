@@ -70,13 +70,8 @@ constexpr struct {
 
 // Marks the text that is selected, where there is some.
 bool MarkSelection(ToolKind kind) {
-    constexpr std::pair<ToolKind, Markup> kMarks[] = {{ToolKind::Highlight, Markup::Highlight},
-                                                      {ToolKind::Underline, Markup::Underline},
-                                                      {ToolKind::Strikeout, Markup::Strikethrough},
-                                                      {ToolKind::Squiggly, Markup::Squiggly}};
-    const auto mark = std::ranges::find(kMarks, kind, &std::pair<ToolKind, Markup>::first);
-    if (mark == std::end(kMarks) || !HasTextSelection()) return false;
-    if (MarkSelectedText(mark->second, SelectionTextRects())) ClearSelection();
+    if (!MarksText(kind) || !HasTextSelection()) return false;
+    if (MarkLines(kind, SelectionTextRects())) ClearSelection();
     return true;
 }
 

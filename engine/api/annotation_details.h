@@ -32,6 +32,11 @@ int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y
 // Replaces all strokes of an ink annotation; it is drawn once, however many there are.
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes);
 
+// The picture that it shows, as XFDF carries it (ISO 19444-1): XML, before it is put into base64. Empty when there is
+// none, or one of many megabytes; setting fails for what is no appearance.
+std::string pdfGetAnnotAppearance(Handle document, int32_t annotation);
+int32_t pdfSetAnnotAppearance(Handle document, int32_t annotation, std::string_view xml);
+
 // A text that the application keeps with an annotation for its own use. It is saved, copied and taken back with it, and
 // no reader shows it.
 int32_t pdfSetAnnotPrivateText(Handle document, int32_t annotation, std::u16string_view text);

@@ -12,12 +12,6 @@ bool Encloses(const tavro::Rect& outer, const tavro::Rect& inner) {
     return outer.x0 <= inner.x0 && outer.y0 <= inner.y0 && outer.x1 >= inner.x1 && outer.y1 >= inner.y1;
 }
 
-std::vector<PdfPt> PointsOf(const std::vector<float>& coordinates) {
-    std::vector<PdfPt> points;
-    for (size_t i = 0; i + 1 < coordinates.size(); i += 2) points.push_back({coordinates[i], coordinates[i + 1]});
-    return points;
-}
-
 // A field that is drawn over the comment is seen whole, and so is the press on it.
 bool LiesUnderField(tavro::Handle document, int32_t comment, int32_t page, const tavro::Rect& field) {
     for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {  // from the bottom to the top

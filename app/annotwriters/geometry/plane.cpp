@@ -31,6 +31,12 @@ PdfRect NormalizedBox(PdfPt a, PdfPt b) {
     return PdfRect{a.x, a.y, b.x, b.y}.Normalised();
 }
 
+std::vector<PdfPt> PointsOf(std::span<const float> coordinates) {
+    std::vector<PdfPt> points;
+    for (size_t i = 0; i + 1 < coordinates.size(); i += 2) points.push_back({coordinates[i], coordinates[i + 1]});
+    return points;
+}
+
 PdfRect BoundsOf(std::span<const PdfPt> points) {
     if (points.empty()) return {};
     PdfRect bounds = NormalizedBox(points[0], points[0]);

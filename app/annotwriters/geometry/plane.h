@@ -12,7 +12,8 @@
 namespace rireriredor::tools {
 
 PdfRect NormalizedBox(PdfPt a, PdfPt b);
-PdfRect BoundsOf(std::span<const PdfPt> points);  // all zero for none
+std::vector<PdfPt> PointsOf(std::span<const float> coordinates);  // of x and y in turn
+PdfRect BoundsOf(std::span<const PdfPt> points);                  // all zero for none
 PdfRect Grown(const PdfRect& box, double by);
 PdfPt CentreOf(const PdfRect& box);
 std::array<PdfPt, 4> CornersOf(const PdfRect& box);  // anticlockwise from the lower left one

@@ -97,6 +97,9 @@ constexpr bool IsOutlineKind(ToolKind kind) {
 constexpr bool IsMarkupKind(ToolKind kind) {
     return IsKindIn(kind, ToolKind::Highlight, ToolKind::InsertText);
 }
+constexpr bool MarksText(ToolKind kind) {  // the lines that a stroke goes over
+    return IsMarkupKind(kind) && kind != ToolKind::AreaHighlight && kind != ToolKind::InsertText;
+}
 constexpr bool IsStampKind(ToolKind kind) {
     return kind == ToolKind::Stamp || kind == ToolKind::CustomStamp;
 }

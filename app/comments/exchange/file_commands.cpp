@@ -125,7 +125,7 @@ std::u16string WhatCameIn(const MergedComments& merged) {
     std::u16string text = base::IntToWide(std::ssize(merged.added)) + u" comment(s) imported";
     if (merged.known) text += u", " + base::IntToWide(merged.known) + u" were in the document already";
     if (!merged.renewed.empty())
-        text += u" (" + base::IntToWide(std::ssize(merged.renewed)) + u" of them have a newer text now)";
+        text += u" (" + base::IntToWide(std::ssize(merged.renewed)) + u" of them taken over in a newer version)";
     return text + u".";
 }
 

@@ -6,7 +6,6 @@
 
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/comment_names.h"
-#include "app/comments/records/comment_texts.h"
 #include "app/comments/state.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
@@ -46,8 +45,7 @@ class KnownNames {
     std::unordered_map<std::u16string, std::vector<const AnnotInfo*>> byName_;
 };
 
-bool HasNewerText(const CommentSpec& spec, const AnnotInfo& record) {
-    if (WithLineBreaks(spec.contents, u"\n") == WithLineBreaks(record.contents, u"\n")) return false;
+bool IsNewer(const CommentSpec& spec, const AnnotInfo& record) {
     const auto theirs = base::PdfDateToSeconds(spec.modificationDate),
                ours = base::PdfDateToSeconds(record.modificationDate);
     return theirs && (!ours || *theirs > *ours);
@@ -62,7 +60,7 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer)
     for (CommentSpec& spec : specs) {
         if (const AnnotInfo* twin = known.Twin(spec)) {
             spec.existing = twin->id;
-            if (HasNewerText(spec, *twin)) newer.push_back(spec);
+            if (IsNewer(spec, *twin)) newer.push_back(spec);
         } else if (const AnnotInfo* root =
                        spec.type == tavro::kTypeText ? known.Find(spec.answeredName, spec.page) : nullptr) {
             CommentSpec& place = answered.emplace_back();
@@ -71,12 +69,6 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer)
         }
     }
     specs.insert(specs.end(), answered.begin(), answered.end());
-}
-
-void RenewText(const CommentSpec& newer) {
-    const tavro::Handle document = ActiveDocument();
-    tavro::pdfSetAnnotString(document, newer.existing, tavro::kAnnotContents, newer.contents);
-    tavro::pdfSetAnnotString(document, newer.existing, tavro::kAnnotModificationDate, newer.modificationDate.c_str());
 }
 
 }  // namespace
@@ -91,15 +83,16 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;
     for (const CommentSpec& spec : newer) {
-        before.push_back(tavro::pdfSnapshotAnnot(ActiveDocument(), spec.existing));
-        RenewText(spec);
+        const tavro::AnnotSnapshot old = tavro::pdfSnapshotAnnot(ActiveDocument(), spec.existing);
+        if (!RenewComment(ActiveDocument(), spec)) continue;
+        before.push_back(old);
         after.push_back(tavro::pdfSnapshotAnnot(ActiveDocument(), spec.existing));
         merged.renewed.push_back(spec.existing);
     }
     merged.added = CreateAnnotations(ActiveDocument(), specs);
     for (size_t i = 0; i < specs.size(); ++i) merged.refused += !specs[i].existing && merged.added[i] <= 0;
     std::erase_if(merged.added, [](int32_t handle) { return handle <= 0; });
-    if (merged.added.empty() && newer.empty()) {
+    if (merged.added.empty() && merged.renewed.empty()) {
         scope.Cancel();
         return merged;
     }

@@ -10,13 +10,13 @@ namespace rireriredor::comments {
 
 struct MergedComments {
     std::vector<int32_t> added;    // their handles
-    std::vector<int32_t> renewed;  // those of the document that have a newer text now
+    std::vector<int32_t> renewed;  // those of the document that the file has in a newer version
     int32_t known = 0;             // how many the document had already
     int32_t refused = 0;           // too small to be made
 };
 
 // Brings comments of a file into the active document, as one step of undo. One that the document has already comes in
-// once: the newer text wins. Replies join the threads that they answer.
+// once: the newer version wins. Replies join the threads that they answer.
 MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpec> specs);
 
 }  // namespace rireriredor::comments

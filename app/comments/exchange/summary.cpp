@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "app/comments/records/comment_list.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/records/marked_words.h"
 #include "engine/api/annotation_codes.h"
@@ -30,6 +31,13 @@ constexpr size_t kLinesOnPage = 52, kLongestLine = 92;
 
 std::u16string Rounded(double points) {
     return base::FixedToWide(points, 0);
+}
+
+std::u16string ReplyEntry(const AnnotInfo& record, int depth) {
+    constexpr int kDeepest = 5;
+    const std::u16string indent(static_cast<size_t>(4 * std::min(depth, kDeepest)), u' ');
+    return indent + u"[Reply] " + AuthorText(record.author) + u"\r\n" + indent + u"    " +
+           WithLineBreaks(record.contents, u" ") + u"\r\n\r\n";
 }
 
 std::u16string SummaryEntry(const AnnotInfo& record) {
@@ -97,9 +105,9 @@ std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, cons
     std::u16string text = kSummaryTitle + documentName + u"\r\n" + base::IntToWide(std::ssize(records)) +
                           (records.size() == 1 ? u" comment" : u" comments") + u"\r\n\r\n";
     int32_t page = -1;
-    for (const AnnotInfo& record : records) {
-        if (record.page != page) text += u"---- Page " + base::IntToWide(page = record.page) + u" ----\r\n";
-        text += SummaryEntry(record);
+    for (const auto& [record, depth] : InThreads(records)) {
+        if (record->page != page) text += u"---- Page " + base::IntToWide(page = record->page) + u" ----\r\n";
+        text += depth ? ReplyEntry(*record, depth) : SummaryEntry(*record);
     }
     return text;
 }

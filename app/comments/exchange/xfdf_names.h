@@ -22,6 +22,11 @@ constexpr struct XfdfElement {
 constexpr std::string_view kXfdfEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
                                              "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 constexpr std::string_view kXfdfAlignments[] = {"left", "centered", "right"};
+// The stamps that every reader can draw.
+constexpr std::string_view kXfdfStamps[] = {
+    "Approved", "AsIs",     "Confidential", "Departmental",     "Draft",       "Experimental",
+    "Expired",  "Final",    "ForComment",   "ForPublicRelease", "NotApproved", "NotForPublicRelease",
+    "Sold",     "TopSecret"};
 // The bits of /F, from the lowest on.
 constexpr std::string_view kXfdfFlags[] = {"invisible", "hidden",   "print",  "nozoom",       "norotate",
                                            "noview",    "readonly", "locked", "togglenoview", "lockedcontents"};

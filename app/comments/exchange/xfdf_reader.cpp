@@ -11,6 +11,7 @@
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/geometry.h"
+#include "platform/base/base64.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/rich_text.h"
@@ -130,7 +131,8 @@ int32_t FlagsOf(std::string_view names) {
 }
 
 void ReadLook(const Source& source, CommentSpec& spec) {
-    const bool mayLackColor = spec.type == kTypeText || spec.type == kTypeFreeText || source.IsYes("no-color");
+    const bool mayLackColor =
+        spec.type == kTypeText || spec.type == kTypeFreeText || spec.type == kTypeStamp || source.IsYes("no-color");
     if (source.Has("color") || !mayLackColor) spec.color = ParseXfdfColor(source.Value("color")).value_or(kYellow);
     spec.interiorColor = ParseXfdfColor(source.Value("interior-color")).value_or(kNoColor);
     spec.opacity = static_cast<float>(source.Number("opacity", 1));
@@ -210,6 +212,10 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
             spec.reviewState = source.Text("state");
             spec.open = source.IsYes("open") ? -1 : 0;
             return;
+        case kTypeStamp:
+            spec.iconName = source.Value("icon");
+            spec.appearance = base::DecodeBase64(source.ChildText("appearance"));
+            return;
         case kTypeFreeText:
             return ReadFreeText(source, spec);
         case kTypeSquare:
@@ -227,11 +233,15 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
     }
 }
 
+bool HasPicture(const Source& stamp) {
+    return !stamp.ChildText("appearance").empty() || std::ranges::count(kXfdfStamps, stamp.Value("icon")) > 0;
+}
+
 std::optional<CommentSpec> ReadComment(const Source& source) {
     const XfdfElement* known = std::ranges::find(kXfdfElements, source.element.name, &XfdfElement::name);
     const std::optional<Rect> rect = source.Four("rect");
-    // A stamp is nothing without its appearance stream, which is not read from XFDF.
-    if (known == std::end(kXfdfElements) || known->type == kTypeStamp || !source.Has("page") || !rect) return {};
+    if (known == std::end(kXfdfElements) || !source.Has("page") || !rect) return {};
+    if (known->type == kTypeStamp && !HasPicture(source)) return {};
     CommentSpec spec;
     spec.type = known->type;
     spec.page = PageOf(source.Value("page"));
@@ -252,7 +262,7 @@ std::optional<CommentSpec> ReadComment(const Source& source) {
 // Why a comment cannot be made; null when it can, and for what is no comment.
 const char16_t* WhyLeftOut(const Source& source) {
     const std::string& name = source.element.name;
-    if (name == "stamp") return u"stamps travel without their picture";
+    if (name == "stamp" && !HasPicture(source)) return u"its picture did not come along";
     if (name == "fileattachment" || name == "sound") return u"files travel without their content";
     if (name == "link" || name == "popup" || name == "widget") return nullptr;
     const bool isKnown = std::ranges::count(kXfdfElements, name, &XfdfElement::name) > 0;

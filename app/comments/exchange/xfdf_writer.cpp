@@ -9,6 +9,7 @@
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/annotation_details.h"
 #include "engine/api/annotations.h"
+#include "platform/base/base64.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
@@ -154,6 +155,7 @@ std::string Children(const CommentSpec& record) {
                         appearance.empty() ? "0 g /Helv 12 Tf" : base::XmlEscape(base::DecodeUtf8(appearance)));
         text += Element("defaultstyle", base::XmlEscape(record.style.defaultStyle));
     }
+    if (record.type == kTypeStamp) text += Element("appearance", base::EncodeBase64(record.appearance));
     std::string gestures;
     for (const std::vector<float>& stroke : record.strokes) gestures += Element("gesture", Numbers(stroke, ';'));
     return text + Element("inklist", gestures);

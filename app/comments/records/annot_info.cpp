@@ -1,6 +1,9 @@
 #include "app/comments/records/annot_info.h"
 
+#include <algorithm>
 #include <utility>
+
+#include "app/annotwriters/geometry/plane.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -48,6 +51,28 @@ const TypeNames& NamesOf(int32_t type) {
     return kTypes[type >= 0 && type <= kTypeTrapNet ? type : kTypeUnknown];
 }
 
+// In default user space. What has lines or strokes encloses much that is not its own: a highlight that goes on in the
+// next column covers the page.
+bool IsSeenAt(const AnnotInfo& record, Point point) {
+    constexpr double kMargin = 2, kReach = 4;
+    const auto isIn = [&](const Rect& r) { return tools::Grown(r, kMargin).Contains(point); };
+    const auto isOn = [&](const std::vector<float>& coordinates) {
+        const std::vector<Point> line = tools::PointsOf(coordinates);
+        return tools::PointPolylineDistance(point, line, false) <= kReach + record.borderWidth / 2;
+    };
+    if (!isIn(record.rect)) return false;
+    if (!record.quadPoints.empty()) {
+        const std::vector<Point> corners = tools::PointsOf(record.quadPoints);
+        for (size_t i = 0; i + 4 <= corners.size(); i += 4) {
+            if (isIn(tools::BoundsOf(std::span(corners).subspan(i, 4)))) return true;
+        }
+        return false;
+    }
+    if (!record.strokes.empty()) return std::ranges::any_of(record.strokes, isOn);
+    if (record.type == kTypeFreeText && !record.vertices.empty()) return isIn(record.box) || isOn(record.vertices);
+    return true;
+}
+
 }  // namespace
 
 bool ReadAnnotation(Handle document, int32_t handle, AnnotInfo& record) {
@@ -69,14 +94,11 @@ std::vector<AnnotInfo> ReadPageComments(Handle document, int32_t page) {
 }
 
 const AnnotInfo* HitTestComment(std::span<const AnnotInfo> records, Point point) {
-    constexpr double kMargin = 2;
     const AnnotInfo* hit = nullptr;
     double smallest = 0;
     for (const AnnotInfo& record : records) {
-        const Rect& r = record.rect;
-        const Rect reach{r.x0 - kMargin, r.y0 - kMargin, r.x1 + kMargin, r.y1 + kMargin};
-        if (record.IsHidden() || record.IsReply() || !reach.Contains(point)) continue;
-        const double area = reach.Width() * reach.Height();
+        if (record.IsHidden() || record.IsReply() || !IsSeenAt(record, point)) continue;
+        const double area = record.rect.Width() * record.rect.Height();
         if (hit && (area > smallest || (area == smallest && record.id < hit->id))) continue;
         hit = &record;
         smallest = area;

@@ -63,4 +63,30 @@ bool CommentList::ReadOn(tavro::Handle document, uint64_t milliseconds) {
     return complete_ = true;
 }
 
+std::vector<ThreadedComment> InThreads(std::span<const AnnotInfo> records) {
+    // Only what stands before a reply counts as answered: so no circle can hide a comment.
+    std::unordered_map<int32_t, size_t> indexOfId;
+    std::vector<std::vector<size_t>> replies(records.size());
+    std::vector<size_t> starts;
+    for (size_t i = 0; i < records.size(); ++i) {
+        const auto answered = records[i].IsReply() ? indexOfId.find(records[i].inReplyTo) : indexOfId.end();
+        const bool isAnswer = answered != indexOfId.end() && records[answered->second].page == records[i].page;
+        (isAnswer ? replies[answered->second] : starts).push_back(i);
+        indexOfId.emplace(records[i].id, i);
+    }
+    std::vector<ThreadedComment> threads;
+    threads.reserve(records.size());
+    std::vector<std::pair<size_t, int>> next;
+    for (const size_t start : starts) {
+        for (next.emplace_back(start, 0); !next.empty();) {
+            const auto [i, depth] = next.back();
+            next.pop_back();
+            threads.push_back({&records[i], depth});
+            for (auto reply = replies[i].rbegin(); reply != replies[i].rend(); ++reply)
+                next.emplace_back(*reply, depth + 1);
+        }
+    }
+    return threads;
+}
+
 }  // namespace rireriredor::comments

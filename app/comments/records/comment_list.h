@@ -36,4 +36,11 @@ class CommentList {
     mutable std::unordered_map<int32_t, size_t> indexOfId_;  // made when it is needed
 };
 
+struct ThreadedComment {
+    const AnnotInfo* record;
+    int depth;  // 0 for what answers nothing
+};
+// In the same order, but each reply behind what it answers and the earlier replies to that.
+std::vector<ThreadedComment> InThreads(std::span<const AnnotInfo> records);
+
 }  // namespace rireriredor::comments

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "app/comments/records/comment_texts.h"
 #include "engine/api/free_text.h"
 #include "engine/api/pages.h"
 
@@ -55,6 +56,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
         case kTypeFreeText:  // its text comes last, so that it is laid out once
             return pdfFreeTextAnnot(document, r.x0, r.y0, std::max(r.Width(), kSmallestFreeText),
                                     std::max(r.Height(), kSmallestFreeText), author, nullptr, spec.alignment);
+        case kTypeStamp:
+            return pdfStampAnnot(document, kStampDraft, r.x0, r.y0, r.Width(), r.Height(), author, subject, contents);
         case kTypeText:
             return pdfTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, contents, kNoteComment, spec.open);
         case kTypeInk:
@@ -122,6 +125,13 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     if (handle <= 0) return 0;
     if (spec.type == kTypeFreeText) {
         FinishFreeText(page, handle, spec);
+    } else if (spec.type == kTypeStamp) {
+        pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
+        pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
+        if (!spec.appearance.empty() && !pdfSetAnnotAppearance(document, handle, spec.appearance)) {
+            pdfDeleteAnnot(document, handle);
+            return 0;
+        }
     } else if (spec.type == kTypeText) {
         pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
         if (!spec.iconName.empty()) pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
@@ -175,12 +185,83 @@ std::vector<size_t> CreationOrder(std::span<const CommentSpec> specs) {
     return order;
 }
 
+// More than XFDF rounds.
+bool Differ(double a, double b) {
+    return std::abs(a - b) > 0.01;
+}
+bool Differ(std::span<const float> a, std::span<const float> b) {
+    return !std::ranges::equal(a, b, [](float x, float y) { return !Differ(x, y); });
+}
+bool Differ(const Rect& a, const Rect& b) {
+    return Differ(a.x0, b.x0) || Differ(a.y0, b.y0) || Differ(a.x1, b.x1) || Differ(a.y1, b.y1);
+}
+
+// Its points after it was moved and stretched as a whole, which keeps a picture that another program has drawn.
+bool RenewPoints(Handle document, const CommentSpec& newer) {
+    AnnotInfo now;
+    ReadAnnotation(document, newer.existing, now);
+    if (newer.type == kTypeInk) {
+        const bool isSame =
+            std::ranges::equal(now.strokes, newer.strokes, [](const auto& a, const auto& b) { return !Differ(a, b); });
+        return !isSame && pdfSetInkStrokes(document, newer.existing, newer.strokes);
+    }
+    if (IsTextMarkupType(newer.type))
+        return !newer.quadPoints.empty() && Differ(now.quadPoints, newer.quadPoints) &&
+               pdfSetAnnotQuadPoints(document, newer.existing, newer.quadPoints.data(), PointCount(newer.quadPoints));
+    return Differ(now.vertices, newer.vertices) &&
+           pdfSetAnnotVertices(document, newer.existing, newer.vertices.data(), PointCount(newer.vertices));
+}
+
+bool HasAnotherStyle(const CommentSpec& a, const CommentSpec& b) {
+    return Differ(a.rect.Width(), b.rect.Width()) || Differ(a.rect.Height(), b.rect.Height()) || a.color != b.color ||
+           Differ(a.borderWidth, b.borderWidth) || a.alignment != b.alignment ||
+           a.style.defaultAppearance != b.style.defaultAppearance || a.style.defaultStyle != b.style.defaultStyle;
+}
+
+bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer) {
+    const int32_t handle = newer.existing;
+    const Rect& r = newer.rect;
+    bool isRenewed = false;
+    const auto renew = [&](bool differs, const auto& change) { isRenewed |= differs && change() != 0; };
+    if (newer.type == kTypeFreeText && HasAnotherStyle(old, newer)) {
+        FinishFreeText({document, old.page}, handle, newer);
+        isRenewed = pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
+    } else {
+        renew(Differ(old.rect, r),
+              [&] { return pdfSetAnnotRect(document, handle, r.x0, r.y0, r.Width(), r.Height()); });
+        isRenewed |= RenewPoints(document, newer);
+        renew(old.color != newer.color,
+              [&] { return pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, newer.color); });
+        renew(old.interiorColor != newer.interiorColor,
+              [&] { return pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, newer.interiorColor); });
+        renew(Differ(old.borderWidth, newer.borderWidth) && (newer.type == kTypeInk || newer.HasColor()),
+              [&] { return pdfSetAnnotBorderWidth(document, handle, newer.borderWidth); });
+        renew(!newer.appearance.empty() && old.appearance != newer.appearance,
+              [&] { return pdfSetAnnotAppearance(document, handle, newer.appearance); });
+    }
+    renew(Differ(old.opacity, newer.opacity), [&] { return pdfSetAnnotOpacity(document, handle, newer.opacity); });
+    return isRenewed;
+}
+
 }  // namespace
+
+bool RenewComment(Handle document, const CommentSpec& newer) {
+    AnnotInfo record;
+    if (!ReadAnnotation(document, newer.existing, record)) return false;
+    // A reply is nothing but its text, and what has no date may be a look of its own that was never changed.
+    const bool hasLook = !record.IsReply() && !record.modificationDate.empty();
+    bool isRenewed = hasLook && RenewLook(document, DescribeComment(document, record), newer);
+    if (WithLineBreaks(newer.contents, u"\n") != WithLineBreaks(record.contents, u"\n"))
+        isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
+    if (isRenewed) pdfSetAnnotString(document, newer.existing, kAnnotModificationDate, newer.modificationDate.c_str());
+    return isRenewed;
+}
 
 CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
     CommentSpec spec;
     static_cast<AnnotInfo&>(spec) = record;
     if (spec.type == kTypeFreeText) DescribeFreeText(document, spec);
+    if (spec.type == kTypeStamp) spec.appearance = pdfGetAnnotAppearance(document, spec.id);
     pdfGetLineDetails(document, spec.id, &spec.line);
     if (TAnnotMeasurement measurement; pdfGetAnnotMeasurement(document, spec.id, &measurement))
         spec.measurement = measurement;

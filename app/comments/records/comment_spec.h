@@ -21,6 +21,8 @@ struct CommentSpec : AnnotInfo {
     std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
+    std::string appearance;  // of a stamp: pdfGetAnnotAppearance
+
     tavro::TLineDetails line;
     std::optional<tavro::TAnnotMeasurement> measurement;
 
@@ -34,6 +36,9 @@ CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);
 // Whether it has as many points as its type needs.
 bool HasEnoughPoints(const AnnotInfo& record);
 tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
+
+// Makes `newer.existing` say and look what its newer version does; false when nothing was to be changed.
+bool RenewComment(tavro::Handle document, const CommentSpec& newer);
 
 // Returns a handle for each comment; 0 where none was made, as for a page that the document does not have.
 std::vector<int32_t> CreateAnnotations(tavro::Handle document, std::span<const CommentSpec> specs);

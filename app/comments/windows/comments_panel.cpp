@@ -147,8 +147,10 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
     } else if (HoveredItem() - kSortButtons == static_cast<int>(row)) {
         painter.Fill(r, colours.hoverFill);
     }
-    const int margin = Scaled(kMargin), size = Scaled(kIconSize);
-    const RECT icon{margin, r.top + Scaled(6), margin + size, r.top + Scaled(6) + size};
+    constexpr int kDeepest = 3;
+    const int margin = Scaled(kMargin), size = Scaled(kIconSize),
+              indented = margin + std::min(comment.depth, kDeepest) * Scaled(14);
+    const RECT icon{indented, r.top + Scaled(6), indented + size, r.top + Scaled(6) + size};
     if (comment.color != tavro::kNoColor) painter.Fill(icon, TintColor(comment.color, IsDarkMode()));
     painter.Icon(AppIcons().GetIcon(comment.iconName, size), icon, size);
 

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "app/comments/records/comment_list.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/records/marked_words.h"
 #include "platform/base/numbers.h"
@@ -15,16 +16,18 @@ namespace {
 struct Entry {
     const AnnotInfo* record;
     std::u16string group, order;
+    int depth = 0;
 };
 
-Entry EntryOf(const AnnotInfo& record, CommentSortMode mode) {
+Entry EntryOf(const ThreadedComment& comment, CommentSortMode mode) {
+    const AnnotInfo& record = *comment.record;
     switch (mode) {
         case CommentSortMode::Author:
             return {&record, AuthorText(record.author), base::Folded(record.author)};
         case CommentSortMode::Type:
             return {&record, AnnotTypeName(record.type), AnnotTypeName(record.type)};
         default:
-            return {&record, u"Page " + base::IntToWide(record.page), {}};
+            return {&record, u"Page " + base::IntToWide(record.page), {}, comment.depth};
     }
 }
 
@@ -37,14 +40,17 @@ std::u16string FlattenRowText(std::u16string_view text) {
 
 namespace {
 
-CommentsPanelRow RowOf(const AnnotInfo& record) {
+CommentsPanelRow RowOf(const Entry& entry) {
+    const AnnotInfo& record = *entry.record;
     return {record.id,
-            record.author + (record.author.empty() ? u"" : u"  \u00B7  ") + AnnotTypeName(record.type),
+            record.author + (record.author.empty() ? u"" : u"  \u00B7  ") +
+                (record.IsReply() ? u"Reply" : AnnotTypeName(record.type)),
             FlattenRowText(record.contents.empty() ? record.subject : record.contents),
             u"p. " + base::IntToWide(record.page),
             CommentIconName(record.type),
             record.color,
-            IsBareMark(record)};
+            IsBareMark(record),
+            entry.depth};
 }
 
 }  // namespace
@@ -53,10 +59,10 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     std::vector<Entry> entries;
     std::unordered_map<std::u16string, int64_t> sizes;
     entries.reserve(records.size());
-    for (const AnnotInfo& record : records) {
+    for (const ThreadedComment& comment : InThreads(records)) {
         // The strikeout of a replaced text belongs to the caret, which says by what.
-        if (record.isGrouped) continue;
-        ++sizes[entries.emplace_back(EntryOf(record, mode)).group];
+        if (comment.record->isGrouped) continue;
+        ++sizes[entries.emplace_back(EntryOf(comment, mode)).group];
     }
     if (mode != CommentSortMode::Page) std::ranges::stable_sort(entries, {}, &Entry::order);
 
@@ -66,7 +72,7 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
         const std::u16string& group = entries[i].group;
         if (i == 0 || group != entries[i - 1].group)
             rows.push_back({kNoComment, group, {}, base::IntToWide(sizes[group])});
-        rows.push_back(RowOf(*entries[i].record));
+        rows.push_back(RowOf(entries[i]));
     }
     return rows;
 }

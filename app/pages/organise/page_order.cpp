@@ -60,7 +60,7 @@ bool DeletePagesWithUndo(const PageList& pages) {
         if (!TakeOut(placed)) return scope.Cancel(), false;
     }
     PushUndo({u"Delete " + CountOf(pages) + u" page(s)", [placed] { return PutBack(placed); },
-              [placed] { return TakeOut(placed); }, neighbour});
+              [placed] { return TakeOut(placed); }, pages[0]});
     GoToPage(pages[0]);
     return true;
 }

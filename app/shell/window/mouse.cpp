@@ -156,16 +156,19 @@ void OnLeftDown(const MouseInput& mouse) {
 
 void BeginPageDrag(int x, int y) {
     ApplicationState& app = App();
+    if (!app.pointer.handMode) return BeginTextDrag(x, y);
     SetCapture(app.window.main);
-    if (!app.pointer.handMode) {
-        StartTimer(kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
-        return BeginSelection(x, y);
-    }
     ClearSelection();
     app.pointer.panning = true;
     app.pointer.panStart = {x, y};
     app.pointer.panStartScroll = app.document.scroll;
     app.pointer.panStartScrollX = app.view.ScrollX();
+}
+
+void BeginTextDrag(int x, int y) {
+    SetCapture(App().window.main);
+    StartTimer(kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
+    BeginSelection(x, y);
 }
 
 void OnDoubleClick(const MouseInput& mouse) {
@@ -188,7 +191,11 @@ void OnLeftUp(const MouseInput& mouse) {
         if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
     } else if (std::exchange(app.selection.selecting, false)) {
         ReleaseCapture();
-        if (!app.selection.shown) FollowLinkAt(x, y);
+        if (features::IsToolActive()) {
+            features::OnMouse(mouse);
+        } else if (!app.selection.shown) {
+            FollowLinkAt(x, y);
+        }
     } else if (chrome::IsDragging() || !features::OnMouse(mouse)) {
         chrome::OnLeftUp(x, y);
         LetMouseGo();

@@ -14,6 +14,7 @@ void OnMouseMove(const MouseInput& mouse);
 void OnLeftDown(const MouseInput& mouse);
 // What a press on the pages starts when no package takes it: panning with the hand, otherwise selecting text.
 void BeginPageDrag(int x, int y);
+void BeginTextDrag(int x, int y);             // selects text, also in hand mode
 void OnDoubleClick(const MouseInput& mouse);  // one that no package takes is a press
 void OnLeftUp(const MouseInput& mouse);
 bool OnRightClick(const MouseInput& mouse);

@@ -6,8 +6,8 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
-#include "app/annotwriters/text/page_lines.h"
 #include "app/shell/package.h"
+#include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -87,6 +87,11 @@ void OnPress(int x, int y) {
         if (kind == ToolKind::Cloud) HoldMouse();
         return AddVertex(view->page, point, {x, y});
     }
+    if (MarksText(kind)) {
+        Controller().gesture.page = view->page;
+        Controller().gesture.dragStart = point;
+        return BeginTextDrag(x, y);
+    }
     BeginDrag(view->page, point);
     if (kind == ToolKind::Eraser) BeginErasing(view->page, point);
     if (kind == ToolKind::FsSignDraw) HoldSignature();
@@ -108,15 +113,31 @@ void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     const PdfRect box = NormalizedBox(start, end);
     if (kind == ToolKind::Textbox) return BeginTextbox(page, box);
     if (kind == ToolKind::Callout) return BeginCallout(page, start, end);
-    if (IsMarkupKind(kind) && kind != ToolKind::AreaHighlight) {
-        const std::vector<TextQuad> lines = TextLineRectsInArea(ActivePage(page), box);
-        if (lines.empty()) return;
-        if (kind == ToolKind::ReplaceText) return BeginReplaceText(page, lines);
-        if (MarkupFromLines(kind, page, lines)) EndOfUse();
-        return;
-    }
     CreateShape(ToolKindName(kind), ShapeFromDrag(kind, page, start, end));
     EndOfUse();
+}
+
+// Text is selected by what is nearest, however far away that is.
+bool IsBesideText(int32_t pageNumber, const PdfRect& stroke, std::span<const SelectionRect> lines) {
+    constexpr double kFarthest = 2;  // in heights of the line
+    const AnnotPage page = ActivePage(pageNumber);
+    return std::ranges::any_of(lines, [&](const SelectionRect& line) {
+        const PdfRect box = page.fromUser.Apply(line.Box());
+        const double reach = kFarthest * std::min(box.Width(), box.Height());
+        return line.page == pageNumber && Overlap(Grown(box, reach), stroke);
+    });
+}
+
+// What a stroke goes over is selected meanwhile, line by line and from page to page.
+void MarkSelection(ToolKind kind, int x, int y) {
+    const GestureState gesture = std::exchange(Controller().gesture, {});
+    const std::vector<SelectionRect> lines = SelectionTextRects();
+    ClearSelection();
+    const std::optional<PageView> end = ViewAtPoint(x, y);
+    if (end && end->page == gesture.page &&
+        !IsBesideText(gesture.page, NormalizedBox(gesture.dragStart, end->ToPage(x, y)), lines))
+        return;
+    if (MarkLines(kind, lines) && kind != ToolKind::ReplaceText) EndOfUse();
 }
 
 // A cloud is clicked corner by corner, or dragged open around what it is about.
@@ -138,6 +159,10 @@ bool OnRelease(int x, int y) {
     if (kind == ToolKind::Cloud) {
         LetMouseGo();
         if (DragCloudOpen(x, y)) return true;
+    }
+    if (MarksText(kind) && HasTextSelection()) {
+        MarkSelection(kind, x, y);
+        return true;
     }
     if (!tools.gesture.dragging) return IsInDocumentArea(x, y);
     const GestureState gesture = tools.gesture;

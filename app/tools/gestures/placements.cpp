@@ -71,7 +71,9 @@ std::optional<std::u16string> PathToAttach(const std::u16string& path, const bas
 }  // namespace
 
 void PlaceNote(int32_t page, PdfPt point) {
-    const std::optional<Created> note = Create(InBox(ToolKind::Note, page, NoteBox(point, UsualScaleOn(page))));
+    Created icon = InBox(ToolKind::Note, page, NoteBox(point, UsualScaleOn(page)));
+    KeepOnPage(icon, ActivePage(page).bounds);
+    const std::optional<Created> note = Create(icon);
     if (note) SelectShape(*note);
     EndOfUse();
     if (note) comments::ShowNote(note->Handle());
@@ -84,6 +86,7 @@ void PlaceAttachment(int32_t page, PdfPt point) {
     const std::optional<std::u16string> file = path ? PathToAttach(*path, folder) : path;
     if (!file) return;
     Created shape = InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon));
+    KeepOnPage(shape, ActivePage(page).bounds);
     shape.attachmentPath = *file;
     Create(shape);
     EndOfUse();
@@ -130,22 +133,28 @@ void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points) {
     Create(shape);
 }
 
-bool MarkupFromLines(ToolKind kind, int32_t page, std::span<const TextQuad> lines) {
-    Created shape = NewShape(kind, page, CurrentToolStyle());
-    SetMarkupLines(shape, lines);
-    return Create(shape).has_value();
-}
-
-bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines) {
-    constexpr ToolKind kKinds[] = {ToolKind::Highlight, ToolKind::Underline, ToolKind::Strikeout, ToolKind::Squiggly};
+bool MarkLines(ToolKind kind, std::span<const SelectionRect> lines) {
+    const UndoStep together(ToolKindName(kind));
     std::map<int32_t, std::vector<PdfRect>> boxesOfPage;
     for (const SelectionRect& line : lines) boxesOfPage[line.page].push_back(line.Box());
     for (auto& [number, boxes] : boxesOfPage) {
         const AnnotPage page = ActivePage(number);
         for (PdfRect& box : boxes) box = page.fromUser.Apply(box);
-        if (!MarkupFromLines(kKinds[static_cast<size_t>(markup)], number, TextQuadsOfBoxes(page, boxes))) return false;
+        const std::vector<TextQuad> quads = TextQuadsOfBoxes(page, boxes);
+        if (kind == ToolKind::ReplaceText) {  // one text stands for what is struck out on one page
+            BeginReplaceText(number, quads);
+            return true;
+        }
+        Created shape = NewShape(kind, number, CurrentToolStyle());
+        SetMarkupLines(shape, quads);
+        if (!Create(shape)) return false;
     }
     return !boxesOfPage.empty();
+}
+
+bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines) {
+    constexpr ToolKind kKinds[] = {ToolKind::Highlight, ToolKind::Underline, ToolKind::Strikeout, ToolKind::Squiggly};
+    return MarkLines(kKinds[static_cast<size_t>(markup)], lines);
 }
 
 }  // namespace rireriredor::tools

@@ -16,7 +16,8 @@ void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point);
 void PlaceSavedSignature(int32_t page, PdfPt point);
 
 void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points);
-bool MarkupFromLines(ToolKind kind, int32_t page, std::span<const TextQuad> lines);
+// Lines of text, on as many pages as they stand on. What replaces them has to be typed yet.
+bool MarkLines(ToolKind kind, std::span<const SelectionRect> lines);
 bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines);
 
 }  // namespace rireriredor::tools

@@ -5,6 +5,7 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/api/annotation_frame.h"
+#include "engine/annots/appearance/appearance_xml.h"
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
@@ -65,6 +66,16 @@ int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* det
 int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y, double width, double height) {
     return ChangeOnPage(document, annotation, [&](TTavroPdfDoc& doc, const TTavroPdfPage* page) {
         return SetAnnotFrame(doc, annotation, ToPdfRect(doc, page, x, y, width, height));
+    });
+}
+
+std::string pdfGetAnnotAppearance(Handle document, int32_t annotation) {
+    return AskAnnot(document, annotation, AppearanceXml);
+}
+int32_t pdfSetAnnotAppearance(Handle document, int32_t annotation, std::string_view xml) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
+        return annot && SetAppearanceXml(doc, *annot, xml);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "app/comments/exchange/summary.h"
 
 #include "app/comments/records/comment_texts.h"
+#include "app/comments/windows/panel_rows.h"
 #include "reviewing.h"
 #include "stand_in_programs.h"
 
@@ -29,6 +30,21 @@ TEST_F(Summarizing, ListsCommentsByPageAndNothingElse) {
               u"Comments summary: a.pdf\r\n2 comments\r\n\r\n"
               u"---- Page 1 ----\r\n[Note] Ann   at (40, 160) 20x20 pt\r\n    Subject: Why\r\n    one two\r\n\r\n"
               u"---- Page 3 ----\r\n[Annotation] (no author)   at (0, 1) 9x8 pt\r\n    a b\r\n\r\n");
+}
+
+TEST_F(Summarizing, RepliesFollowWhatTheyAnswerHereAndInThePanel) {
+    const std::string answer = "/Subtype/Text/Rect[0 0 9 9]/F 4/IRT ";
+    // The third answers the second; the last two answer each other.
+    Open(ReviewedPdf(
+        {{{kNote, kRedBox, answer + "4 0 R/T(Zoe)/Contents(first)", answer + "5 0 R/Contents(red)",
+           answer + "6 0 R/T(Ann)/Contents(to Zoe)", answer + "10 0 R/Contents(a)", answer + "9 0 R/Contents(b)"}}}));
+    std::u16string outline;
+    for (const CommentsPanelRow& row : BuildPanelRows(AllComments(), CommentSortMode::Page))
+        outline += std::u16string(static_cast<size_t>(row.depth), u'>') + row.text + u"|";
+    EXPECT_EQ(outline, u"|one two|>first|>>to Zoe||>red|a|>b|");
+    EXPECT_NE(BuildCommentsSummaryText(AllComments(), u"")
+                  .find(u"one two\r\n\r\n    [Reply] Zoe\r\n        first\r\n\r\n        [Reply] Ann\r\n"),
+              std::u16string::npos);
 }
 
 TEST_F(Summarizing, NoWordIsLostAtTheEdgeOrForItsScript) {

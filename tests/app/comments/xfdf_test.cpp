@@ -287,7 +287,7 @@ TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
     ASSERT_EQ(OnPage(1).size(), 5u);
     EXPECT_EQ(First().contents, u"old");
     EXPECT_EQ(OnPage(1).at(4).inReplyTo, First().id) << "a reply joins the thread of a comment that is not in its file";
-    Import("newer.xfdf", {"expect 1 of them have a newer text now", "press OK"});
+    Import("newer.xfdf", {"expect 1 of them taken over in a newer version", "press OK"});
     EXPECT_EQ(First().contents, u"newer");
     EXPECT_EQ(First().modificationDate, "D:20240101000000-01'00'");
     Run({"key Ctrl+Z"});
@@ -295,6 +295,47 @@ TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
     Run({"key Ctrl+Z"});
     EXPECT_EQ(OnPage(1).size(), 4u);
     EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {
+    const std::vector<std::string> kinds = {
+        "/Subtype/Text/Rect[200 250 220 270]/Name/Key/C[0 1 0]/Contents(note)",
+        "/Subtype/Highlight/Rect[40 255 100 275]/C[1 1 0]/QuadPoints[40 275 100 275 40 255 100 255]",
+        "/Subtype/Square/Rect[20 150 90 210]/C[0 0 0]/IC[1 0 0]/BS<</W 4>>",
+        "/Subtype/Line/Rect[200 150 300 220]/L[215 165 285 185]/C[0 0 1]/LE[/None/ClosedArrow]/BS<</W 2>>",
+        "/Subtype/Ink/Rect[200 70 300 140]/InkList[[210 80 230 130][250 130 290 80]]/C[1 0 0]/BS<</W 5>>",
+        "/Subtype/Stamp/Rect[100 150 190 180]/Name/Approved",
+        "/Subtype/FreeText/Rect[20 10 150 60]/DA(/Helv 14 Tf 0 0 1 rg)/C[1 1 0.8]/Contents(a)/BS<</W 2>>"};
+    std::vector<std::string> dated;
+    for (const std::string& kind : kinds)
+        dated.push_back(kind + "/F 4/NM(n" + std::to_string(dated.size()) + ")/M(D:20200101000000Z)");
+    const std::string pdf = ReviewedPdf({{dated}, {dated, "/Rotate 90"}});
+    Open(pdf);
+    Run({"command f-comments-export 0", "file " + Path("unchanged.xfdf"), [] {
+             const EditScope scope(u"Change");
+             for (const int32_t page : {1, 2}) {
+                 for (const AnnotInfo& comment : OnPage(page)) {
+                     const Rect& r = comment.rect;
+                     pdfSetAnnotRect(ActiveDocument(), comment.id, r.x0 + 9, r.y0 + 5, r.Width(), r.Height());
+                     pdfSetAnnotColor(ActiveDocument(), comment.id, kAnnotBorderColor, 0, 0x804020);
+                     pdfSetAnnotOpacity(ActiveDocument(), comment.id, 0.5);
+                 }
+             }
+         }});
+    Run({"command f-comments-export 0", "file " + Path("changed.xfdf")});
+    const std::string changed = Picture("changed");
+    Open(pdf, "own.pdf");
+    Import("unchanged.xfdf", {"expect 0 comment(s) imported, 14 were in the document already.", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Import("changed.xfdf", {"expect 14 of them taken over in a newer version", "press OK"});
+    Import("changed.xfdf", {"expect 0 comment(s) imported, 14 were in the document already.", "press OK"});
+    EXPECT_EQ(OnPage(1).size() + OnPage(2).size(), 14u);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(First().rect, (Rect{200, 250, 220, 270}));
+    EXPECT_FALSE(CanUndo());
+    Run({"key Ctrl+Y"});
+    const std::string imported = Picture("imported");
+    EXPECT_LT(Differences({changed.begin(), changed.end()}, {imported.begin(), imported.end()}), 60u);
 }
 
 TEST_F(Exchanging, AnImportSaysWhatItLeftOut) {
@@ -311,6 +352,8 @@ TEST_F(Exchanging, WhatTheToolsDrewComesBackToo) {
     for (const std::string page : {"page 1 ", "page 2 "}) {
         Run({"command f-tool-distance", page + "drag 40 40 180 70", "key Esc", "key Esc", "command f-tool-textbox",
              page + "drag 220 100 360 200", "type some words"});
+        Run({CommitTyping, "command f-tool-stamp 0", page + "click 40 290", "command f-tool-stamp 6",
+             page + "click 20 200"});
         Run({CommitTyping, "key Esc", "key Esc"});
     }
     TFreeTextStyle style;

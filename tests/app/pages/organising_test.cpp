@@ -215,6 +215,14 @@ TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
     }
 }
 
+TEST_F(Organising, ADeletedPageThatComesBackIsShown) {
+    Open(NumberedPdf("A", 9));
+    for (const int32_t page : {5, 9}) {
+        Run({[&] { GoToPage(page); }, "command f-pages-delete", "press Delete", "press Yes", "command f-edit-undo"});
+        EXPECT_EQ(CurrentPage(), page);
+    }
+}
+
 TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     std::filesystem::create_directories(Path("in/folder.pdf"));
     Write("in/Scan 10.pdf", NumberedPdf("B", 2));

@@ -108,6 +108,45 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
     }
 }
 
+TEST_F(Annotating, AStrokeMarksTheTextBetweenItsEndsAlsoOnTheNextPage) {
+    Open(PagesToAnnotate());
+    const auto marked = [](int32_t page) {
+        const std::vector<PdfRect> pieces = Shapes(page).at(0).rects;
+        PdfRect all = pieces.at(0);
+        for (const PdfRect& piece : pieces) all = all.United(piece);
+        return std::pair(pieces.size(), all);
+    };
+    Run({"command f-tool-highlight", "page 1 drag 113 265 98 235"});
+    const auto [lines, covered] = marked(1);
+    EXPECT_EQ(lines, 2u);
+    EXPECT_TRUE(IsAbout(covered, {40, 225, 160, 275}, 4)) << "the end of one line and the beginning of the next";
+    EXPECT_TRUE(IsAbout(Shapes().at(0).rects.at(1), {40, 225, 100, 245}, 4));
+    Undo();
+    ASSERT_TRUE(Shapes().empty());
+
+    Run({"size 800 900", "command fit-page", "command f-tool-strikeout", [&] { Press(113, 235); },
+         [&] {
+             const POINT to = Reader::Point(2, 98, 265);
+             ui_test::MoveMouse(Window(), to.x, to.y);
+             ui_test::ReleaseMouse(Window(), to.x, to.y, ui_test::Button::Left, ui_test::kNone);
+         }});
+    ASSERT_EQ(Shapes(1).size(), 1u);
+    ASSERT_EQ(Shapes(2).size(), 1u);
+    EXPECT_TRUE(IsAbout(marked(1).second, {112, 225, 160, 245}, 4));
+    EXPECT_TRUE(IsAbout(marked(2).second, {40, 255, 100, 275}, 4));
+    Undo();
+    EXPECT_TRUE(Shapes(1).empty() && Shapes(2).empty());
+}
+
+TEST_F(Annotating, ANoteAtTheEdgeStaysOnThePage) {
+    for (const std::string turns : {"0", "90"}) {
+        Open(PagesToAnnotate("/Rotate " + turns), turns + ".pdf");
+        Run({"command f-tool-note", "page 1 click 397 3", "key Esc"});
+        const PdfRect icon = InfoOf(OnlyShape()).rect;
+        EXPECT_EQ(icon, icon.Intersected({0, 0, 400, 300})) << turns;
+    }
+}
+
 TEST_F(Annotating, AFileThatCannotBeAttachedIsReported) {
     Open(PagesToAnnotate());
     Write("empty.txt", "");

@@ -156,6 +156,19 @@ TEST_F(Selecting, MarkedTextIsSelectedByAClickAndStaysTextForADrag) {
     EXPECT_TRUE(Shapes().empty());
 }
 
+TEST_F(Selecting, TextBetweenThePartsOfACommentCanBeSelected) {
+    const char* comments[] = {
+        "/Subtype/Highlight/Rect[40 20 300 275]/QuadPoints[40 275 100 275 40 255 100 255 200 40 300 40 200 20 300 20]",
+        "/Subtype/FreeText/IT/FreeTextCallout/Rect[20 20 380 290]/RD[200 0 0 200]/CL[22 22 150 50 220 50]"
+        "/DA(0 g /Helv 12 Tf)/Contents(why)",
+        "/Subtype/Ink/Rect[20 20 380 290]/InkList[[22 22 380 22 380 290]]"};
+    for (size_t i = 0; i < std::size(comments); ++i) {
+        Open(PagesToAnnotate(std::string("/Annots[<<") + comments[i] + "/F 4/C[1 0 0]>>]"), std::to_string(i) + ".pdf");
+        Run({"command select-text-and-image", "page 1 drag 41 235 99 235"});
+        EXPECT_EQ(ExtractSelection(), u"other") << comments[i];
+    }
+}
+
 TEST_F(Selecting, TheHandPansFromMarkedTextToo) {
     Open(PagesToAnnotate());
     Run({"size 1280 500", "command f-tool-highlight", "page 1 drag 42 235 150 237", "command hand"});

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
+
+// An annotation's /AP as XFDF carries it (ISO 19444-1): the objects of the dictionary as XML elements, with all that
+// they refer to in their places.
+namespace tavro {
+
+std::string AppearanceXml(const TTavroPdfDoc& doc, const AnnotRecord& annot);  // empty for none, and for one too large
+// False, and no change, for what is no appearance.
+bool SetAppearanceXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xml);
+
+}  // namespace tavro
