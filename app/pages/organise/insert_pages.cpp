@@ -136,7 +136,8 @@ void InsertPagesFromFolderCommand() {
     const std::optional<std::u16string> folder = ChooseFolder({.title = u"Insert every PDF in a folder"});
     if (!folder) return;
     std::vector<std::u16string> paths = ListPdfFiles(*folder);
-    if (paths.empty()) return Warn(u"No other PDF files in " + *folder, caption);
+    if (paths.empty())
+        return Warn(u"No other PDF files in " + *folder + u"\n\nPictures can be inserted with From File.", caption);
     InsertFiles(std::move(paths), caption, u"Files (in order)", 7);
 }
 

@@ -163,7 +163,13 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
     }
     const OpenedFile file(path, passwords);
     problem = file.Problem();
-    if (!file.Document()) return PagesOfPicture(path);
+    if (!file.Document()) {
+        const bool isOther = base::Extension(base::EncodeUtf8(path)) != ".pdf";
+        if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
+            problem = u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged.";
+        }
+        return PagesOfPicture(path);
+    }
     return PageSource{path, tavro::pdfPageCount(file.Document()), FindDocumentFacts(file.Document())->password};
 }
 

@@ -305,7 +305,7 @@ TEST_F(Organising, APictureFileIsInsertedAsItsPages) {
     EXPECT_EQ(Pages(), "A1 [72x144] [144x72]");
     Run({"command f-edit-undo", "command f-pages-insert-file",
          "file \"" + Path("photo.tif") + "\" \"" + Path("torn.tif") + "\" \"" + Path("scan.tif") + "\"", "press Insert",
-         "expect torn.tif: It is not a PDF file", "press OK"});
+         "expect torn.tif: It is neither", "press OK"});
     EXPECT_EQ(Pages(), "A1 [841.89x420.945] [72x144] [144x72] [72x72]");
 }
 
