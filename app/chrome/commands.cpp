@@ -186,7 +186,8 @@ constexpr CommandDef kCommands[] = {
     {"f-form-highlight-fields", cmd::kFormHighlightFields, "Highlight Fields", "",
      "Tints the fields so that none is overlooked."},
     // pages
-    {"f-pages-insert-file", cmd::kPagesInsertFile, "From File"},
+    {"f-pages-insert-file", cmd::kPagesInsertFile, "From File", "",
+     "Pages of other documents, and pictures such as scans."},
     {"f-pages-insert-folder", cmd::kPagesInsertFolder, "From Folder"},
     {"f-pages-insert-open", cmd::kPagesInsertOpen, "From Open Files"},
     {"f-pages-insert-web", cmd::kPagesInsertWeb, "From Web Page", "", "", "not available: no HTML renderer in the SDK"},

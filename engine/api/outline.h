@@ -31,7 +31,7 @@ int32_t pdfBookmarkPage(Handle document, int32_t bookmark);
 struct TBookmarkInfo {
     uint32_t structSize;
     int32_t color;  // 0x00BBGGRR
-    int32_t page;   // 0 before pdfBookmarkPage has looked it up
+    int32_t page;   // 0 before pdfBookmarkPage has looked it up; -1 while it is deleted
     double destValues[4];
     int32_t destType;  // 0 XYZ, 1 Fit, 2 FitH, 3 FitV, 4 FitR, 5 FitB, 6 FitBH, 7 FitBV
     int32_t open;

@@ -12,8 +12,13 @@ namespace tavro {
 // came; -1 when the file cannot be opened.
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
                              int32_t pageCount, int32_t position);
-// The same for every page of a file in memory, which has no password.
-int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position);
+// The same for a file in memory, which has no password.
+int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position,
+                               const int32_t* pages = nullptr, int32_t pageCount = 0);
+
+// Appends a page for each picture of an image file, of which TIFF files can have several: as large as the file says
+// that it is, or else as a sheet of paper at most. How many pages came; 0 when one of the pictures cannot be read.
+int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length);
 
 // The number that a page has in the document's import source, wherever it stands now; 0 when it is not from there.
 int32_t pdfGetPageInSource(Handle document, int32_t page);

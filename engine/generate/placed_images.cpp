@@ -6,6 +6,7 @@
 
 #include "engine/document/layers.h"
 #include "engine/document/new_objects.h"
+#include "engine/document/pages/pages.h"
 #include "engine/document/records/drawing_state.h"
 #include "engine/document/records/output_records.h"
 #include "engine/document/records/resource_records.h"
@@ -82,6 +83,29 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageO
     return doc.objects.Append(object);
 }
 
+int32_t AddLoadedImage(TTavroPdfDoc& doc, const ImageData& data, const ImageOptions& options) {
+    if (data.kind == 1 && !ShowsAnything(BytesOf(data.pixels))) return 0;
+    ImageRecord record;
+    record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
+    record.orientation = data.orientation;
+    doc.resources->images.push_back(record);
+    return static_cast<int32_t>(doc.resources->images.size());
+}
+
+// In points, as the picture is seen. Cameras and screens write up to 96 dots an inch into any picture: that is no size.
+Point PaperSize(const ImageData& image) {
+    constexpr double kOfScreen = 96, kLongSide = 841.89, kShortSide = 595.276;
+    Point size{static_cast<double>(image.width), static_cast<double>(image.height)};
+    if (std::min(image.dpiX, image.dpiY) > kOfScreen) {
+        size = {size.x * 72 / image.dpiX, size.y * 72 / image.dpiY};
+    } else {
+        const double scale =
+            std::min({72 / kOfScreen, kLongSide / std::max(size.x, size.y), kShortSide / std::min(size.x, size.y)});
+        size = {size.x * scale, size.y * scale};
+    }
+    return image.LiesOnItsSide() ? Point{size.y, size.x} : size;
+}
+
 }  // namespace
 
 int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& options) {
@@ -93,14 +117,29 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
     });
     if (known != images.end()) return static_cast<int32_t>(known - images.begin()) + 1;
     ImageData data;
-    if (!LoadImageMemory(file, data) || (data.kind == 1 && !ShowsAnything(BytesOf(data.pixels)))) return 0;
-    ImageRecord record;
-    record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
-    record.orientation = data.orientation;
-    record.fileHash = isShared ? hash : 0;
-    record.fileSize = file.size();
-    images.push_back(record);
-    return static_cast<int32_t>(images.size());
+    const int32_t image = LoadImageMemory(file, data) ? AddLoadedImage(doc, data, options) : 0;
+    if (image) {
+        images.back().fileHash = isShared ? hash : 0;
+        images.back().fileSize = file.size();
+    }
+    return image;
+}
+
+int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file) {
+    const std::vector<int32_t> frames = PagesOfImageFile(file);
+    for (const int32_t frame : frames) {
+        ImageData data;
+        const int32_t image = LoadImageMemory(file, data, frame) ? AddLoadedImage(doc, data, {}) : 0;
+        if (!image || !AddPage(doc)) return 0;
+        const Point size = PaperSize(data);
+        SetPageWidth(doc, size.x);
+        SetPageHeight(doc, size.y);
+        const bool isPlaced = PlaceImage(doc, image, 0, 0, size.x, size.y);
+        CloseOpenPage(doc);
+        if (!isPlaced) return 0;
+        doc.resources->images.back().placedWidth = HUGE_VAL;
+    }
+    return static_cast<int32_t>(frames.size());
 }
 
 bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double width, double height) {

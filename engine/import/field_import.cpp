@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
@@ -251,8 +252,14 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     entry.HasWidget = true;
     entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
-    Register(doc, source, sourceObjNum, parent ? source.form.handles[parent] : 0, std::move(entry));
+    const int32_t handle =
+        Register(doc, source, sourceObjNum, parent ? source.form.handles[parent] : 0, std::move(entry));
     source.form.isUnfinished = true;
+    // The document's own fields must not be drawn anew because those of an inserted file have to be.
+    const bool isOwn = doc.import->primary.get() == &source;
+    if (handle && !isOwn && GetBoolOr(source.Objects().ResolveKey(AcroForm(source), "NeedAppearances"), false)) {
+        SupplyAppearance(doc, *doc.forms->Fields.Find(handle));
+    }
 }
 
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {

@@ -59,7 +59,6 @@ void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPd
     if (doc.import->primary.get() == &source) return;
     const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> form = AcroForm(source);
-    doc.forms->defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
     if (const int64_t alignment = file.IntKey(form, "Q", 0); alignment && !copy->Has("Q")) {
         copy->Set("Q", NewPdfInt(alignment));
     }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/pickers.h"
 
 // What the dialogs of the page commands share: their fields, and reading what was typed into them.
 namespace rireriredor::pages {
@@ -27,9 +28,10 @@ int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise);
 
 void AddPageCountNote(Dialog& dialog);
 
-// A list of PDF files that the user can add to, shorten and put in order.
+// A list of files that the user can add to, shorten and put in order.
 struct FileList {
     std::vector<std::u16string> paths;
+    FileTypes types = PdfFileTypes();  // of those that can be added
     int chosen = -1;
 };
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows);

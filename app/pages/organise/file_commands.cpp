@@ -171,6 +171,8 @@ void ExtractPagesCommand() {
     dialog.Check(u"One file per page", onePerPage);
     dialog.Path(u"Save as", output, PathKind::Save, {.title = u"Save as", .asksToReplace = false});
     dialog.Check(u"Open the extracted file", opensResult);
+    if (!FindDocumentFacts(ActiveDocument())->password.empty())
+        dialog.Note(u"The new file keeps this document's password.");
     dialog.Buttons(u"Extract");
     dialog.check = [&] {
         pages = ParsePageRange(range, PageCount());

@@ -62,7 +62,7 @@ std::u16string LeftOut(const std::u16string& path, const std::u16string& problem
 
 void InsertFiles(std::vector<std::u16string> paths, const std::u16string& caption, const std::u16string& label,
                  int rows) {
-    FileList files{std::move(paths)};
+    FileList files{std::move(paths), PageFileTypes()};
     Dialog dialog(caption);
     AddFileList(dialog, label, files, rows);
     const int32_t position = RunInsertLocationDialog(dialog);
@@ -110,7 +110,7 @@ bool InsertPages(const PageSource& source, int32_t position, const std::u16strin
 
 void InsertPagesFromFileCommand() {
     const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
-    const std::vector<std::u16string> paths = ChooseOpenFiles({.title = title});
+    const std::vector<std::u16string> paths = ChooseOpenFiles({.title = title, .types = PageFileTypes()});
     if (paths.empty()) return;
     if (paths.size() > 1) return InsertFiles(paths, title, u"Files (in order)", 7);
     const std::u16string& path = paths[0];
@@ -136,7 +136,8 @@ void InsertPagesFromFolderCommand() {
     const std::optional<std::u16string> folder = ChooseFolder({.title = u"Insert every PDF in a folder"});
     if (!folder) return;
     std::vector<std::u16string> paths = ListPdfFiles(*folder);
-    if (paths.empty()) return Warn(u"No other PDF files in " + *folder, caption);
+    if (paths.empty())
+        return Warn(u"No other PDF files in " + *folder + u"\n\nPictures can be inserted with From File.", caption);
     InsertFiles(std::move(paths), caption, u"Files (in order)", 7);
 }
 

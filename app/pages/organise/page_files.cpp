@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <memory>
 
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
@@ -77,7 +78,27 @@ bool ComesBefore(std::u16string_view a, std::u16string_view b) {
     return a.size() < b.size();
 }
 
+std::optional<PageSource> PagesOfPicture(const std::u16string& path) {
+    const std::optional<std::string> file = base::ReadWholeFile(base::EncodeUtf8(path));
+    const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
+                                                                           &tavro::pdfDeleteDocument);
+    const Handle document = owner.get();
+    if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return {};
+    const int32_t count = tavro::pdfAppendImagePages(document, file->data(), file->size());
+    uint64_t length = 0;
+    const void* bytes = count > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
+    if (!bytes) return {};
+    return PageSource{.path = path, .pageCount = count, .bytes = std::string(static_cast<const char*>(bytes), length)};
+}
+
 }  // namespace
+
+FileTypes PageFileTypes() {
+    FileTypes types = PdfFileTypes();
+    types.insert(types.begin(),
+                 {u"PDF documents and pictures", u"*.pdf;*.jpg;*.jpeg;*.png;*.tif;*.tiff;*.bmp;*.gif;*.jp2"});
+    return types;
+}
 
 std::vector<std::u16string> OtherTabPaths() {
     std::vector<std::u16string> paths;
@@ -142,7 +163,13 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
     }
     const OpenedFile file(path, passwords);
     problem = file.Problem();
-    if (!file.Document()) return {};
+    if (!file.Document()) {
+        const bool isOther = base::Extension(base::EncodeUtf8(path)) != ".pdf";
+        if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
+            problem = u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged.";
+        }
+        return PagesOfPicture(path);
+    }
     return PageSource{path, tavro::pdfPageCount(file.Document()), FindDocumentFacts(file.Document())->password};
 }
 
@@ -151,18 +178,19 @@ bool TakeSnapshot(PageSource& source, std::u16string& problem) {
     if (tab < 0) return true;
     // Only a whole document has the fields that show on no page, which its scripts may use.
     const bool isWhole = std::ssize(source.pages) == source.pageCount;
-    source.snapshot = TabBytes(tab, &problem, isWhole ? PageList() : source.pages);
-    return source.snapshot.has_value();
+    source.bytes = TabBytes(tab, &problem, isWhole ? PageList() : source.pages);
+    if (!source.pages.empty()) source.pageCount = static_cast<int32_t>(source.pages.size());
+    source.pages.clear();  // the copy has no others
+    return source.bytes.has_value();
 }
 
 int32_t ImportPagesAt(Handle document, const PageSource& source, int32_t position) {
-    const PageList& pages = source.pages;
-    const int32_t count =
-        source.snapshot
-            ? tavro::pdfInsertPagesOfBuffer(document, source.snapshot->data(), source.snapshot->size(), position)
-            : tavro::pdfInsertPagesOfFile(document, source.path.c_str(), source.password.c_str(),
-                                          pages.empty() ? nullptr : pages.data(), static_cast<int32_t>(pages.size()),
-                                          position);
+    const int32_t* pages = source.pages.empty() ? nullptr : source.pages.data();
+    const auto wanted = static_cast<int32_t>(source.pages.size());
+    const int32_t count = source.bytes ? tavro::pdfInsertPagesOfBuffer(document, source.bytes->data(),
+                                                                       source.bytes->size(), position, pages, wanted)
+                                       : tavro::pdfInsertPagesOfFile(document, source.path.c_str(),
+                                                                     source.password.c_str(), pages, wanted, position);
     return std::max(count, 0);
 }
 

@@ -13,6 +13,8 @@
 // Pages into a document, and from file to file. A file that a tab shows counts as it is shown there, with all edits.
 namespace rireriredor::pages {
 
+FileTypes PageFileTypes();  // what FindPages can read
+
 std::vector<std::u16string> OtherTabPaths();
 int32_t TabShowing(const std::u16string& path);  // -1 for none
 
@@ -46,10 +48,13 @@ struct PageSource {
     std::u16string path;
     int32_t pageCount = 0;
     std::string password{};
-    PageList pages{};                       // none means all
-    std::optional<std::string> snapshot{};  // of these pages, when a tab shows the file
+    PageList pages{};  // none means all
+    // The PDF file that they are taken from when it is not the one at `path`: a tab has changed that, or it is a
+    // picture.
+    std::optional<std::string> bytes{};
 };
-// Nothing, with the reason, when the file cannot be opened; without one when the user gave up.
+// A picture counts as a file with a page for it. Nothing, with the reason, when the file cannot be opened; without one
+// when the user gave up.
 std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem);
 // Comes before the edit that inserts the pages, once they are chosen.
 bool TakeSnapshot(PageSource& source, std::u16string& problem);

@@ -41,6 +41,14 @@ double ScaleToFit(double width, double height, double angle, Point page) {
     return std::min({1.0, page.x / (width * along + height * across), page.y / (width * across + height * along)});
 }
 
+// No paper is larger than A0. A page that is comes from a scan without its resolution, and its points are no measure:
+// text has to look there as it does on a sheet of A4.
+double ScaleOfPaper(Point middle) {
+    constexpr double kA0 = 3371, kA4 = 842;
+    const double side = 2 * std::max(middle.x, middle.y);
+    return side > kA0 ? side / kA4 : 1;
+}
+
 // Draws a watermark once for each size of page.
 class WatermarkTemplates {
   public:
@@ -93,7 +101,7 @@ class WatermarkTemplates {
         const auto setFont = [&](double size) {
             return SetFont(document_, u"Helvetica", 700u << kFontWeightShift, size, true) > 0;
         };
-        double size = settings_.fontSize;
+        double size = settings_.fontSize * ScaleOfPaper(middle);
         if (!setFont(size)) return false;
         const Point room{2 * kPartForText * middle.x, 2 * kPartForText * middle.y};
         size *= ScaleToFit(pdfTextWidth(document_, text), size, settings_.angle, room);

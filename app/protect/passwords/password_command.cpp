@@ -103,8 +103,11 @@ void SaveEncryptedCopy(const EncryptionSettings& settings) {
     if (!error.empty()) Warn(u"The encrypted copy could not be written.\n\n" + error, kTitle);
 }
 
+// A file with one password for everything was opened with the permissions password.
 void RemoveSecurity() {
-    const std::optional<std::string> password = AskPermissionsPassword(kRemoveTitle);
+    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
+    const bool isGiven = facts && tavro::pdfImportIsOwnerPassword(ActiveDocument(), facts->password.c_str());
+    const std::optional<std::string> password = isGiven ? facts->password : AskPermissionsPassword(kRemoveTitle);
     const auto path = password ? AskCopyPath(u"Save Unprotected Copy As", u"_unprotected") : std::nullopt;
     std::u16string error;
     if (path && WriteUnprotectedCopy(*path, *password, error))

@@ -35,16 +35,7 @@ void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
 void SupplyAppearances(TTavroPdfDoc& doc) {
     if (!std::exchange(doc.forms->defaults.needAppearances, false)) return;
     for (FormFieldEntry& entry : doc.forms->Fields) {
-        if (!entry.HasWidget) continue;
-        const FieldView view = ViewOf(doc, entry);
-        if (view.HasStates()) {
-            SetWidgetState(doc, entry, view.IsOn());
-            if (LacksAppearance(view, true, &doc.cache))
-                UpdateStateAppearances(doc, entry.FieldDict, GetOnStateName(doc, entry));
-        } else if (LacksAppearance(view, true, &doc.cache)) {
-            RememberField(doc, entry);
-            UpdateWidgetAppearance(doc, entry.FieldDict, entry.TypedPassword);
-        }
+        if (entry.HasWidget) SupplyAppearance(doc, entry);
     }
 }
 
@@ -146,6 +137,18 @@ bool SetOptionsByText(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vecto
 }
 
 }  // namespace
+
+void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget) {
+    const FieldView view = ViewOf(doc, widget);
+    if (view.HasStates()) {
+        SetWidgetState(doc, widget, view.IsOn());
+        if (LacksAppearance(view, true, &doc.cache))
+            UpdateStateAppearances(doc, widget.FieldDict, GetOnStateName(doc, widget));
+    } else if (LacksAppearance(view, true, &doc.cache)) {
+        RememberField(doc, widget);
+        UpdateWidgetAppearance(doc, widget.FieldDict, widget.TypedPassword);
+    }
+}
 
 FieldView ViewOf(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
     return {ObjectSource(&doc.objects), entry.FieldDict};

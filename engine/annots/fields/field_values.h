@@ -24,6 +24,8 @@ bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices);
 bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);
+// Makes what a form with /NeedAppearances leaves to whoever shows it.
+void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget);
 bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility);
 
 }  // namespace tavro

@@ -110,6 +110,10 @@ uint64_t pdfSnapshotBytes(Handle document) {
     });
 }
 
+int32_t pdfHasDeletedPages(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return !doc.RemovedPages().empty(); });
+}
+
 int32_t pdfMovePage(Handle document, int32_t from, int32_t to) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return MovePage(doc, from, to); });
 }

@@ -1,6 +1,7 @@
 #include "engine/image/files/image_file.h"
 
 #include <cmath>
+#include <tuple>
 
 #include "engine/image/files/image_formats.h"
 #include "engine/image/jpx/jpx_decoder.h"
@@ -9,6 +10,22 @@
 #include "platform/base/jpeg.h"
 
 namespace tavro {
+namespace {
+
+bool IsTiff(std::string_view data) {
+    return data.starts_with(std::string_view("II*\0", 4)) || data.starts_with(std::string_view("MM\0*", 4));
+}
+
+void ReadJfifResolution(base::BigEndianReader& reader, ImageData& image) {
+    reader.U16();  // the version
+    const int unit = reader.U8();
+    const double toInch = unit == 1 ? 1 : unit == 2 ? 2.54 : 0;  // else it tells the shape of a dot
+    if (image.dpiX > 0 && image.dpiY > 0) return;
+    image.dpiX = static_cast<float>(std::nearbyint(reader.U16() * toInch));
+    image.dpiY = static_cast<float>(std::nearbyint(reader.U16() * toInch));
+}
+
+}  // namespace
 
 void ResetImageData(ImageData& image) {
     image = ImageData();
@@ -45,8 +62,13 @@ bool ParseJpegHeader(std::string_view data, ImageData& image) {
         if (length < 2) return false;
         const uint64_t next = reader.Position() + length - 2;
         if (marker == 0xEE && reader.Bytes(5) == "Adobe") hasAdobeMarker = true;
-        if (marker == 0xE1 && reader.Bytes(6) == std::string_view("Exif\0\0", 6))
-            image.orientation = ReadTiffOrientation(reader.Bytes(length - 8));
+        if (marker == 0xE0 && reader.Bytes(5) == std::string_view("JFIF\0", 5)) ReadJfifResolution(reader, image);
+        if (marker == 0xE1 && reader.Bytes(6) == std::string_view("Exif\0\0", 6)) {
+            ImageData exif;
+            ReadExif(reader.Bytes(length - 8), exif);
+            image.orientation = exif.orientation;
+            if (image.dpiX <= 0 || image.dpiY <= 0) std::tie(image.dpiX, image.dpiY) = std::tie(exif.dpiX, exif.dpiY);
+        }
         const bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
         if (isFrame) {
             image.bitsPerComponent = reader.U8();
@@ -79,15 +101,17 @@ bool DecodeJpxImage(std::string_view data, ImageData& image) {
     return true;
 }
 
+std::vector<int32_t> PagesOfImageFile(std::string_view data) {
+    return IsTiff(data) ? PagesOfTiff(data) : std::vector<int32_t>{0};
+}
+
 bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
     ResetImageData(image);
     if (data.starts_with("\xFF\xD8")) return ParseJpegHeader(data, image);
     if (data.starts_with("BM")) return DecodeBmp(data, image);
     if (data.starts_with("\x89PNG")) return DecodePng(data, image);
     if (data.starts_with("GIF8")) return DecodeGif(data, image, frame);
-    if (data.starts_with(std::string_view("II*\0", 4)) || data.starts_with(std::string_view("MM\0*", 4))) {
-        return DecodeTiff(data, image, frame);
-    }
+    if (IsTiff(data)) return DecodeTiff(data, image, frame);
     const bool isJpx = data.starts_with("\xFF\x4F") || data.starts_with(std::string_view("\0\0\0\x0CjP  ", 8));
     return isJpx && DecodeJpxImage(data, image);
 }

@@ -14,8 +14,9 @@ bool DecodeBmp(std::string_view data, ImageData& image);
 bool DecodePng(std::string_view data, ImageData& image);
 bool DecodeGif(std::string_view data, ImageData& image, int32_t frame);
 bool DecodeTiff(std::string_view data, ImageData& image, int32_t frame);
-// ImageData::orientation, from a TIFF file or the Exif data of another one.
-int32_t ReadTiffOrientation(std::string_view data);
+// How the picture lies and its dots per inch, from the Exif data of another file, which is a small TIFF file.
+void ReadExif(std::string_view data, ImageData& image);
+std::vector<int32_t> PagesOfTiff(std::string_view data);
 bool DecodeJpxImage(std::string_view data, ImageData& image);
 
 // Sets the size and makes room for the pixels, 8 bits a component. False for what no decoder should try.

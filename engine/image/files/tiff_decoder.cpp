@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,6 +17,7 @@ namespace tavro {
 namespace {
 
 enum Tag : uint32_t {
+    kSubfileType = 254,
     kWidth = 256,
     kHeight = 257,
     kBitsPerSample = 258,
@@ -82,6 +84,24 @@ class Directory {
         if (at == 0 || count == 0 || at + 2 + 12 * count > data_.size()) return false;
         for (uint64_t i = 0; i < count; ++i) entries_.emplace(U16(at + 2 + 12 * i), at + 2 + 12 * i);
         return true;
+    }
+
+    // A directory that is met again ends the chain. One that is cut off counts, so that its page is missed.
+    std::vector<int32_t> Pages() const {
+        std::vector<int32_t> pages;
+        std::set<uint64_t> seen;
+        int32_t frame = 0;
+        for (uint64_t at = U32(4); at != 0 && seen.insert(at).second; ++frame) {
+            const uint64_t count = U16(at);
+            bool isReduced = false;
+            for (uint64_t i = 0; i < count; ++i) {
+                const uint64_t entry = at + 2 + 12 * i;
+                isReduced |= U16(entry) == kSubfileType && (U32(entry + 8) & 1);
+            }
+            if (!isReduced) pages.push_back(frame);
+            at = U32(at + 2 + 12 * count);
+        }
+        return pages;
     }
 
     std::vector<uint32_t> ReadTiffTagArray(Tag tag) const {
@@ -452,9 +472,16 @@ class TiffDecoder {
 
 }  // namespace
 
-int32_t ReadTiffOrientation(std::string_view data) {
+void ReadExif(std::string_view data, ImageData& image) {
     Directory directory(data);
-    return directory.Find(0) ? directory.Orientation() : 1;
+    if (!directory.Find(0)) return;
+    image.orientation = directory.Orientation();
+    image.dpiX = directory.Resolution(kXResolution);
+    image.dpiY = directory.Resolution(kYResolution);
+}
+
+std::vector<int32_t> PagesOfTiff(std::string_view data) {
+    return Directory(data).Pages();
 }
 
 bool DecodeTiff(std::string_view data, ImageData& image, int32_t frame) {

@@ -29,7 +29,7 @@ int32_t pdfGetBookmark(Handle document, int32_t bookmark, TBookmarkInfo* info) {
         const std::u16string& title = doc.handedOut->bookmarkTitle = entry.title;
         *info = {info->structSize,
                  entry.color,
-                 std::max(entry.page, 0),
+                 std::max(entry.page, -1),
                  {entry.destValues[0], entry.destValues[1], entry.destValues[2], entry.destValues[3]},
                  entry.destFit,
                  entry.open ? -1 : 0,

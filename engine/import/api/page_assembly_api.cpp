@@ -7,6 +7,7 @@
 #include "engine/api/imports.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
+#include "engine/generate/placed_images.h"
 #include "engine/import/field_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
@@ -63,10 +64,17 @@ int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* 
     });
 }
 
-int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position) {
+int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position,
+                               const int32_t* pages, int32_t pageCount) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> int32_t {
         const auto open = [&] { return OpenImportBuffer(doc, {static_cast<const char*>(bytes), bytes ? length : 0}); };
-        return InsertPages(doc, open, nullptr, 0, position);
+        return InsertPages(doc, open, pages, pageCount, position);
+    });
+}
+
+int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return AddImagePages(doc, {static_cast<const char*>(bytes), bytes ? length : 0});
     });
 }
 

@@ -1,6 +1,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "app/chrome/outline.h"
 #include "paging.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/gdi.h"
@@ -223,6 +224,25 @@ TEST_F(Organising, ADeletedPageThatComesBackIsShown) {
     }
 }
 
+TEST_F(Organising, BookmarksOfDeletedPagesLeaveTheList) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]>>";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>",
+                   page, page, page, "<</First 7 0 R/Last 7 0 R/Count 3>>",
+                   "<</Title(one)/Parent 6 0 R/First 8 0 R/Last 8 0 R/Count 2/Dest[3 0 R/Fit]>>",
+                   "<</Title(two)/Parent 7 0 R/First 9 0 R/Last 9 0 R/Count 1/Dest[4 0 R/Fit]>>",
+                   "<</Title(three)/Parent 8 0 R/Dest[5 0 R/Fit]>>"}));
+    const auto titles = [] {
+        std::string list;
+        for (const OutlineRow& row : ReadOutline(ActiveDocument()))
+            list += row.title + "<" + std::to_string(row.parent) + " ";
+        return list;
+    };
+    Run({"command f-pages-delete", "set Pages (e.g. 1-3,7) = 2", "press Delete", "press Yes"});
+    EXPECT_EQ(titles(), "one<0 three<1 ");
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(titles(), "one<0 two<1 three<2 ");
+}
+
 TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     std::filesystem::create_directories(Path("in/folder.pdf"));
     Write("in/Scan 10.pdf", NumberedPdf("B", 2));
@@ -241,6 +261,60 @@ TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     Run({"command f-pages-insert-file", "file \"" + Path("in/gamma.pdf") + "\" \"" + Path("in/scan 9.PDF") + "\"",
          "press Insert"});
     EXPECT_EQ(Pages(), "D1 G1 A1");
+}
+
+struct ScannedPage {
+    uint32_t width, height, dpi;  // 0 dpi when the file does not say
+    bool isPreview = false;
+};
+
+std::string Tiff(const std::vector<ScannedPage>& pages) {
+    std::string file("II*\0", 4);
+    const auto add = [&](uint32_t value, int bytes) {
+        for (; bytes > 0; --bytes, value >>= 8) file += static_cast<char>(value);
+    };
+    const auto here = [&] { return static_cast<uint32_t>(file.size()); };
+    for (const ScannedPage& page : pages) {
+        const uint32_t size = page.width * page.height, pixels = here() + 4, resolution = pixels + size;
+        add(resolution + 8, 4);
+        file.append(size, '\x80');
+        add(page.dpi, 4);
+        add(1, 4);
+        const std::vector<std::array<uint32_t, 3>> entries = {{254, 4, page.isPreview},
+                                                              {256, 4, page.width},
+                                                              {257, 4, page.height},
+                                                              {258, 4, 8},
+                                                              {259, 4, 1},
+                                                              {262, 4, 1},
+                                                              {273, 4, pixels},
+                                                              {279, 4, size},
+                                                              {282, 5, resolution},
+                                                              {283, 5, resolution}};
+        add(static_cast<uint32_t>(entries.size()), 2);
+        for (const auto& [tag, type, value] : entries) {
+            add(tag, 2);
+            add(type, 2);
+            add(1, 4);
+            add(value, 4);
+        }
+    }
+    add(0, 4);
+    return file;
+}
+
+// Scanners write several pages into one file, and a small copy of a page beside it.
+TEST_F(Organising, APictureFileIsInsertedAsItsPages) {
+    Write("scan.tif", Tiff({{200, 400, 200}, {20, 40, 200, true}, {400, 200, 200}, {100, 100, 100}}));
+    Write("photo.tif", Tiff({{2000, 1000, 72}}));
+    Write("torn.tif", Tiff({{200, 400, 200}, {200, 400, 200}}).substr(0, 100'000));
+    Open(NumberedPdf("A", 1));
+    Run({"command f-pages-insert-file", "file " + Path("scan.tif"), "set Pages of the file (blank = all 3) = 1-2",
+         "press Insert"});
+    EXPECT_EQ(Pages(), "A1 [72x144] [144x72]");
+    Run({"command f-edit-undo", "command f-pages-insert-file",
+         "file \"" + Path("photo.tif") + "\" \"" + Path("torn.tif") + "\" \"" + Path("scan.tif") + "\"", "press Insert",
+         "expect torn.tif: It is neither", "press OK"});
+    EXPECT_EQ(Pages(), "A1 [841.89x420.945] [72x144] [144x72] [72x72]");
 }
 
 TEST_F(Organising, AClipboardPageKeepsItsResolution) {

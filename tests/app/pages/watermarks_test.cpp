@@ -56,6 +56,14 @@ TEST_F(Watermarks, AreKnownAfterASaveUntilTheTabIsClosed) {
     Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});
 }
 
+// At 600 dpi, and a point for each dot.
+TEST_F(Watermarks, AScanWithoutItsResolutionIsMarkedLikeASheet) {
+    const std::string original = Open(PagesPdf({{"", "/MediaBox[0 0 4961 7016]"}}));
+    Add("HHHH", "");
+    const tavro::Rect mark = Difference(PictureOf(original, 1, 9), PictureOf(Saved(), 1, 9));
+    EXPECT_NEAR(mark.Width() / PictureOf(original, 1, 9).width, 165.0 / 595, 0.02);
+}
+
 TEST_F(Watermarks, ALongTextIsMadeSmallerUntilItFits) {
     const std::string original = Open(PagesPdf({{}, {"", "/MediaBox[0 0 792 300]"}}));
     for (const char* angle : {"0", "45", "90"}) {

@@ -1,6 +1,7 @@
 #include "engine/annots/fields/fdf_import.h"
 #include "engine/api/contents.h"
 #include "engine/api/fields.h"
+#include "engine/api/page_assembly.h"
 #include "engine/api/templates.h"
 #include "engine/document/records/form_records.h"
 #include "engine/document/values/pdf_text.h"
@@ -142,6 +143,16 @@ TEST(Forms, TakeChangesBackWithoutATrace) {
 TEST(Forms, ThatAskForAppearancesGetThemAll) {
     const Filled form(Form("/NeedAppearances true"));
     pdfSetCheckBoxState(form.document, form.Field(u"box"), -1);
+    SavedFile saved(form.Bytes());
+    EXPECT_EQ(saved.Text("AcroForm/NeedAppearances"), "");
+    EXPECT_NE(saved.Data("page 1/Annots/0/AP/N").find("<556C6D>"), std::string::npos);
+}
+
+// The flag would have other readers draw the document's own fields anew as well.
+TEST(Forms, ThatAskForAppearancesGetThemWhenTheyAreInserted) {
+    const Filled form(Form(""));
+    const std::string asking = Form("/NeedAppearances true");
+    ASSERT_GT(pdfInsertPagesOfBuffer(form.document, asking.data(), asking.size(), 1), 0);
     SavedFile saved(form.Bytes());
     EXPECT_EQ(saved.Text("AcroForm/NeedAppearances"), "");
     EXPECT_NE(saved.Data("page 1/Annots/0/AP/N").find("<556C6D>"), std::string::npos);

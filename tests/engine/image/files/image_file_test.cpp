@@ -102,6 +102,24 @@ TEST(ImageFileTest, ReadsResolutions) {
     ImageData image;
     ASSERT_TRUE(LoadImageMemory(bitmap, image));
     EXPECT_EQ(image.dpiX, 300);
+
+    const std::string exif =
+        std::string("Exif\0\0", 6) + std::string(
+                                         "II*\0\x08\0\0\0\2\0"
+                                         "\x1A\1\5\0\1\0\0\0\x26\0\0\0\x1B\1\5\0\1\0\0\0\x26\0\0\0\0\0\0\0"
+                                         "\xF0\0\0\0\1\0\0\0",
+                                         46);
+    const std::string frame("\xFF\xC0\0\x08\x08\0\x05\0\x07\x03", 10);
+    const auto jfif = [](char unit) {
+        return std::string("\xFF\xE0\0\x10JFIF\0\1\1", 11) + unit + std::string("\0\x64\0\x64\0\0", 6);
+    };
+    const std::pair<std::string, int> headers[] = {{jfif(1), 100}, {jfif(2), 254}, {jfif(0), 240}};
+    for (const auto& [header, dpi] : headers) {
+        ASSERT_TRUE(
+            LoadImageMemory("\xFF\xD8" + header + "\xFF\xE1" + test::Be(exif.size() + 2, 2) + exif + frame, image));
+        EXPECT_EQ(image.dpiX, dpi);
+        EXPECT_EQ(image.dpiY, dpi);
+    }
 }
 
 // A few bytes that claim a picture of gigabytes.
