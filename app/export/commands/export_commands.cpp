@@ -54,21 +54,6 @@ const char* ScriptedTarget() {
     return std::getenv("TR_OFFICE_TARGET");
 }
 
-// The file to export from; empty when there is none, or the user gave up.
-std::u16string AskSaveBeforeExport(const std::u16string& caption) {
-    if (ActivePath().empty()) return {};
-    if (IsDocumentDirty()) {
-        const Answer answer = AskOrCancel(
-            u"The document has unsaved changes.\n\nSave it first so the export includes them?\n"
-            u"(No = export the last saved version.)",
-            caption);
-        if (answer == Answer::Yes ? !SaveDocument() : answer != Answer::No) return {};
-    }
-    if (base::FileExists(base::EncodeUtf8(ActivePath()))) return ActivePath();
-    Warn(u"The document is not on disk:\n" + ActivePath(), caption);
-    return {};
-}
-
 std::u16string ChooseExportTarget(OfficeTarget kind) {
     if (const char* target = ScriptedTarget(); target && *target) return base::DecodePath(target);
     const TargetRow& row = RowOf(kind);
@@ -134,23 +119,42 @@ Answer AskAboutUnusableText(OfficeTarget kind) {
     return goesOn ? Answer::No : Answer::Cancel;
 }
 
-ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const std::u16string& target) {
+// What another program is to get of the active document, in a file of the same name.
+class CopyForProgram {
+  public:
+    using Writer = std::function<bool(const std::u16string& path, std::u16string* error)>;
+    explicit CopyForProgram(const Writer& write) {
+        if (folder_.Path().empty()) {
+            result_ = Failure(u"There is no temporary folder.");
+        } else if (!write(Path(), &result_.error)) {
+            result_.cancelled = result_.error.empty();
+        } else {
+            result_.ok = true;
+        }
+    }
+
+    std::u16string Path() const {
+        return base::DecodeUtf8(base::JoinPath(folder_.Path(), base::EncodeUtf8(ActiveFileName())));
+    }
+    const ExportResult& Result() const { return result_; }
+
+  private:
+    const base::TemporaryFolder folder_;
+    ExportResult result_;
+};
+
+ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
     const std::u16string caption = RowOf(kind).title;
     const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
     if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
     if (answer != Answer::No) return {.cancelled = true};
+    const CopyForProgram source(WritePrintedCopy);
+    if (!source.Result().ok) return source.Result();
     const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
         const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
-        return exports::ConvertWithOffice(source, target, format, keepWaiting);
+        return exports::ConvertWithOffice(source.Path(), target, format, keepWaiting);
     };
-    ExportResult result = ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...", convert);
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    if (!result.ok && facts && !facts->password.empty()) {
-        result.error +=
-            u"\n\nThe word processor cannot read a file that takes a password to open. Make a copy without "
-            u"one (Protect, Password Security, Remove Security) and export that.";
-    }
-    return result;
+    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", convert);
 }
 
 std::u16string Pages(int32_t count) {
@@ -198,17 +202,14 @@ void ExportToOffice(OfficeTarget kind) {
     if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
     if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);
-    std::u16string source;
-    const bool isConverted = kind == OfficeTarget::Word || kind == OfficeTarget::Word97;
-    if (isConverted && (source = AskSaveBeforeExport(row.title)).empty()) return;
     const std::u16string target = ChooseExportTarget(kind);
     if (target.empty()) return;
 
     ExportResult result;
     if (IsOpenInATab(target)) {
         result = Failure(u"This file is open in a tab and is not replaced:\n" + target);
-    } else if (isConverted) {
-        result = ExportToWord(kind, source, target);
+    } else if (kind == OfficeTarget::Word || kind == OfficeTarget::Word97) {
+        result = ExportToWord(kind, target);
     } else if (row.write) {
         result = WritePages(row.title, target, row.write);
     } else {
@@ -222,21 +223,24 @@ void ExportToOffice(OfficeTarget kind) {
 void EvernoteCommand() {
     const std::u16string program = u"Evernote";
     if (!CommitTyping()) return;
-    const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
-    if (source.empty()) return;
-    const auto send = [&](const exports::KeepWaiting& keepWaiting) {
-        return exports::SendToEvernote(source, title, keepWaiting);
+    const auto send = [&](const std::u16string& path) {
+        return ThroughProgram(program, u"Sending " + ActiveFileName() + u"...",
+                              [&, title = ActiveFileName()](const exports::KeepWaiting& keepWaiting) {
+                                  return exports::SendToEvernote(path, title, keepWaiting);
+                              });
     };
-    ShowSendResult(ThroughProgram(program, u"Sending " + title + u"...", send), program);
+    // The file itself, whose signatures hold, when it has all that the tab shows.
+    if (!IsDocumentDirty() && IsActiveFileUnchanged()) return ShowSendResult(send(ActivePath()), program);
+    const CopyForProgram copy(
+        [](const std::u16string& path, std::u16string* error) { return WriteTabCopy(ActiveTab(), path, error); });
+    ShowSendResult(copy.Result().ok ? send(copy.Path()) : copy.Result(), program);
 }
 
 void OneNoteCommand() {
     const std::u16string program = u"OneNote";
     if (!CommitTyping()) return;
-    const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
-    if (source.empty()) return;
     const auto send = [&](const PageProgress& goOn) {
-        return exports::SendToOneNote(ActiveDocument(), source, title, goOn);
+        return exports::SendToOneNote(ActiveDocument(), ActivePath(), ActiveFileName(), goOn);
     };
     ShowSendResult(ThroughPrinter(program, send), program);
 }

@@ -4,7 +4,9 @@
 #include <cstdio>
 #include <filesystem>
 #include <memory>
+#include <numeric>
 #include <utility>
+#include <vector>
 
 #include "app/shell/attachments.h"
 #include "app/shell/dialogs/dialog.h"
@@ -57,6 +59,16 @@ bool TakePendingCatalog(Handle document) {
     return std::exchange(FindDocumentFacts(document)->catalogPending, false);
 }
 
+int32_t TakePiece(void* writer, const void* bytes, uint64_t length) {
+    return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
+}
+
+// Why the engine has written nothing.
+std::u16string WithReason(Handle document, std::u16string error) {
+    const std::u16string reason = EngineLastMessage(document);
+    return reason.empty() ? error : error + u"\n" + reason;
+}
+
 enum class Passwords { Keep, Drop };
 
 // A complete document, on any thread.
@@ -65,15 +77,11 @@ bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pa
     const tavro::TSaveOptions options{.pages = pages.data(),
                                       .pageCount = static_cast<int32_t>(pages.size()),
                                       .keepProtection = passwords == Passwords::Keep};
-    const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
-        return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
-    };
-    if (tavro::pdfSaveCopyTo(document, take, const_cast<PieceWriter*>(&write), &options)) return true;
+    if (tavro::pdfSaveCopyTo(document, TakePiece, const_cast<PieceWriter*>(&write), &options)) return true;
     if (!error) return false;
-    *error = options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
-                 ? u"The document could not be written with its own encryption."
-                 : u"The document could not be serialised.";
-    if (const std::u16string reason = EngineLastMessage(document); !reason.empty()) *error += u"\n" + reason;
+    *error = WithReason(document, options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
+                                      ? u"The document could not be written with its own encryption."
+                                      : u"The document could not be serialised.");
     return false;
 }
 
@@ -303,6 +311,21 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
     return document && WriteDocument(document, target, error, pages) == Written::Yes;
+}
+
+bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
+    const Handle document = CompleteDocument(ActiveTab(), error);
+    if (!document) return false;
+    std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
+    std::iota(pages.begin(), pages.end(), 1);
+    const Written written = WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+        const bool isDone = tavro::pdfWritePrintedPages(document, pages.data(), static_cast<int32_t>(pages.size()),
+                                                        TakePiece, const_cast<PieceWriter*>(&write)) != 0;
+        if (!isDone) *error = WithReason(document, u"The pages could not be written.");
+        return isDone;
+    });
+    if (written == Written::Cancelled) error->clear();
+    return written == Written::Yes;
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

@@ -32,6 +32,9 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr
 // With the passwords of the tab's file. Its signatures do not hold in the copy.
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
                   std::span<const int32_t> pages = {});
+// The active document's pages for a program that reads PDF: with what is printed of comments, fields and layers as part
+// of them, and without a password. False without an error when the user has stopped it.
+bool WritePrintedCopy(const std::u16string& target, std::u16string* error);
 // Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 

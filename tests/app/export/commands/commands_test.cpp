@@ -62,35 +62,24 @@ TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
     EXPECT_TRUE(base::ParseXml(Read("out")));
 }
 
-TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
+TEST_F(Exporting, WordGetsThePagesAsTheyAreShownWhateverIsOnDisk) {
     AddOffice(programs);
     const std::string path = Open(ThreePages());
-    SwapPages();
     const auto toWord = [] { Export(exports::OfficeTarget::Word); };
-    Run({toWord, "expect unsaved changes", "press Cancel",  //
-         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No"});
-    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("one"));
-    Run({toWord, "press Yes", "file " + Path("new.docx"), "expect (3 pages)", "press No"});
-    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("two"));
-    const std::string old = Read("old.docx");
-    EXPECT_TRUE(Contains(old, "<draw:frame"));
-
-    programs.Add("soffice", "sleep 600");
-    Run({toWord, "file " + Path("old.docx"), "expect Converting document.pdf", "press Cancel"});
-    EXPECT_EQ(Read("old.docx"), old);
-
-    std::filesystem::remove(path);
-    Run({toWord, "expect The document is not on disk:", "press OK"});
-}
-
-TEST_F(Exporting, AFileThatWordCannotReadForItsPasswordIsToldSo) {
-    programs.Add("soffice", "echo 'Error: source file could not be loaded' >&2");
-    Open(ThreePages());
     Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
          "press OK"});
     ASSERT_TRUE(SaveDocument());
-    Run({[] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect could not be loaded",
-         "expect takes a password", "press OK"});
+    SwapPages();
+    std::filesystem::remove(path);
+    Run({toWord, "file " + Path("new.docx"), "expect (3 pages)", "press No"});
+    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("two"));
+    EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
+    const std::string old = Read("new.docx");
+    EXPECT_TRUE(Contains(old, "<draw:frame"));
+
+    programs.Add("soffice", "sleep 600");
+    Run({toWord, "file " + Path("new.docx"), "expect Converting document.pdf", "press Cancel"});
+    EXPECT_EQ(Read("new.docx"), old);
 }
 
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
