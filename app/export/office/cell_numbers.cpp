@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdlib>
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -121,9 +122,18 @@ struct Readings {
     char16_t DecimalPoint() const { return point && !comma ? u'.' : comma && !point ? u',' : u'\0'; }
 };
 
-// What a page's numbers say about how it writes them.
+// Each as often as it is said on every page: of languages with "." before the decimals, and with ",".
+constexpr std::u16string_view kCommonWords[2][12] = {
+    {u"the", u"of", u"and", u"for", u"to", u"from", u"with", u"by", u"is", u"at", u"year", u"other"},
+    {u"der", u"und", u"für", u"von", u"aus", u"des", u"les", u"et", u"por", u"los", u"di", u"het"}};
+
+// What a page says about how it writes its numbers.
 struct Votes {
-    int certain[2] = {}, likely[2] = {};  // for "." and ","
+    int certain[2] = {}, likely[2] = {}, words[2] = {};  // for "." and ","
+
+    void AddWord(std::u16string_view word) {
+        for (const size_t i : {0, 1}) words[i] += std::ranges::find(kCommonWords[i], word) != std::end(kCommonWords[i]);
+    }
 
     void Add(const Readings& readings, bool isNumberAlone) {
         const char16_t point = readings.DecimalPoint();
@@ -139,7 +149,10 @@ struct Votes {
             if (votes[0] && votes[1]) return 0;
             if (votes[0] || votes[1]) return votes[0] ? u'.' : u',';
         }
-        return 0;
+        // An annual report may have nothing but thousands, "48,217" and "45,903".
+        constexpr int kFewWords = 1;
+        if (std::abs(words[0] - words[1]) <= kFewWords) return 0;
+        return words[0] > words[1] ? u'.' : u',';
     }
 };
 
@@ -179,6 +192,7 @@ NumberReader::NumberReader(const PageTextLayout& page) {
                 const std::u16string_view word = rest.substr(0, end);
                 const std::optional<NumberText> number = Undressed(word.substr(0, word.find_last_not_of(u".,;:") + 1));
                 if (number) votes.Add(Readings(number->digits), false);
+                votes.AddWord(word);
                 rest.remove_prefix(std::min(end + 1, rest.size()));
             }
         }

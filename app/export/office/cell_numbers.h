@@ -14,8 +14,8 @@ struct CellNumber {
     std::string format;  // that shows it as the page does: "#,##0.00" (ECMA-376 part 1, 18.8.31)
 };
 
-// Tells the numbers of a page from its texts. "1,200" can mean two numbers: the others on the page decide, and where
-// they do not, it is none.
+// Tells the numbers of a page from its texts. "1,200" can mean two numbers: the others on the page decide, or else its
+// language, and where neither does, it is none.
 class NumberReader {
   public:
     explicit NumberReader(const PageTextLayout& page);

@@ -9,6 +9,7 @@
 
 #include "engine/api/geometry.h"
 #include "engine/api/words.h"
+#include "platform/base/median.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -367,9 +368,24 @@ tavro::Matrix TurnForReading(const Words& words) {
     return kTurns[std::ranges::max_element(characters) - characters];
 }
 
+// Levels the lines of a page that was scanned askew, once it is turned. Else each would be cut into several rows.
+tavro::Matrix Levelled(const Words& words, const tavro::Matrix& turn) {
+    constexpr double kMost = 0.1, kLeast = 0.001;
+    std::vector<base::WeightedValue> slants;
+    for (size_t i = 1; i < words.items.size(); ++i) {
+        if (!words.items[i].followsBlank) continue;
+        const tavro::Rect &before = words.baselines[i - 1], &word = words.baselines[i];
+        const tavro::Point along = turn.ApplyVector({word.x0 - before.x0, word.y0 - before.y0});
+        slants.push_back({std::atan2(along.y, along.x), std::hypot(along.x, along.y)});
+    }
+    const double slant = base::MedianOf(std::move(slants)), cosine = std::cos(slant), sine = std::sin(slant);
+    if (std::abs(slant) < kLeast || std::abs(slant) > kMost) return turn;
+    return turn * tavro::Matrix{cosine, -sine, sine, cosine};
+}
+
 std::vector<PageTextItem> ItemsOf(Words words) {
     constexpr double kLeastHeight = 0.01, kFarthest = 1e12;
-    const tavro::Matrix turn = TurnForReading(words);
+    const tavro::Matrix turn = Levelled(words, TurnForReading(words));
     for (size_t i = 0; i < words.items.size(); ++i) {
         const tavro::Rect& line = words.baselines[i];
         const tavro::Point start = turn.Apply(tavro::Point{line.x0, line.y0});

@@ -69,6 +69,23 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaselineAndDoNotTouch) {
     EXPECT_EQ(words[4].box, (tavro::Rect{400, 104, 440, 128}));
 }
 
+TEST(Recogniser, WordsFollowTheLinesOfAPageThatLayAskew) {
+    const int step = 120, rise = 3, count = 10;
+    std::string table;
+    for (int i = 0; i < count; ++i) {
+        const int descent = i % 2 ? 5 : 0;
+        table += "5\t1\t1\t1\t1\t1\t" + std::to_string(step * i) + "\t" + std::to_string(100 + rise * i) + "\t100\t" +
+                 std::to_string(24 + descent) + "\t95\t" + (i % 2 ? "page" : "line") + "\n";
+    }
+    const std::vector<OcrWord> words = ReadTesseractTsv(table, 1);
+    ASSERT_EQ(words.size(), static_cast<size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        const tavro::Rect& box = words[static_cast<size_t>(i)].box;
+        EXPECT_NEAR(box.y1 - kOcrDescent * box.Height(), 124 + rise * i - 1, 1) << i;
+        EXPECT_NEAR(box.Height(), words[0].box.Height(), 1e-6);
+    }
+}
+
 TEST(Recogniser, KeepsWhatItWasSureOf) {
     const auto table = [](const char* first, const char* second) {
         return std::string("5\t1\t1\t1\t1\t1\t0\t0\t40\t20\t") + first + "\tone\n5\t1\t1\t1\t1\t2\t50\t0\t40\t20\t" +

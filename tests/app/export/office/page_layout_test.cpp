@@ -104,12 +104,13 @@ TEST(PageLayout, ATableIsReadAsItStandsHoweverThePageIsTurned) {
                                    {table, box + "/Rotate 90"},
                                    {"0 1 -1 0 612 0 cm " + table, box + "/Rotate 90"},
                                    {"0 -1 1 0 0 792 cm " + table},
-                                   {table + TextAt(10, 10, "cut off"), box + "/CropBox[50 50 500 500]"}}));
-    for (int32_t page = 1; page <= 5; ++page) {
+                                   {table + TextAt(10, 10, "cut off"), box + "/CropBox[50 50 500 500]"},
+                                   {"0.9987 0.05 -0.05 0.9987 0 0 cm " + table, box + "/Rotate 90"}}));
+    for (int32_t page = 1; page <= 6; ++page) {
         EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, page)), "Item|Price;Tea|1.50;") << page;
     }
-    EXPECT_TRUE(CollectPageTextItems(pdf.document, 6).rows.empty());
-    EXPECT_EQ(tavro::pdfPageCount(pdf.document), 5);
+    EXPECT_TRUE(CollectPageTextItems(pdf.document, 7).rows.empty());
+    EXPECT_EQ(tavro::pdfPageCount(pdf.document), 6);
     EXPECT_FALSE(tavro::pdfHasOpenPage(pdf.document));
 }
 
