@@ -9,6 +9,7 @@
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
 #include "engine/api/text.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -128,6 +129,38 @@ tavro::Point MiddleOf(const PageObject& object) {
 std::u16string ObjectText(const PageObjectList& list, const PageObject& object) {
     const std::optional<PsrFindResult> text = TextOf(list, object);
     return text ? std::u16string(text->matchText, static_cast<size_t>(text->matchLength)) : std::u16string();
+}
+
+bool HasTextAt(const PageObjectList& list, tavro::Point point) {
+    constexpr double kHalfLetter = 4;  // points
+    const float from[] = {static_cast<float>(point.x - kHalfLetter), static_cast<float>(point.y)},
+                to[] = {static_cast<float>(point.x + kHalfLetter), static_cast<float>(point.y)};
+    PsrFindResult match{};
+    tavro::TTextQuad quad{};
+    if (!tavro::pdfPSRSelectText(list.context, from, to, &match) || !tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) {
+        return false;
+    }
+    const auto [left, right] = std::minmax({quad.points[0], quad.points[2], quad.points[4], quad.points[6]});
+    const auto [bottom, top] = std::minmax({quad.points[1], quad.points[3], quad.points[5], quad.points[7]});
+    return point.x >= left && point.x <= right && point.y >= bottom && point.y <= top;
+}
+
+std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObject& object, tavro::Point point) {
+    const std::u16string text = ObjectText(list, object);
+    const std::optional<PsrFindResult> found = TextOf(list, object);
+    const float to[] = {static_cast<float>(point.x), static_cast<float>(point.y)};
+    PsrFindResult before{};
+    if (!found || !tavro::pdfPSRSelectText(list.context, nullptr, to, &before)) return {0, text.size()};
+    const auto isBlank = [&](size_t place) { return text[place] == u' ' || text[place] == u'\u00A0'; };
+    const auto isSign = [&](size_t place) { return !base::IsLetterOrDigit(text[place]); };
+    const size_t place =
+        static_cast<size_t>(std::clamp(before.end - found->start, 0, static_cast<int32_t>(text.size())));
+    size_t start = place, end = place;
+    while (start > 0 && !isBlank(start - 1)) --start;
+    while (end < text.size() && !isBlank(end)) ++end;
+    while (start < end && isSign(start)) ++start;
+    while (start < end && isSign(end - 1)) --end;
+    return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());
 }
 
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
