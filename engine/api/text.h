@@ -89,6 +89,9 @@ int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const f
 // forms, and when the text's font lacks a character, unless pdfPSRAddFontName has named other fonts.
 int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
                           const char16_t* text, int32_t length);
+// How something with this box, such as a link, has to move on the page to stay with its text after that: it follows the
+// rest of the line, and becomes longer or shorter with the text below it. 0 when it stays where it is.
+int32_t pdfPSRShiftOf(Handle context, const Rect* box, Matrix* shift);
 // `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
 int32_t pdfPSRDeleteObject(Handle context, int32_t object);
 int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b, double c, double d, double e,

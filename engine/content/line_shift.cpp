@@ -53,7 +53,7 @@ class LineMover {
     };
     Extent ExtentOf(const TextRun& run) const {
         const double start = PlaceAlong(line_, run, 0), end = PlaceAlong(line_, run, run.advance);
-        return part_.readsLeft ? Extent{-end, -start} : Extent{start, end};
+        return part_.keepsRight ? Extent{-end, -start} : Extent{start, end};
     }
 
     // The runs that move along.
@@ -62,7 +62,7 @@ class LineMover {
             Extent extent;
             size_t run;
         };
-        const double edge = part_.readsLeft ? -part_.start : part_.end;
+        const double edge = part_.keepsRight ? -part_.start : part_.end;
         double reach = edge;
         std::vector<Neighbour> neighbours;
         for (size_t i = 0; i < page_.runs.size(); ++i) {
@@ -80,15 +80,15 @@ class LineMover {
             reach = std::max(reach, extent.end);
             isFollower_[run] = true;
         }
-        moved_ = part_.readsLeft ? MovedLine{part_.run, -reach, part_.start, Shift()}
-                                 : MovedLine{part_.run, part_.end, reach, Shift()};
+        moved_ = part_.keepsRight ? MovedLine{part_.run, -reach, part_.start, Shift()}
+                                  : MovedLine{part_.run, part_.end, reach, Shift()};
     }
 
     // How far what follows moves on the page, along the line.
     double Shift() const {
         if (part_.isInvisible) return 0;
         const double growth = newWidth_ - part_.width;
-        return part_.readsLeft ? -growth : growth;
+        return part_.keepsRight ? -growth : growth;
     }
 
     // How far a run has to begin from its old place; nothing when that makes no difference.
@@ -104,7 +104,7 @@ class LineMover {
             if (IsNewText(*edit)) {
                 // Where it began is where it begins, or in a line that reads to the left, where it ends.
                 const double old = PlaceAlong(line_, page_.Run(newText_->run), PlaceOfByte(run, edit->start));
-                return part_.start - old + (part_.readsLeft ? Shift() : 0) - growth;
+                return part_.start - old + (part_.keepsRight ? Shift() : 0) - growth;
             }
             if (edit->start > byte) break;  // letters that stay
             growth += GrowthOf(run, state, *edit);
@@ -113,7 +113,7 @@ class LineMover {
         if (byte >= run.raw.size()) return {};
         const double place = PlaceAlong(line_, run, PlaceOfByte(run, byte));
         const double tolerance = kKerning * run.size;
-        const bool isBehind = part_.readsLeft ? place < part_.start + tolerance : place > part_.end - tolerance;
+        const bool isBehind = part_.keepsRight ? place < part_.start + tolerance : place > part_.end - tolerance;
         return (isBehind ? Shift() : 0) - growth;
     }
 
@@ -208,18 +208,35 @@ std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText
     return LineMover(content, page, part, edits, moved).Run();
 }
 
+LineShift::LineShift(const PageText& page, const MovedLine& line) : line_(line) {
+    if (line.run < 0) return;
+    const TextRun& text = page.Run(line.run);
+    const Point along{text.toPage.a / text.scale, text.toPage.b / text.scale};
+    toLine_ = {along.x, -along.y, along.y, along.x, 0, 0};
+    baseline_ = toLine_.Apply(text.At(0, 0)).y;
+    size_ = text.size;
+}
+
+double LineShift::At(double place) const {
+    const double tolerance = kNearEnough * size_;
+    if (line_.kept && std::abs(place - *line_.kept) <= tolerance) return 0;
+    return place >= line_.from - tolerance && place <= line_.to + tolerance ? line_.by : 0;
+}
+
+std::optional<Matrix> LineShift::Of(const Rect& box) const {
+    if (line_.run < 0 || line_.by == 0 || box.Width() <= 0) return {};
+    const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
+    const double start = At(box.x0), end = At(box.x1);
+    if (!isOnLine || (start == 0 && end == 0)) return {};
+    double stretch = (box.Width() + end - start) / box.Width();
+    if (stretch < kNothing) stretch = 0;
+    return toLine_ * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine_.Inverted();
+}
+
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line) {
     if (line.run < 0 || line.by == 0) return {};
-    const TextRun& text = page.Run(line.run);
-    const Point along{text.toPage.a / text.scale, text.toPage.b / text.scale};
-    const Matrix toLine{along.x, -along.y, along.y, along.x, 0, 0};
-    const double baseline = toLine.Apply(text.At(0, 0)).y, size = text.size, tolerance = kNearEnough * size;
-    const auto shiftAt = [&](double place) {
-        if (line.kept && std::abs(place - *line.kept) <= tolerance) return 0.0;
-        return place >= line.from - tolerance && place <= line.to + tolerance ? line.by : 0.0;
-    };
-
+    const LineShift shift(page, line);
     std::vector<ContentChange> changes;
     TextStateTracker tracker;
     size_t entry = 0;
@@ -229,16 +246,13 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
             const auto* path = static_cast<const PsrPathRecord*>(objects.commands[entry].data);
             const Matrix& ctm = tracker.state.ctm;
             if (objects.commands[entry].kind != kPsrPath || !path || !path->pointCount || !ctm.IsInvertible()) continue;
-            const Rect box = (ctm * toLine).Apply(Rect{path->x0, path->y0, path->x1, path->y1});
-            const bool isOnLine = box.y0 > baseline - kBelow * size && box.y1 < baseline + kAbove * size;
-            const double start = shiftAt(box.x0), end = shiftAt(box.x1), width = box.Width();
-            if (!isOnLine || (start == 0 && end == 0) || width <= 0) continue;
-            const double stretch = (width + end - start) / width;
-            const Matrix change =
-                toLine * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine.Inverted();
+            const std::optional<Matrix> change =
+                shift.Of((ctm * shift.ToLine()).Apply(Rect{path->x0, path->y0, path->x1, path->y1}));
+            if (!change) continue;
             const std::vector<ContentChange> more =
-                stretch > kNothing ? TransformOperations(content, objects.ranges[entry], ctm * change * ctm.Inverted())
-                                   : DeleteOperations(content, page, objects.ranges[entry]);
+                change->IsInvertible()
+                    ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
+                    : DeleteOperations(content, page, objects.ranges[entry]);
             changes.insert(changes.end(), more.begin(), more.end());
         }
     }

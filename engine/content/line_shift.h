@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -14,7 +15,7 @@ struct ReplacedPart {
     int32_t run = 0;            // one of that line
     double start = 0, end = 0;  // along the line, on the page
     double width = 0;          // less than its extent where other text stands within it, as in lines of both directions
-    bool readsLeft = false;    // the line does: its right end stays where it is
+    bool keepsRight = false;   // its right end stays where it is, and what is to the left gives way
     bool isInvisible = false;  // laid over a picture, whose words do not move
 };
 
@@ -31,7 +32,23 @@ double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<c
 std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
                                        std::span<const StringEdit> edits, MovedLine& moved);
 
-// Underlines, and what else lies within the line, go with the text: they move, and become longer or shorter.
+// What lies within the line goes with the text: it moves, and becomes longer or shorter.
+class LineShift {
+  public:
+    LineShift(const PageText& page, const MovedLine& line);
+    // On the page, for something with this box in the line's own directions; nothing when it stays as it is.
+    std::optional<Matrix> Of(const Rect& boxAlongLine) const;
+    std::optional<Matrix> OfPageBox(const Rect& box) const { return Of(toLine_.Apply(box)); }
+    const Matrix& ToLine() const { return toLine_; }
+
+  private:
+    double At(double place) const;
+
+    MovedLine line_;
+    Matrix toLine_;
+    double baseline_ = 0, size_ = 0;
+};
+// Underlines and backgrounds
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line);
 

@@ -47,6 +47,7 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     content_ = std::move(content);
     objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, measurer.Extents());
     pageNumber_ = page;
+    moved_ = {};
     selection = measured_ = {};
     lines_.clear();
     hasFlow_ = isPrepared_ = false;
@@ -112,9 +113,9 @@ TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before
 
 bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                          const OtherFontEncoder& encodeInOther) {
-    MovedLine moved;
-    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved);
-    return strings && AddEdit(MoveRulesOfLine(*content_, *text_, objects_, moved), *strings);
+    moved_ = {};
+    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved_);
+    return strings && AddEdit(MoveRulesOfLine(*content_, *text_, objects_, moved_), *strings);
 }
 
 std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/content/display_list.h"
+#include "engine/content/line_shift.h"
 #include "engine/content/shown_texts.h"
 #include "engine/content/text_interpreter.h"
 #include "engine/content/text_replacement.h"
@@ -59,6 +60,9 @@ class PSRContext : public LObject {
     // Without the rest of its text object; in the page's user space.
     bool TransformText(int32_t object, const Matrix& matrix);
     void DropEdits() { edit_ = {}; }
+    // How something that lies over the line moves on the page with the last text that was replaced; nothing when it
+    // stays. Of the page as it was loaded.
+    std::optional<Matrix> ShiftOf(const Rect& box) const { return LineShift(*text_, moved_).OfPageBox(box); }
     // False without edits, and when the page no longer has the content that was loaded.
     bool WriteBack(TTavroPdfDoc& doc);
 
@@ -71,6 +75,7 @@ class PSRContext : public LObject {
     std::shared_ptr<const PsrContent> content_;
     std::shared_ptr<const PageText> text_;
     DisplayList objects_;
+    MovedLine moved_;
 
     // All of it is said of the content as it was loaded.
     struct Edit {

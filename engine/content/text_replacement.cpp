@@ -302,7 +302,9 @@ class Replacement {
         AddRepeats(edits);
         if (!part) return edits;
         std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
-        if (difference.start == difference.end && difference.start == stretch_.start) moved_.kept = part->start;
+        const bool staysBehind = part->keepsRight && !ReadsLeft(LineAround(difference.start));
+        const size_t kept = staysBehind ? stretch_.end : stretch_.start;
+        if (difference.start == difference.end && difference.start == kept) moved_.kept = part->start;
         all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));
         return all;
     }
@@ -326,8 +328,9 @@ class Replacement {
                                                : flow_.places[difference.start - 1].run;
         const TextRun& line = page_.Run(index);
         const auto isOnLine = [&](const TextRun* run) { return run && ShareBaseline(line, *run); };
-        const auto [lineStart, lineEnd] = LineAround(difference.start);
-        ReplacedPart part{index, HUGE_VAL, -HUGE_VAL, 0, ReadsLeft(lineStart, lineEnd), IsInvisible(&line)};
+        const TextStretch around = LineAround(difference.start);
+        const bool keepsRight = ReadsLeft(around) || IsNumberInColumn(line, CellAround(difference.start));
+        ReplacedPart part{index, HUGE_VAL, -HUGE_VAL, 0, keepsRight, IsInvisible(&line)};
         const auto add = [&](double place) {
             part.start = std::min(part.start, place);
             part.end = std::max(part.end, place);
@@ -345,7 +348,7 @@ class Replacement {
         }
         if (difference.start == difference.end) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
         part.width = part.end - part.start;
-        for (size_t place = lineStart; place < lineEnd; ++place) {
+        for (size_t place = around.start; place < around.end; ++place) {
             if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
             const Extent kept = ExtentAt(line, place);
             const double middle = (kept.start + kept.end) / 2;
@@ -354,24 +357,70 @@ class Replacement {
         return part.start <= part.end ? std::optional(part) : std::nullopt;
     }
 
+    bool EndsLine(size_t place) const {
+        return !RunAt(place) && (place >= flow_.text.size() || flow_.text[place] == u'\n');
+    }
+    bool EndsCell(size_t place) const { return EndsLine(place) || flow_.places[place].endsColumn; }
+
     TextStretch LineAround(size_t place) const {
-        const auto isLineEnd = [&](size_t i) {
-            return !RunAt(i) && (i >= flow_.text.size() || flow_.text[i] == u'\n');
-        };
-        size_t from = place, to = place;
-        while (!isLineEnd(from - 1)) --from;
-        while (!isLineEnd(to)) ++to;
-        return {from, to};
+        TextStretch line{place, place};
+        while (!EndsLine(line.start - 1)) --line.start;
+        while (!EndsLine(line.end)) ++line.end;
+        return line;
+    }
+    // What stands between two columns of a table, without the blanks around it.
+    TextStretch CellAround(size_t place) const {
+        TextStretch cell{place, place};
+        while (!EndsCell(cell.start - 1)) --cell.start;
+        while (!EndsCell(cell.end)) ++cell.end;
+        return WithoutBlanks(cell);
+    }
+    TextStretch WithoutBlanks(TextStretch cell) const {
+        while (!cell.IsEmpty() && IsBlank(flow_.text[cell.end - 1])) --cell.end;
+        while (!cell.IsEmpty() && IsBlank(flow_.text[cell.start])) ++cell.start;
+        return cell;
     }
 
     // Whether a line is read from right to left, as most of its letters are.
-    bool ReadsLeft(size_t from, size_t to) const {
+    bool ReadsLeft(TextStretch line) const {
         int64_t letters = 0, leftwards = 0;
-        for (; from < to; ++from) {
-            letters += base::IsLetterOrDigit(flow_.text[from]);
-            leftwards += IsRightToLeft(flow_.text[from]);
+        for (const char16_t unit : TextOf(line.start, line.end)) {
+            letters += base::IsLetterOrDigit(unit);
+            leftwards += IsRightToLeft(unit);
         }
         return 2 * leftwards > letters;
+    }
+
+    // Whether a text is a number, with or without its unit, that ends below or above others that begin elsewhere.
+    bool IsNumberInColumn(const TextRun& line, TextStretch own) const {
+        constexpr int64_t kLettersOfUnit = 4;
+        constexpr double kNear = 0.1;  // of the size of the letters
+        const std::u16string_view text = TextOf(own.start, own.end);
+        const auto digits = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+        const auto letters = std::ranges::count_if(text, base::IsLetterOrDigit) - digits;
+        if (digits == 0 || letters > kLettersOfUnit) return false;
+        const TextRun* run = RunAt(own.start);
+        if (!run || !RunAt(own.end - 1)) return false;
+        // Columns that are made of blanks within one string would move too.
+        const auto unit = static_cast<size_t>(flow_.places[own.start].unit);
+        if (!std::ranges::all_of(run->text.substr(0, unit), IsBlank)) return false;
+
+        const auto extentOf = [&](TextStretch cell) {
+            return Extent{ExtentAt(line, cell.start).start, ExtentAt(line, cell.end - 1).end};
+        };
+        const Extent extent = extentOf(own);
+        const auto isNear = [&](double one, double other) { return std::abs(one - other) <= kNear * line.size; };
+        int64_t sameEnds = 0, sameStarts = 0;
+        for (size_t from = 0, to = 0; from < flow_.text.size(); from = to + 1) {
+            for (to = from; !EndsCell(to);) ++to;
+            const TextStretch cell = WithoutBlanks({from, to});
+            if (cell.IsEmpty() || !RunAt(cell.start) || !RunAt(cell.end - 1) || cell == own) continue;
+            const Extent other = extentOf(cell);
+            const bool startsAlike = isNear(other.start, extent.start), endsAlike = isNear(other.end, extent.end);
+            sameEnds += endsAlike && !startsAlike;
+            sameStarts += startsAlike && !endsAlike;
+        }
+        return sameEnds > sameStarts;
     }
 
     bool IsInvisible(const TextRun* run) const {

@@ -52,7 +52,7 @@ double TextBesidePage(int32_t page) {
 
 }  // namespace
 
-void EditObjectDialog(const PageObjectList& list, PageObject object) {
+void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Point point) {
     const int32_t page = list.page;
     const uint64_t serial = DocumentSerial();
     const bool isText = object.kind == PageObjectKind::Text;
@@ -61,7 +61,10 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     std::u16string text = oldText, moveX = u"0", moveY = u"0", percent = u"100",
                    rotation = base::DecodeUtf8(base::FormatShortest(angle));
     Dialog dialog(kCaption);
-    if (!oldText.empty()) dialog.Text(u"Text", text).Width(kRoomForALine);
+    if (!oldText.empty()) {
+        const auto [start, end] = WordInText(list, object, point);
+        dialog.Text(u"Text", text).Width(kRoomForALine).Choose(start, end);
+    }
     if (object.isInvisible) {
         dialog.Note(
             u"This text was recognised on a picture. A change shows in search and copied text; the picture of the page "

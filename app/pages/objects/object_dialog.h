@@ -1,10 +1,12 @@
 #pragma once
 
 #include "app/rendering/page_objects.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::pages {
 
-// Asks for another text, place, size and angle of one of the list's objects, and applies them.
-void EditObjectDialog(const PageObjectList& list, PageObject object);
+// Asks for another text, place, size and angle of one of the list's objects, and applies them. The word at the point
+// is the one that typing replaces.
+void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Point point);
 
 }  // namespace rireriredor::pages

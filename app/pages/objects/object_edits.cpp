@@ -1,11 +1,15 @@
 #include "app/pages/objects/object_edits.h"
 
+#include <algorithm>
 #include <functional>
 #include <optional>
+#include <vector>
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "engine/api/annotations.h"
 #include "engine/api/text.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -49,6 +53,69 @@ bool ReplaceMatch(Handle document, Handle context, const PsrFindResult& match, c
     return replace();
 }
 
+// Links and marks of a text. They stay with it when its line moves.
+class MarksOfLine {
+  public:
+    // Comes after the edit, while the context still knows the line as it was.
+    void Move(Handle document, Handle context, int32_t page) {
+        for (const int32_t annot : tavro::pdfGetPageAnnots(document, page)) {
+            const tavro::AnnotSnapshot before = tavro::pdfSnapshotAnnot(document, annot);
+            if (!MoveOne(document, context, annot)) continue;
+            before_.push_back(before);
+            after_.push_back(tavro::pdfSnapshotAnnot(document, annot));
+        }
+    }
+
+    void PushUndo(const std::u16string& label, int32_t page) const {
+        if (before_.empty()) return;
+        const auto restore = [](const std::vector<tavro::AnnotSnapshot>& snapshots) {
+            return [snapshots] {
+                return std::ranges::count_if(snapshots, [](const auto& snapshot) {
+                           return !tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), snapshot);
+                       }) == 0;
+            };
+        };
+        rireriredor::PushUndo({.label = label, .undo = restore(before_), .redo = restore(after_), .page = page});
+    }
+
+  private:
+    static bool MoveOne(Handle document, Handle context, int32_t annot) {
+        tavro::TAnnotationInfo info;
+        if (!tavro::pdfGetAnnotInfo(document, annot, &info)) return false;
+        constexpr tavro::TAnnotType kLinks[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink};
+        if (!std::ranges::count(kLinks, info.type) && !tavro::IsTextMarkupType(info.type)) return false;
+        tavro::Matrix shift;
+        const auto hasToMove = [&](const tavro::Rect& box) {
+            return tavro::pdfPSRShiftOf(context, &box, &shift) && shift.IsInvertible();  // else its text is gone
+        };
+        if (info.quadPoints.empty()) {
+            if (!hasToMove(info.rect)) return false;
+            const tavro::Rect rect = shift.Apply(info.rect);
+            return tavro::pdfSetAnnotRect(document, annot, rect.x0, rect.y0, rect.Width(), rect.Height());
+        }
+        constexpr size_t kNumbersOfQuad = 8;
+        std::vector<float>& points = info.quadPoints;
+        bool isMoved = false;
+        for (size_t quad = 0; quad + kNumbersOfQuad <= points.size(); quad += kNumbersOfQuad) {
+            tavro::Rect box{points[quad], points[quad + 1], points[quad], points[quad + 1]};
+            for (size_t i = quad; i < quad + kNumbersOfQuad; i += 2) {
+                box = box.United({points[i], points[i + 1], points[i], points[i + 1]});
+            }
+            if (!hasToMove(box)) continue;
+            isMoved = true;
+            for (size_t i = quad; i < quad + kNumbersOfQuad; i += 2) {
+                const tavro::Point moved = shift.Apply(tavro::Point{points[i], points[i + 1]});
+                points[i] = static_cast<float>(moved.x);
+                points[i + 1] = static_cast<float>(moved.y);
+            }
+        }
+        return isMoved &&
+               tavro::pdfSetAnnotQuadPoints(document, annot, points.data(), static_cast<int32_t>(points.size() / 2));
+    }
+
+    std::vector<tavro::AnnotSnapshot> before_, after_;
+};
+
 }  // namespace
 
 tavro::Rect BoxOf(const PageObject& object) {
@@ -62,6 +129,38 @@ tavro::Point MiddleOf(const PageObject& object) {
 std::u16string ObjectText(const PageObjectList& list, const PageObject& object) {
     const std::optional<PsrFindResult> text = TextOf(list, object);
     return text ? std::u16string(text->matchText, static_cast<size_t>(text->matchLength)) : std::u16string();
+}
+
+bool HasTextAt(const PageObjectList& list, tavro::Point point) {
+    constexpr double kHalfLetter = 4;  // points
+    const float from[] = {static_cast<float>(point.x - kHalfLetter), static_cast<float>(point.y)},
+                to[] = {static_cast<float>(point.x + kHalfLetter), static_cast<float>(point.y)};
+    PsrFindResult match{};
+    tavro::TTextQuad quad{};
+    if (!tavro::pdfPSRSelectText(list.context, from, to, &match) || !tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) {
+        return false;
+    }
+    const auto [left, right] = std::minmax({quad.points[0], quad.points[2], quad.points[4], quad.points[6]});
+    const auto [bottom, top] = std::minmax({quad.points[1], quad.points[3], quad.points[5], quad.points[7]});
+    return point.x >= left && point.x <= right && point.y >= bottom && point.y <= top;
+}
+
+std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObject& object, tavro::Point point) {
+    const std::u16string text = ObjectText(list, object);
+    const std::optional<PsrFindResult> found = TextOf(list, object);
+    const float to[] = {static_cast<float>(point.x), static_cast<float>(point.y)};
+    PsrFindResult before{};
+    if (!found || !tavro::pdfPSRSelectText(list.context, nullptr, to, &before)) return {0, text.size()};
+    const auto isBlank = [&](size_t place) { return text[place] == u' ' || text[place] == u'\u00A0'; };
+    const auto isSign = [&](size_t place) { return !base::IsLetterOrDigit(text[place]); };
+    const size_t place =
+        static_cast<size_t>(std::clamp(before.end - found->start, 0, static_cast<int32_t>(text.size())));
+    size_t start = place, end = place;
+    while (start > 0 && !isBlank(start - 1)) --start;
+    while (end < text.size() && !isBlank(end)) ++end;
+    while (start < end && isSign(start)) ++start;
+    while (start < end && isSign(end - 1)) --end;
+    return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());
 }
 
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
@@ -78,11 +177,20 @@ bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObjec
 }
 
 bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& newText) {
-    return ChangePage(u"Edit text", page, [&](Handle document, PageObjectList& list) {
+    constexpr char16_t kLabel[] = u"Edit text";
+    const UndoStep step(kLabel);
+    MarksOfLine marks;
+    const bool isDone = ChangePage(kLabel, page, [&](Handle document, PageObjectList& list) {
         const std::optional<PsrFindResult> text = TextOf(list, object);
-        return text && ReplaceMatch(document, list.context, *text, newText) &&
-               tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+        if (!text || !ReplaceMatch(document, list.context, *text, newText) ||
+            !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
+            return false;
+        }
+        marks.Move(document, list.context, page);
+        return true;
     });
+    marks.PushUndo(kLabel, page);
+    return isDone;
 }
 
 bool DeletePageObject(int32_t page, PageObject object) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 
 #include "app/rendering/page_objects.h"
 #include "engine/api/geometry.h"
@@ -14,6 +15,10 @@ tavro::Point MiddleOf(const PageObject& object);
 
 // What the object shows, without blanks at its ends; empty when its font has no mapping to Unicode.
 std::u16string ObjectText(const PageObjectList& list, const PageObject& object);
+// Whether any text stands at a point of the page, the page's own or that of a form above or within it.
+bool HasTextAt(const PageObjectList& list, tavro::Point point);
+// Where the word at a point of the page stands in that text, without the signs around it: its beginning and its end.
+std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObject& object, tavro::Point point);
 
 // The matrix works in the page's user space. `label` names the step for undo; for `series` see UndoEntry.
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,

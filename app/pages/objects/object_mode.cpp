@@ -122,10 +122,20 @@ bool OnDoubleClick(int x, int y) {
     FinishObjectMove();
     const std::optional<PagePoint> point = PointAt(x, y);
     if (const PageObject* hit = point ? HitTestObject(*point) : nullptr) Select(hit);
-    if (!mode->selection) return false;
+    if (!mode->selection) {
+        const bool isOfForm = point && IsEditKindChecked(static_cast<int32_t>(PageObjectKind::Text)) &&
+                              HasTextAt(mode->list, {point->x, point->y});
+        if (isOfForm) {
+            Warn(
+                u"This text cannot be edited here. It belongs to a comment, to a field, or to something that the page "
+                u"shows in one piece, such as a letterhead. Edit Object moves or deletes such a piece.",
+                u"Edit Text");
+        }
+        return isOfForm;
+    }
     EndPress();
     InvalidateDocumentArea();
-    EditObjectDialog(mode->list, *mode->selection);
+    EditObjectDialog(mode->list, *mode->selection, point ? tavro::Point{point->x, point->y} : tavro::Point());
     return true;
 }
 

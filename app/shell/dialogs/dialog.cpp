@@ -246,7 +246,13 @@ void Dialog::State::Create() {
         const bool readOnly = item.className == u"EDIT" && (item.style & ES_READONLY);
         return item.shape != Shape::Button && !readOnly ? 3 : item.id == kAnswerOk ? 2 : 1;
     };
-    if (!items.empty()) FocusItem(*std::ranges::max_element(items, {}, rank));
+    if (!items.empty()) {
+        const DialogItem& first = *std::ranges::max_element(items, {}, rank);
+        FocusItem(first);
+        if (const auto& part = first.chosen) {
+            SendMessageW(first.window, EM_SETSEL, part->first, static_cast<LPARAM>(part->second));
+        }
+    }
     if (dialog.onOpen) dialog.onOpen();
     dialog.Refresh();
 }
@@ -631,6 +637,11 @@ DialogControl DialogControl::Monospace() {
 
 DialogControl DialogControl::Digits() {
     item_->style |= ES_NUMBER;
+    return *this;
+}
+
+DialogControl DialogControl::Choose(size_t from, size_t to) {
+    item_->chosen = {from, to};
     return *this;
 }
 

@@ -46,7 +46,8 @@ class DialogControl {
     DialogControl Monospace();  // lines are not wrapped
     DialogControl Digits();     // nothing else can be typed
     DialogControl Limit(size_t characters);
-    DialogControl Unchecked();  // an answer that closes the dialog without its check
+    DialogControl Choose(size_t from, size_t to);  // what typing replaces at first, instead of all
+    DialogControl Unchecked();                     // an answer that closes the dialog without its check
     DialogControl EnabledIf(std::function<bool()> condition);
     DialogControl OnChange(std::function<void()> callback);
 

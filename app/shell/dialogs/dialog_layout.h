@@ -4,7 +4,9 @@
 
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/shell/dialogs/dialog.h"
@@ -27,6 +29,7 @@ struct DialogItem {
     int id = 0, group = -1;
     int width = 0, height = 0, lines = 1;
     size_t limit = 0;  // in characters; 0: none
+    std::optional<std::pair<size_t, size_t>> chosen;
     bool fills = true, beside = false, indented = false, labelAbove = false, monospace = false;
     bool inFooter = false, unchecked = false;
     const int* radioGroup = nullptr;

@@ -36,6 +36,8 @@ void ToUnicodeMap::Add(uint32_t code, std::u16string_view text) {
     if (IsFull()) return;
     entries_.push_back({code, static_cast<uint32_t>(texts_.size()), static_cast<uint32_t>(text.size())});
     texts_ += text;
+    // Some writers give the blank between two words as a tab.
+    std::replace(texts_.end() - static_cast<ptrdiff_t>(text.size()), texts_.end(), u'\t', u' ');
 }
 
 void ToUnicodeMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {

@@ -286,6 +286,14 @@ int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFind
     });
 }
 
+int32_t pdfPSRShiftOf(Handle handle, const Rect* box, Matrix* shift) {
+    return WithContext(handle, [&](PSRContext& context) {
+        const std::optional<Matrix> found = box && shift ? context.ShiftOf(*box) : std::nullopt;
+        if (found) *shift = *found;
+        return found.has_value();
+    });
+}
+
 int32_t pdfPSRDeleteObject(Handle handle, int32_t object) {
     return WithContext(handle, [&](PSRContext& context) { return context.DeleteObject(object); });
 }

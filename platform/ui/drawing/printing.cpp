@@ -137,6 +137,7 @@ class PrinterContext final : public PrintJob {
     }
     bool FinishPage() override {
         stopped_ |= !HasRoom();
+        turned_ = false;  // between pages the paper is asked about as it lies in the printer
         return std::exchange(onPage_, false) && !stopped_;
     }
     bool Finish() override {

@@ -1,6 +1,7 @@
 #include "paging.h"
 
 #include "app/chrome/command_names.h"
+#include "engine/api/annotations.h"
 
 namespace rireriredor {
 namespace {
@@ -74,6 +75,53 @@ TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
          "press OK", "command f-edit-undo"});
     EXPECT_EQ(Pages(), "PaytenPaytenPayten");
     Run({"page 1 click 90 690 double", "press Apply"});
+    EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
+    Open(PagesPdf({{Line(72, 700, "\"We\" recieve 1,140.00 EUR") + Line(72, 650, "ab")}}));
+    Run({"command f-edit-text", "page 1 click 115 703 double", "type receive", "press Apply"});
+    EXPECT_EQ(Pages(), "\"We\"receive1,140.00EURab");
+    Run({"page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double", "type You",
+         "press Apply", "page 1 click 84 653 double", "type c", "press Apply"});
+    EXPECT_EQ(Pages(), "\"You\"receive9EURc");
+}
+
+TEST_F(Objects, TextOfAFormSaysWhyItIsNotEdited) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>>>>>",
+                   PdfStreamText("/X Do"),
+                   PdfStreamText("BT /F 12 Tf 72 700 Td (Letterhead) Tj ET",
+                                 "/Subtype/Form/BBox[0 0 612 792]/Resources<</Font<</F 6 0 R>>>>"),
+                   "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+    Run({"command f-edit-text", "page 1 click 90 703 double", "expect in one piece", "press OK",
+         "page 1 click 90 603 double"});
+}
+
+TEST_F(Objects, LinksAndMarksStayWithTheWordsBehindANewOne) {
+    Open(PagesPdf({{"BT /F 10 Tf 72 700 Td (12 is here) Tj 0 -20 Td (and there) Tj ET",
+                    "/Annots[<</Subtype/Link/Rect[95 698 115 709]/A<</S/URI/URI(http://a.example)>>>>"
+                    "<</Subtype/Link/Rect[95 678 115 689]/A<</S/URI/URI(http://b.example)>>>>"
+                    "<</Subtype/Highlight/Rect[72 678 115 709]/QuadPoints[86 709 115 709 86 698 115 698 "
+                    "72 689 95 689 72 678 95 678]>>]"}}));
+    const auto places = [] {
+        std::vector<double> left;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+            left.push_back(info.quadPoints.empty() ? info.rect.x0 : double{info.quadPoints[0]});
+        }
+        return left;
+    };
+    Run({"command f-edit-text", "page 1 click 75 703 double", "set Text = 1212 is here", "press Apply"});
+    constexpr double kTwoDigits = 11.12;
+    const std::vector<double> moved = places();
+    ASSERT_EQ(moved.size(), 3u);
+    EXPECT_NEAR(moved[0], 95 + kTwoDigits, 0.01);
+    EXPECT_NEAR(moved[1], 95, 0.01);
+    EXPECT_NEAR(moved[2], 86 + kTwoDigits, 0.01);
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(places(), (std::vector<double>{95, 95, 86}));
     EXPECT_FALSE(CanUndo());
 }
 

@@ -46,6 +46,24 @@ TEST(PagePrinting, StaysWithinTheClipBox) {
     DeleteObject(bitmap);
 }
 
+TEST(PagePrinting, TurnsEachWidePageOnUprightPaper) {
+    const OpenedPdf opened(kFile);
+    const base::TemporaryFolder folder;
+    const Reader reader;
+    PRINTDLGW dialog;
+    dialog.Flags = PD_RETURNDC | PD_NOSELECTION;
+    ASSERT_TRUE(RunSteps({[&] { EXPECT_TRUE(PrintDlgW(&dialog)); }, "file " + folder.Path() + "/printed.pdf"}));
+    const DOCINFOW job;
+    ASSERT_GT(StartDocW(dialog.hDC, &job), 0);
+    for (int sheet = 1; sheet <= 3; ++sheet) {
+        ASSERT_TRUE(StartSheet(opened.document, 1, dialog.hDC));
+        EXPECT_GT(GetDeviceCaps(dialog.hDC, HORZRES), GetDeviceCaps(dialog.hDC, VERTRES)) << sheet;
+        EXPECT_GT(EndPage(dialog.hDC), 0);
+    }
+    EXPECT_GT(EndDoc(dialog.hDC), 0);
+    DeleteDC(dialog.hDC);
+}
+
 // Into a file and back.
 TEST(PagePrinting, FillsThePaperOfAPrinter) {
     const OpenedPdf opened(kFile);

@@ -147,6 +147,7 @@ TEST(ToUnicode, ReadsWhatDocumentsCarry) {
          {u"\u00E9", u"B", u"a", u"b"}},
         {"beginbfrange <12> <10> <0041> <00000> <FFFFF> <0041> endbfrange", {u"", u"", u"", u""}},
         {"beginbfchar <10> <0041> junk <11> <0042> endbfchar beginbfchar <12> <0043>", {u"A", u"", u"C", u""}},
+        {"beginbfrange <10> <11> [<0009> <00610009>] endbfrange", {u" ", u"a ", u"", u""}},  // blanks as tabs
     };
     for (const auto& row : rows) {
         const ToUnicodeMap map = ParseToUnicodeText(row.text);
