@@ -61,9 +61,9 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"and for what comes next. A locked comment can only be read. Of other programs' comments, a picture that shows "
      u"more than its settings say keeps its look."},
     {"Comment",
-     u"Comments travel as XFDF, with their replies, names and dates. When they come back, those that the document "
-     u"already has come in once, and the newer text wins. Stamps are sent without their pictures; attached files and "
-     u"sounds are not sent."},
+     u"Comments travel as XFDF, with their replies, names and dates, and stamps with their pictures. When they come "
+     u"back, those that the document already has come in once, and the newer version wins. Attached files and sounds "
+     u"are not sent."},
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
@@ -100,15 +100,17 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"Changes the pages themselves, where comments only lie on top of them. To keep the original as well, use Save "
      u"As."},
     {"Edit",
-     u"Inserted pages bring their links, comments and fields; a field whose name is taken gets \"_1\". A signature "
-     u"holds for its own file alone, so only its picture comes along. Pages for a file that is open in a tab go into "
-     u"that tab, and are saved there. Nothing of a deleted page stays in the saved file, nor the bookmarks that led "
-     u"there. A watermark can be updated or removed until its tab is closed."},
+     u"Pictures can be inserted too, such as scans: each becomes a page of its size. Inserted pages bring their links, "
+     u"comments and fields; a field whose name is taken gets \"_1\". A signature holds for its own file alone, so only "
+     u"its picture comes along. Pages for a file that is open in a tab go into that tab, and are saved there. Nothing "
+     u"of a deleted page stays in the saved file, nor the bookmarks that led there. A watermark can be updated or "
+     u"removed until its tab is closed."},
     {"Edit",
      u"With Edit Text or Edit Object, click something on the page and drag it, move it with the arrow keys or delete "
-     u"it; a double click changes a text, and Esc ends the mode. The rest of a line moves along, and may run out of "
-     u"its column: lines are not broken anew. Letters that the text's font lacks are set in a similar one. A "
-     u"rectangle that is drawn over a text hides it from the eye only, not from search or copying."},
+     u"it; a double click changes a text, and Esc ends the mode. The rest of a line moves along, with its links and "
+     u"marks, and may run out of its column: lines are not broken anew. An amount in a column keeps its right end. "
+     u"Letters that the text's font lacks are set in a similar one. A rectangle that is drawn over a text hides it "
+     u"from the eye only, not from search or copying."},
 };
 
 void WriteParagraphs(ManualWriter& writer, std::initializer_list<const char16_t*> paragraphs,
