@@ -23,7 +23,7 @@ struct Look {
     std::vector<std::string> facts;  // text, annotations, links, bookmarks, values of fields, attachments
     std::vector<Picture> pages;      // the first ones of a long document
     // From 1. Renderers differ there: mutool puts a sign of its own on a field that is not signed, and draws fields
-    // above the comments that cover them.
+    // above the comments that cover them. In so small a picture the lines below or through a whole column are pale.
     std::set<int32_t> disputedPages;
 };
 Look LookOf(tavro::Handle document);
