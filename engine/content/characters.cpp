@@ -38,6 +38,10 @@ char32_t HexNumber(std::string_view text) {
     return value;
 }
 
+bool IsCombiningMark(char16_t unit) {
+    return unit >= 0x300 && unit < 0x370;
+}
+
 class CharacterData {
   public:
     static const CharacterData& Get() {
@@ -47,6 +51,7 @@ class CharacterData {
 
     std::vector<BidiClass> classes = std::vector(0x20000, BidiClass::LeftToRight);
     std::unordered_map<char32_t, std::u16string> decompositions;
+    std::unordered_map<std::u16string, char16_t> compositions;  // of a letter and a combining mark
 
   private:
     // A line is "code;name;category;combining class;bidi class;decomposition;...".
@@ -60,10 +65,15 @@ class CharacterData {
             if (character < classes.size()) {
                 classes[character] = known == std::end(kBidiClasses) ? BidiClass::Neutral : known->second;
             }
+            const bool isCanonical = !fields[5].starts_with('<');
             while (!fields[5].empty()) {
                 const char32_t part = HexNumber(NextField(fields[5], ' '));  // 0 for a tag such as "<compat>"
                 if (part) base::AppendCodePoint(decompositions[character], part);
             }
+            const auto parts = decompositions.find(character);
+            if (isCanonical && parts != decompositions.end() && parts->second.size() == 2 &&
+                IsCombiningMark(parts->second[1]) && character < 0x10000)
+                compositions.emplace(parts->second, static_cast<char16_t>(character));
         }
         for (auto& [character, parts] : decompositions) parts = Expanded(parts);
     }
@@ -95,6 +105,22 @@ std::u16string_view Decomposition(char32_t character) {
     const auto& decompositions = CharacterData::Get().decompositions;
     const auto found = decompositions.find(character);
     return found == decompositions.end() ? std::u16string_view() : found->second;
+}
+
+std::u16string Composed(std::u16string_view text) {
+    std::u16string result;
+    for (const char16_t unit : text) {
+        if (IsCombiningMark(unit) && !result.empty()) {
+            const auto& compositions = CharacterData::Get().compositions;
+            const auto found = compositions.find({result.back(), unit});
+            if (found != compositions.end()) {
+                result.back() = found->second;
+                continue;
+            }
+        }
+        result += unit;
+    }
+    return result;
 }
 
 void AppendPlain(std::u16string& text, char16_t unit) {

@@ -34,6 +34,9 @@ BidiClass BidiClassOf(char32_t character);
 // one that is plain itself.
 std::u16string_view Decomposition(char32_t character);
 
+// With one character for a letter and the marks behind it, where there is one: as fonts have them.
+std::u16string Composed(std::u16string_view text);
+
 // Adds a character as one types it: ligatures and the forms that Arabic letters have within a word are plain letters.
 void AppendPlain(std::u16string& text, char16_t unit);
 

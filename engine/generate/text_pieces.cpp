@@ -7,6 +7,7 @@
 #include <span>
 #include <unordered_map>
 
+#include "engine/content/characters.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/records/font_records.h"
 #include "engine/fonts/cmap/to_unicode.h"
@@ -350,7 +351,7 @@ double TextPiece::Width(double size) const {
 }
 
 std::vector<TextPiece> CutIntoPieces(TTavroPdfDoc& doc, std::u16string_view text, int32_t font) {
-    std::u16string line(text);
+    std::u16string line = Composed(text);
     std::replace_if(
         line.begin(), line.end(), [](char16_t c) { return c < ' '; }, u' ');
     Cutter cutter(doc);

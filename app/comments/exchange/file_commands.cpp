@@ -139,7 +139,7 @@ void ImportXfdf(const std::u16string& path) {
         LeaveOutPagesThatAreMissing(specs, leftOut);
         if (!specs.empty()) merged = MergeComments(u"Import comments", std::move(specs));
     }
-    if (merged.refused) leftOut.push_back(base::IntToWide(merged.refused) + u" that are too small to be drawn");
+    if (merged.refused) leftOut.push_back(base::IntToWide(merged.refused) + u" that are too small or damaged");
     if (!error.empty()) return Warn(u"Could not import comments:\n" + error, kImportTitle);
     for (const std::vector<int32_t>& handles : {merged.renewed, merged.added}) {
         if (handles.empty()) continue;

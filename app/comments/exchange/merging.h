@@ -12,7 +12,7 @@ struct MergedComments {
     std::vector<int32_t> added;    // their handles
     std::vector<int32_t> renewed;  // those of the document that the file has in a newer version
     int32_t known = 0;             // how many the document had already
-    int32_t refused = 0;           // too small to be made
+    int32_t refused = 0;           // too small to be made, or with a damaged picture
 };
 
 // Brings comments of a file into the active document, as one step of undo. One that the document has already comes in

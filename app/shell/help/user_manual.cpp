@@ -52,8 +52,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
      u"Ctrl+Enter or a click beside it, and Esc gives up. While a tool is chosen, a press draws. Highlight, "
-     u"Underline and Strikeout also mark the text that is selected. Every step can be undone until the document is "
-     u"saved, and other PDF programs show the comments as you see them here."},
+     u"Underline, Strikeout and Replace Text also take the text that is selected. Every step can be undone until the "
+     u"document is saved, and other PDF programs show the comments as you see them here."},
     {"Comment",
      u"A click selects a comment, whoever made it; Shift, or a drag with Select Annotation, takes several. Drag to "
      u"move them, drag a handle to resize or turn, press Delete to remove. A double click opens the pop-up of a "

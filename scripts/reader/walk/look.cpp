@@ -54,6 +54,8 @@ void AddAnnotations(Handle document, int32_t page, Look& look) {
                                        [&](const auto& box) { return !box.Intersected(info.rect).IsEmpty(); })) {
             look.disputedPages.insert(page);
         }
+        constexpr size_t kManyLines = 10 * 8;  // coordinates
+        if (info.type != tavro::kTypeHighlight && info.quadPoints.size() > kManyLines) look.disputedPages.insert(page);
         facts.push_back("an annotation of type " + base::FormatInt(info.type) + " with flags " +
                         base::FormatInt(info.flags) + ", colour " + base::FormatInt(info.color) + " and the texts \"" +
                         base::EncodeUtf8(info.author + u"|" + info.contents + u"|" + info.reviewState) + "\"");

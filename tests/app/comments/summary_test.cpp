@@ -51,6 +51,7 @@ TEST_F(Summarizing, NoWordIsLostAtTheEdgeOrForItsScript) {
     std::vector<AnnotInfo> records(20);
     records[0].contents = std::u16string(150, u'W') + u" Привет";
     for (int i = 0; i < 60; ++i) records[19].contents += u"word ";
+    records[1].contents = u"fu\u0308r a\u030A\u0301 x\u0308";  // as the text of many papers reads
     ASSERT_TRUE(WriteCommentsSummaryPdf(records, u"Ж.pdf", base::DecodeUtf8(Path("s.pdf"))));
     EXPECT_TRUE(IsSoundPdf(Path("s.pdf")));
     const std::string text = Judge({"pdftotext", "-x", "0", "-y", "0", "-W", "580", "-H", "780", Path("s.pdf"), "-"});
@@ -58,6 +59,7 @@ TEST_F(Summarizing, NoWordIsLostAtTheEdgeOrForItsScript) {
     EXPECT_EQ(std::ranges::count(text, 'w'), 60);
     EXPECT_EQ(std::ranges::count(text, '\f'), 1);
     EXPECT_NE(text.find("Привет"), text.npos);
+    EXPECT_NE(text.find("f\u00FCr \u01FB"), text.npos);
     EXPECT_NE(Judge({"pdfinfo", Path("s.pdf")}).find("Comments summary: Ж.pdf"), text.npos);
     records.resize(30);
     ASSERT_TRUE(WriteCommentsSummaryPdf(records, u"", base::DecodeUtf8(Path("s.pdf"))));
