@@ -68,7 +68,8 @@ TEST_F(Exporting, WordGetsThePagesAsTheyAreShown) {
     const auto toWord = [] { Export(exports::OfficeTarget::Word); };
     const std::string path = Open(SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<<>>>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Resources"
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[<</Subtype/FreeText/F 4/Rect[20 20 200 60]"
+         "/DA(/Helv 12 Tf 0 g)/Contents(remark)>>]/Contents 5 0 R/Resources"
          "<</Properties<</L 4 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
          "<</Type/OCG/Name(Prices)>>",
          PdfStreamText("BT /F 12 Tf 20 200 Td (offer) Tj ET /OC /L BDC BT /F 12 Tf 20 100 Td (secret) Tj ET EMC")}));
@@ -81,7 +82,7 @@ TEST_F(Exporting, WordGetsThePagesAsTheyAreShown) {
     tavro::pdfShowLayer(ActiveDocument(), 1, false);
     Run({toWord, "file " + Path("new.docx"), "expect Written:", "press No"});
     const std::string text = TextOfPdf(programs.Path("read.pdf"));
-    EXPECT_TRUE(Contains(text, "offer") && !Contains(text, "secret")) << text;
+    EXPECT_TRUE(Contains(text, "offer") && Contains(text, "remark") && !Contains(text, "secret")) << text;
     EXPECT_TRUE(Contains(Read("new.docx"), "<draw:frame"));
 
     const std::string old = Read("new.docx");
