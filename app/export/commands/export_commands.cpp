@@ -18,7 +18,6 @@
 #include "app/shell/package.h"
 #include "engine/api/pages.h"
 #include "engine/api/words.h"
-#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -53,21 +52,6 @@ const TargetRow& RowOf(OfficeTarget kind) {
 
 const char* ScriptedTarget() {
     return std::getenv("TR_OFFICE_TARGET");
-}
-
-// The file to export from; empty when there is none, or the user gave up.
-std::u16string AskSaveBeforeExport(const std::u16string& caption) {
-    if (ActivePath().empty()) return {};
-    if (IsDocumentDirty()) {
-        const Answer answer = AskOrCancel(
-            u"The document has unsaved changes.\n\nSave it first so the export includes them?\n"
-            u"(No = export the last saved version.)",
-            caption);
-        if (answer == Answer::Yes ? !SaveDocument() : answer != Answer::No) return {};
-    }
-    if (base::FileExists(base::EncodeUtf8(ActivePath()))) return ActivePath();
-    Warn(u"The document is not on disk:\n" + ActivePath(), caption);
-    return {};
 }
 
 std::u16string ChooseExportTarget(OfficeTarget kind) {
@@ -135,19 +119,42 @@ Answer AskAboutUnusableText(OfficeTarget kind) {
     return goesOn ? Answer::No : Answer::Cancel;
 }
 
+// What another program is to get of the active document, in a file of the same name.
+class CopyForProgram {
+  public:
+    using Writer = std::function<bool(const std::u16string& path, std::u16string* error)>;
+    explicit CopyForProgram(const Writer& write) {
+        if (folder_.Path().empty()) {
+            result_ = Failure(u"There is no temporary folder.");
+        } else if (!write(Path(), &result_.error)) {
+            result_.cancelled = result_.error.empty();
+        } else {
+            result_.ok = true;
+        }
+    }
+
+    std::u16string Path() const {
+        return base::DecodeUtf8(base::JoinPath(folder_.Path(), base::EncodeUtf8(ActiveFileName())));
+    }
+    const ExportResult& Result() const { return result_; }
+
+  private:
+    const base::TemporaryFolder folder_;
+    ExportResult result_;
+};
+
 ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
     const std::u16string caption = RowOf(kind).title;
     const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
     if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
     if (answer != Answer::No) return {.cancelled = true};
-    const base::TemporaryFolder folder;
-    const std::u16string pages = base::DecodeUtf8(base::JoinPath(folder.Path(), "pages.pdf"));
-    std::u16string error;
-    if (WritePrintedCopy(pages, error) != Written::Yes) return {.cancelled = error.empty(), .error = error};
-    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", [&](const KeepWaiting& keepWaiting) {
+    const CopyForProgram source(WritePrintedCopy);
+    if (!source.Result().ok) return source.Result();
+    const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
         const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
-        return exports::ConvertWithOffice(pages, target, format, keepWaiting);
-    });
+        return exports::ConvertWithOffice(source.Path(), target, format, keepWaiting);
+    };
+    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", convert);
 }
 
 std::u16string Pages(int32_t count) {
@@ -216,21 +223,24 @@ void ExportToOffice(OfficeTarget kind) {
 void EvernoteCommand() {
     const std::u16string program = u"Evernote";
     if (!CommitTyping()) return;
-    const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
-    if (source.empty()) return;
-    const auto send = [&](const exports::KeepWaiting& keepWaiting) {
-        return exports::SendToEvernote(source, title, keepWaiting);
+    const auto send = [&](const std::u16string& path) {
+        return ThroughProgram(program, u"Sending " + ActiveFileName() + u"...",
+                              [&, title = ActiveFileName()](const exports::KeepWaiting& keepWaiting) {
+                                  return exports::SendToEvernote(path, title, keepWaiting);
+                              });
     };
-    ShowSendResult(ThroughProgram(program, u"Sending " + title + u"...", send), program);
+    // The file itself, whose signatures hold, when it has all that the tab shows.
+    if (!IsDocumentDirty() && IsActiveFileUnchanged()) return ShowSendResult(send(ActivePath()), program);
+    const CopyForProgram copy(
+        [](const std::u16string& path, std::u16string* error) { return WriteTabCopy(ActiveTab(), path, error); });
+    ShowSendResult(copy.Result().ok ? send(copy.Path()) : copy.Result(), program);
 }
 
 void OneNoteCommand() {
     const std::u16string program = u"OneNote";
     if (!CommitTyping()) return;
-    const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
-    if (source.empty()) return;
     const auto send = [&](const PageProgress& goOn) {
-        return exports::SendToOneNote(ActiveDocument(), source, title, goOn);
+        return exports::SendToOneNote(ActiveDocument(), ActivePath(), ActiveFileName(), goOn);
     };
     ShowSendResult(ThroughPrinter(program, send), program);
 }

@@ -6,6 +6,7 @@
 #include <memory>
 #include <numeric>
 #include <utility>
+#include <vector>
 
 #include "app/shell/attachments.h"
 #include "app/shell/dialogs/dialog.h"
@@ -63,6 +64,12 @@ tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswor
     return {.pages = pages.data(), .pageCount = static_cast<int32_t>(pages.size()), .keepProtection = keepsPasswords};
 }
 
+// Why the engine has written nothing.
+std::u16string WithReason(Handle document, std::u16string error) {
+    const std::u16string reason = EngineLastMessage(document);
+    return reason.empty() ? error : error + u"\n" + reason;
+}
+
 // A complete document, on any thread.
 bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceWriter& write, std::u16string* error) {
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
@@ -70,10 +77,9 @@ bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceW
     };
     if (tavro::pdfSaveCopyTo(document, take, const_cast<PieceWriter*>(&write), &options)) return true;
     if (!error) return false;
-    *error = options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
-                 ? u"The document could not be written with its own encryption."
-                 : u"The document could not be serialised.";
-    if (const std::u16string reason = EngineLastMessage(document); !reason.empty()) *error += u"\n" + reason;
+    *error = WithReason(document, options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
+                                      ? u"The document could not be written with its own encryption."
+                                      : u"The document could not be serialised.");
     return false;
 }
 
@@ -305,18 +311,6 @@ Written WriteCopy(Handle document, const std::u16string& target, const tavro::TS
                              [&](const PieceWriter& write) { return Serialize(document, options, write, error); });
 }
 
-Written WritePrintedCopy(const std::u16string& target, std::u16string& error) {
-    const Handle document = CompleteDocument(ActiveTab(), &error);
-    if (!document) return Written::No;
-    std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
-    std::iota(pages.begin(), pages.end(), 1);
-    return WriteInBackground(target, ActivePath(), &error, [&](const PieceWriter& write) {
-        if (WritePrintedPages(document, pages, write)) return true;
-        error = u"The pages could not be written.\n" + EngineLastMessage(document);
-        return false;
-    });
-}
-
 bool IsActiveFileUnchanged() {
     return IsFileUnchanged(App().document.working);
 }
@@ -351,6 +345,19 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
     return document && WriteDocument(document, target, error, pages) == Written::Yes;
+}
+
+bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
+    const Handle document = CompleteDocument(ActiveTab(), error);
+    if (!document) return false;
+    std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
+    std::iota(pages.begin(), pages.end(), 1);
+    const Written written = WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+        if (WritePrintedPages(document, pages, write)) return true;
+        *error = WithReason(document, u"The pages could not be written.");
+        return false;
+    });
+    return written == Written::Yes;
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

@@ -41,9 +41,9 @@ enum class Written { Yes, No, Cancelled };
 Written WriteCopy(tavro::Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
                   std::u16string* error);
 Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress& progress)>& write);
-// All pages of the active document as they come out of a printer, for programs that know neither hidden layers nor
-// passwords.
-Written WritePrintedCopy(const std::u16string& target, std::u16string& error);
+// The active document's pages for a program that reads PDF: with what is printed of comments, fields and layers as part
+// of them, and without a password. False without an error when the user has stopped it.
+bool WritePrintedCopy(const std::u16string& target, std::u16string* error);
 
 // Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);

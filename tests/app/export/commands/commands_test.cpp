@@ -63,29 +63,39 @@ TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
     EXPECT_TRUE(base::ParseXml(Read("out")));
 }
 
-TEST_F(Exporting, WordGetsThePagesAsTheyAreShown) {
+TEST_F(Exporting, WordGetsTheLayersThatAreShown) {
     AddOffice(programs);
     const auto toWord = [] { Export(exports::OfficeTarget::Word); };
-    const std::string path = Open(SmallPdf(
+    Open(SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<<>>>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[<</Subtype/FreeText/F 4/Rect[20 20 200 60]"
-         "/DA(/Helv 12 Tf 0 g)/Contents(remark)>>]/Contents 5 0 R/Resources"
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Resources"
          "<</Properties<</L 4 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
          "<</Type/OCG/Name(Prices)>>",
          PdfStreamText("BT /F 12 Tf 20 200 Td (offer) Tj ET /OC /L BDC BT /F 12 Tf 20 100 Td (secret) Tj ET EMC")}));
-    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
-         "press OK"});
-    ASSERT_TRUE(SaveDocument());
     Run({toWord, "file " + Path("all.docx"), "expect (1 page)", "press No"});
     EXPECT_TRUE(Contains(TextOfPdf(programs.Path("read.pdf")), "secret"));
 
     tavro::pdfShowLayer(ActiveDocument(), 1, false);
     Run({toWord, "file " + Path("new.docx"), "expect Written:", "press No"});
     const std::string text = TextOfPdf(programs.Path("read.pdf"));
-    EXPECT_TRUE(Contains(text, "offer") && Contains(text, "remark") && !Contains(text, "secret")) << text;
-    EXPECT_TRUE(Contains(Read("new.docx"), "<draw:frame"));
+    EXPECT_TRUE(Contains(text, "offer") && !Contains(text, "secret")) << text;
+}
 
+TEST_F(Exporting, WordGetsThePagesAsTheyAreShownWhateverIsOnDisk) {
+    AddOffice(programs);
+    const std::string path = Open(ThreePages());
+    const auto toWord = [] { Export(exports::OfficeTarget::Word); };
+    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
+         "press OK"});
+    ASSERT_TRUE(SaveDocument());
+    SwapPages();
+    std::filesystem::remove(path);
+    Run({toWord, "file " + Path("new.docx"), "expect (3 pages)", "press No"});
+    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("two"));
+    EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
     const std::string old = Read("new.docx");
+    EXPECT_TRUE(Contains(old, "<draw:frame"));
+
     programs.Add("soffice", "sleep 600");
     Run({toWord, "file " + Path("new.docx"), "expect Converting document.pdf", "press Cancel"});
     EXPECT_EQ(Read("new.docx"), old);
