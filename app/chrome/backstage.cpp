@@ -19,7 +19,8 @@ namespace rireriredor {
 namespace {
 
 // Measures at 96 dpi.
-constexpr int kNavigation = 208, kNavigationRow = 36, kNavigationTop = 12, kIcon = 18, kCorner = 5;
+constexpr int kNavigation = 208, kNavigationRow = 36, kLeastNavigationRow = 22, kNavigationTop = 12;
+constexpr int kIcon = 18, kCorner = 5;
 constexpr int kContentLeft = 40, kContentTop = 28, kContentWidth = 720, kRow = 30, kFileRow = 50, kButton = 32;
 constexpr int kSwatch = 40, kLabelWidth = 160, kWheelStep = 90;
 constexpr int kTextSize = 13, kSmallText = 12, kTitleSize = 24;
@@ -62,7 +63,7 @@ struct Backstage::State {
     IconCache* icons = nullptr;
     int dpi = 96;
     Page page = Page::Open;
-    int section = 0, scroll = 0, contentHeight = 0;
+    int section = 0, scroll = 0, contentHeight = 0, navigationScroll = 0;
     std::optional<ui::DocumentProperties> properties;  // kept while they are shown: finding the fonts takes its time
     std::vector<Item> items;
     int hovered = -1, focused = -1, pressed = -1;
@@ -75,8 +76,7 @@ struct Backstage::State {
 
     void Build() {
         if (page == Page::Properties && !host->HasDocument()) page = Page::Open;
-        items.clear();
-        BuildNavigation();
+        FitNavigation();
         y = Px(kContentTop) - scroll;
         switch (page) {
             case Page::Open:
@@ -116,14 +116,31 @@ struct Backstage::State {
         ShowWindow(bar, contentHeight > client.bottom ? SW_SHOWNOACTIVATE : SW_HIDE);
     }
 
-    void BuildNavigation() {
+    // In a low window its rows move together, and those that still have no room are scrolled to.
+    void FitNavigation() {
+        RECT client;
+        GetClientRect(window, &client);
+        items.clear();
+        int excess = BuildNavigation(Px(kNavigationRow)) - client.bottom;
+        if (excess > 0) {
+            const int rows = static_cast<int>(std::ranges::count(items, Look::Navigation, &Item::look));
+            items.clear();
+            const int fitting = Px(kNavigationRow) - (excess + rows - 1) / rows;
+            excess = BuildNavigation(std::max(fitting, Px(kLeastNavigationRow))) - client.bottom;
+        }
+        navigationScroll = std::clamp(navigationScroll, 0, std::max(excess, 0));
+        for (Item& item : items) OffsetRect(&item.rect, 0, -navigationScroll);
+    }
+
+    // Returns where it ends.
+    int BuildNavigation(int rowHeight) {
         const bool open = host->HasDocument();
         int top = Px(kNavigationTop);
         const auto add = [&](const char* icon, const std::u16string& text, bool enabled, std::function<void()> run,
                              bool chosen = false) {
-            const RECT rect{Px(8), top, Px(kNavigation) - Px(8), top + Px(kNavigationRow)};
+            const RECT rect{Px(8), top, Px(kNavigation) - Px(8), top + rowHeight};
             items.push_back({Look::Navigation, rect, text, u"", icon, enabled, chosen, 0, std::move(run)});
-            top += Px(kNavigationRow) + Px(2);
+            top += rowHeight + Px(2);
         };
         const auto addPage = [&](const char* icon, const char16_t* text, bool enabled, Page target) {
             add(
@@ -154,6 +171,7 @@ struct Backstage::State {
         separate();
         addPage("skins", u"Skins", true, Page::Skins);
         addPage("preferences", u"Preferences", true, Page::Preferences);
+        return top;
     }
 
     bool CanRun(int32_t command) const { return commands->IsEnabled(command); }
@@ -366,10 +384,17 @@ struct Backstage::State {
     void ShowItem(int index) {
         RECT client;
         GetClientRect(window, &client);
-        const RECT& rect = items[static_cast<size_t>(index)].rect;
-        if (rect.left < Px(kNavigation)) return;
-        if (rect.bottom > client.bottom) ScrollBy(rect.bottom - client.bottom + Px(12));
-        if (rect.top < 0) ScrollBy(rect.top - Px(12));
+        const RECT rect = items[static_cast<size_t>(index)].rect;
+        const auto show = [&](int distance) {
+            rect.left < Px(kNavigation) ? ScrollNavigationBy(distance) : ScrollBy(distance);
+        };
+        if (rect.bottom > client.bottom) show(rect.bottom - client.bottom + Px(12));
+        if (rect.top < 0) show(rect.top - Px(12));
+    }
+
+    void ScrollNavigationBy(int distance) {
+        navigationScroll += distance;
+        Build();
     }
 
     void ScrollBy(int distance) {
@@ -572,9 +597,13 @@ struct Backstage::State {
             case WM_LBUTTONUP:
                 if (const int index = std::exchange(pressed, -1); index >= 0 && index == At(x, pointY)) Press(index);
                 return true;
-            case WM_MOUSEWHEEL:
-                ScrollBy(-MulDiv(GET_WHEEL_DELTA_WPARAM(wParam), Px(kWheelStep), WHEEL_DELTA));
+            case WM_MOUSEWHEEL: {
+                POINT at{x, pointY};
+                ScreenToClient(window, &at);
+                const int distance = -MulDiv(GET_WHEEL_DELTA_WPARAM(wParam), Px(kWheelStep), WHEEL_DELTA);
+                at.x < Px(kNavigation) ? ScrollNavigationBy(distance) : ScrollBy(distance);
                 return true;
+            }
             case WM_VSCROLL:
                 OnScrollBar(LOWORD(wParam));
                 return true;
@@ -635,7 +664,7 @@ void Backstage::Show(bool show, const RECT& rect) {
         return;
     }
     s.page = Page::Open;
-    s.section = s.scroll = 0;
+    s.section = s.scroll = s.navigationScroll = 0;
     s.hovered = s.focused = -1;
     SetRect(rect);
     s.Build();

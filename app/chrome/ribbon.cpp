@@ -321,6 +321,7 @@ void Ribbon::Init(HWND main, ui::Host* host, IconCache* icons, bool customFrame)
     s.customFrame = customFrame;
     s.tip.Create(main);
     s.searchBox.Create(main, kSearchId, 0, u"Find in document");
+    SetAccessibleName(s.searchBox.Window(), u"Find in document");
     s.searchBox.onEnter = [host](const std::u16string& text, bool shift) {
         if (!text.empty()) host->FindTextDirected(text, !shift);
     };

@@ -269,7 +269,7 @@ void Sidebar::Init(HWND main, ui::DocHost* host, IconCache* icons) {
         0, u"SysTreeView32", u"",
         WS_CHILD | WS_TABSTOP | TVS_HASBUTTONS | TVS_SHOWSELALWAYS | TVS_FULLROWSELECT | TVS_DISABLEDRAGDROP, 0, 0, 10,
         10, main, MenuId(kTreeId), nullptr, nullptr);
-    s.panels[kBookmarksPanel].window = s.tree;
+    SetPanelWindow(kBookmarksPanel, s.tree);
     PassOnShortcuts(s.tree, main);
     thumbnails.Init(main, host);
     ApplyTheme();
@@ -353,7 +353,9 @@ int32_t Sidebar::AddPanel(const char* icon, const std::u16string& title, HWND wi
 
 void Sidebar::SetPanelWindow(int32_t panel, HWND window) {
     if (panel < 0 || panel >= state_->Count()) return;
-    state_->panels[static_cast<size_t>(panel)].window = window;
+    auto& row = state_->panels[static_cast<size_t>(panel)];
+    row.window = window;
+    SetAccessibleName(window, row.title.c_str());
     ShowWindow(window, SW_HIDE);
     state_->InvalidateRail();  // packages bring their panels after the first paint
 }

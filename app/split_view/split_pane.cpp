@@ -1,6 +1,8 @@
 #include "app/split_view/split_pane.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
@@ -16,6 +18,7 @@ SplitPane::SplitPane(ScrollLink vertical, ScrollLink horizontal)
       vertical_(std::move(vertical)),
       horizontal_(std::move(horizontal)) {
     ReadPages();
+    RememberPlace(View());
 }
 
 SplitPane::~SplitPane() {
@@ -24,6 +27,7 @@ SplitPane::~SplitPane() {
 }
 
 void SplitPane::ReadPages() {
+    RememberPlace(view_);
     view_.Follow(View());
     shown_.reset();
     Repaint();
@@ -44,12 +48,33 @@ void SplitPane::OnPagesRendered(std::span<const int32_t> pages) const {
     if (std::ranges::find_first_of(visible, pages) != visible.end()) Repaint();
 }
 
+void SplitPane::RememberPlace(const DocumentView& view) {
+    LayoutRow row;
+    const int32_t scroll = vertical_.get();
+    if (!vertical_.keepsPlace || place_ || !view.GetRow(view.RowAt(scroll), &row)) return;
+    place_ = {std::max(row.leftPage, row.rightPage), static_cast<double>(scroll - row.scrollTop) / row.extent};
+}
+
+void SplitPane::ReturnToPlace() {
+    const std::optional<RowPlace> place = std::exchange(place_, std::nullopt);
+    int32_t target = 0;
+    LayoutRow row;
+    if (!place || !view_.PageScrollTarget(place->page, &target) || !view_.GetRow(view_.RowAt(target), &row)) return;
+    // Above the first row there is nothing but a gap.
+    const int32_t scroll =
+        place->share < 0 ? 0 : row.scrollTop + static_cast<int32_t>(std::lround(place->share * row.extent));
+    if (scroll != vertical_.get()) vertical_.set(scroll);
+}
+
+// The zoom, the layout and the frame say where rows lie; the pane stays at its place in the document.
 void SplitPane::LayOut() {
+    RememberPlace(view_);
     const RECT client = ClientRect();
     view_.SetStore(View().Store());  // the page store may have been replaced since the last paint
     view_.SetCurrentPage(View().CurrentPage());
     view_.SetFrameSize(client.right, client.bottom);
     view_.Relayout(ViewRotation(), ViewZoom());
+    ReturnToPlace();
     view_.SetScrollX(Wanted().scrollX);
 }
 

@@ -15,6 +15,7 @@ namespace rireriredor::split_view {
 struct ScrollLink {
     std::function<int32_t()> get;
     std::function<void(int32_t)> set;
+    bool keepsPlace = false;  // the pane sets it anew when the rows lie elsewhere
 };
 
 // A further view of the active document, as the main view shows it but scrolled elsewhere. Its pictures come from the
@@ -45,7 +46,13 @@ class SplitPane final : public ChildWindow, public Pane {
     struct Drag {
         POINT start, scroll;
     };
+    struct RowPlace {
+        int32_t page;
+        double share;  // of the page's row above the upper edge
+    };
     Sight Wanted() const;
+    void RememberPlace(const DocumentView& view);
+    void ReturnToPlace();
     void LayOut();
     int32_t Scroll() const { return std::min(vertical_.get(), view_.ScrollMax()); }  // the document may be shorter now
     void ScrollTo(int32_t y);
@@ -62,6 +69,7 @@ class SplitPane final : public ChildWindow, public Pane {
     DocumentView view_;
     std::optional<Sight> shown_;
     std::optional<Drag> drag_;
+    std::optional<RowPlace> place_;  // while the view has no rows
 };
 
 // The bar between panes. While it is dragged it tells where the pointer is in the main window.

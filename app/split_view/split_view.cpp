@@ -37,7 +37,9 @@ SplitView::SplitView(Split mode, SplitRatios& ratios)
         panes_.emplace_back(ScrollLink{ScrollY, ScrollToY}, OwnScroll(ownScrollX_));
         panes_.emplace_back(OwnScroll(ownScroll_), ScrollLink{[] { return View().ScrollX(); }, ScrollToX});
     }
-    panes_.emplace_back(OwnScroll(ownScroll_), OwnScroll(ownScrollX_));
+    ScrollLink vertical = OwnScroll(ownScroll_);
+    vertical.keepsPlace = true;
+    panes_.emplace_back(vertical, OwnScroll(ownScrollX_));
     if (mode != Split::SideBySide) {
         level_.emplace(false, [this](POINT to) {
             ratios_.y = RatioAt(to.y, SharedArea().top, SharedArea().bottom);
@@ -101,12 +103,11 @@ void SplitView::LayOut() {
     if (upright_) upright_->Place({right.left, right.top, column, all.bottom});
 }
 
-// The panes stay at their places in the document.
+// Sideways the panes stay at their places; up and down one of them sees to it.
 void SplitView::FollowZoom() {
     if (ViewZoom() == zoom_) return;
     const double growth = static_cast<double>(ViewZoom()) / std::exchange(zoom_, ViewZoom());
-    for (int32_t* position : {&ownScroll_, &ownScrollX_})
-        *position = static_cast<int32_t>(std::min(*position * growth, 2e9));
+    ownScrollX_ = static_cast<int32_t>(std::min(ownScrollX_ * growth, 2e9));
 }
 
 void SplitView::FollowMainView() {

@@ -66,6 +66,10 @@ void HideComments(TTavroPdfDoc& doc, bool hidden) {
     DrawnOf(doc)->hidesComments = hidden;
 }
 
+bool AreCommentsHidden(const TTavroPdfDoc& doc) {
+    return DrawnOf(doc)->hidesComments;
+}
+
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
                     Pixel ground, Bitmap& target) {
     const AnnotRecord* annot = doc.annots->Find(handle);

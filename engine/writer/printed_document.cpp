@@ -13,6 +13,7 @@
 #include "engine/generate/font_objects.h"
 #include "engine/import/opened_source.h"
 #include "engine/render/annotation_appearances.h"
+#include "engine/render/document_page.h"
 #include "engine/writer/save_path.h"
 #include "engine/writer/writer_parts.h"
 
@@ -69,6 +70,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalConte
     }
     AppearanceOptions printed;
     printed.printing = true;
+    printed.skipComments = AreCommentsHidden(save.doc);
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers, printed);
     if (!forms.empty()) LayOver(save, page, forms, dict);
     return dict;

@@ -123,13 +123,15 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
     });
 }
 
-// What other writers than WriteDocument need.
-void CompleteInBackground(Handle document, const std::u16string& target) {
+// What other writers than WriteDocument need. False when the user gives up.
+bool CompleteInBackground(Handle document, const std::u16string& target) {
     const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
-    SaveInBackground(target, [&](Progress&) {
+    const auto complete = [&](Progress& progress) {
         Complete(document, isCatalogPending);
-        return !isEdited || tavro::pdfSetModifiedNow(document);
-    });
+        if (isEdited) tavro::pdfSetModifiedNow(document);
+        return !progress.Cancelled();
+    };
+    return SaveInBackground(target, complete) == Written::Yes;
 }
 
 Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
@@ -142,7 +144,7 @@ Written WriteActiveDocument(const std::u16string& target, std::u16string& error,
         return WriteDocument(document, target, &error);
     }
     if (IsSaveFailureInjected(&error)) return Written::No;
-    CompleteInBackground(document, target);
+    if (!CompleteInBackground(document, target)) return Written::Cancelled;
     const Written written = writeProtected(document, target, error, password);
     if (error.empty()) error = u"The document could not be secured on save.";
     return written;

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QTimer>
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -54,6 +55,43 @@ void ResolutionChanged() {
     }
 }
 
+int64_t AreaOf(const QRect& rect) {
+    return rect.isEmpty() ? 0 : int64_t{rect.width()} * rect.height();
+}
+
+bool IsMostlySeen(const QRect& frame) {
+    int64_t seen = 0;
+    for (const QScreen* screen : QApplication::screens()) seen += AreaOf(screen->geometry() & frame);
+    return 2 * seen >= AreaOf(frame);
+}
+
+// Few window managers bring back a window whose monitor is gone.
+void FetchLostWindows() {
+    std::vector<HWND> lost;
+    for (const Window* window : TopLevelWindows()) {
+        const QWidget& widget = *window->widget;
+        const bool isPlaced =
+            !(widget.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen | Qt::WindowMinimized));
+        if (widget.isVisible() && isPlaced && !IsMostlySeen(widget.frameGeometry())) lost.push_back(window->handle);
+    }
+    for (const HWND window : lost) {
+        RECT place;
+        if (!GetWindowRect(window, &place)) continue;
+        FitIntoWorkArea(&place);
+        SetWindowPos(window, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
+                     SWP_NOZORDER | SWP_NOACTIVATE);
+    }
+}
+
+// Several of these come for one monitor, and the window manager has its turn first.
+void ScreensChanged() {
+    constexpr int kMilliseconds = 500;
+    static int changes = 0;
+    QTimer::singleShot(kMilliseconds, qApp, [change = ++changes] {
+        if (change == changes) FetchLostWindows();
+    });
+}
+
 }  // namespace
 
 int ScreenDpi() {
@@ -69,9 +107,11 @@ void WatchScreens() {
     knownDpi = ScreenDpi();
     const auto watch = [](QScreen* screen) {
         QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, qApp, ResolutionChanged);
+        QObject::connect(screen, &QScreen::geometryChanged, qApp, ScreensChanged);
     };
     for (QScreen* screen : QApplication::screens()) watch(screen);
     QObject::connect(qApp, &QApplication::screenAdded, qApp, watch);
+    QObject::connect(qApp, &QApplication::screenRemoved, qApp, ScreensChanged);
     QObject::connect(qApp, &QApplication::primaryScreenChanged, qApp, ResolutionChanged);
 }
 

@@ -27,6 +27,12 @@ class MenuWithFaces final : public QMenu {
         QMenu::initStyleOption(option, row);
         if (faces_.contains(row)) option->text.clear();
     }
+    // Qt does not scroll a long menu when a key goes round from its first row to its last.
+    void keyPressEvent(QKeyEvent* event) override {
+        QMenu::keyPressEvent(event);
+        QAction* const row = activeAction();
+        if (isVisible() && row && !row->menu() && !rect().contains(actionGeometry(row))) setActiveAction(row);
+    }
     void paintEvent(QPaintEvent* event) override {
         QMenu::paintEvent(event);
         QPainter painter(this);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
 #include "fake_reader.h"
 #include "platform/ui/controls.h"
@@ -70,6 +71,20 @@ TEST(FileView, WorksByKeyboardAlone) {
     EXPECT_EQ(reader.host.executed, (std::vector<std::pair<int32_t, int32_t>>{{41, 0}}));
     Key(VK_ESCAPE);
     EXPECT_EQ(reader.files.calls.back(), "close");
+}
+
+TEST(FileView, ReachesItsLastRowInALowWindow) {
+    for (const int height : {420, 260}) {  // the rows move together; some have to be scrolled to
+        ChromeWindow reader(900, height);
+        reader.ShowFileView(true);
+        RECT view;
+        GetClientRect(reader.backstage.Window(), &view);
+        Wheel(reader.backstage.Window(), 60, 20, -10 * WHEEL_DELTA);
+        Click(reader.backstage.Window(), 60, view.bottom - 16);
+        Key(VK_TAB, kShift);
+        Key(VK_RETURN);  // More Preferences
+        EXPECT_EQ(reader.host.executed, (std::vector<std::pair<int32_t, int32_t>>{{cmd::kPreferences, 0}})) << height;
+    }
 }
 
 TEST(FileView, OpensRecentDocumentsAndKeepsPreferences) {

@@ -1,5 +1,9 @@
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
+#include <thread>
 
 #include "loopback_server.h"
 #include "platform/ui/dialogs.h"
@@ -233,22 +237,21 @@ TEST_F(Signing, ASecondVisibleSignatureLeavesTheFirstValidAndTheFileEncrypted) {
 
 TEST_F(Signing, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
     Open(ThreePages());
-    for (const Steps& choices :
-         {Place(1) + Copy("slow"), Steps{"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a",
-                                         "press Save Encrypted Copy As...", "file " + Path("slow")}}) {
-        std::filesystem::remove(Path("slow"));
-        ASSERT_EQ(mkfifo(Path("slow").c_str(), 0600), 0);  // nobody reads it: writing waits
+    for (const Steps& choices : {Place(1) + Copy("slow.pdf"),
+                                 Steps{"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a",
+                                       "press Save Encrypted Copy As...", "file " + Path("slow.pdf")}}) {
+        std::filesystem::remove(Path("slow.pdf"));
+        ASSERT_EQ(mkfifo(Path("slow.pdf").c_str(), 0600), 0);  // nobody reads it: writing waits
         std::atomic<bool> isCancelled = false;
         std::jthread end([&] {
             isCancelled.wait(false);
-            Read("slow");
+            Read("slow.pdf");
         });
-        Run(choices + Steps{"expect Saving slow", [&] {
-                                CancelWork([&] {
-                                    isCancelled = true;
-                                    isCancelled.notify_all();
-                                });
-                            }});
+        CancelWork([&] {
+            isCancelled = true;
+            isCancelled.notify_all();
+        });
+        Run(choices);
         EXPECT_TRUE(IsWindowEnabled(Window()));
     }
 }

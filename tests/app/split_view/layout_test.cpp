@@ -85,6 +85,21 @@ TEST_F(Layouts, APaneScrollsByItselfAndOutlivesEditsAndTabs) {
     EXPECT_EQ(DocumentArea().bottom, whole.bottom);
 }
 
+TEST_F(Layouts, APaneStaysAtItsPlaceWhateverTheZoom) {
+    Open(NumberedPages());
+    const RECT whole = DocumentArea();
+    const auto showsInPane = [&](int page) { return Shows(InArea(whole, 62, 20), page); };
+    Run({"command 105"});
+    GoToPage(7);
+    Run({"command 109"});  // fits the pages anew
+    EXPECT_TRUE(showsInPane(7));
+    GoToPage(1);
+    SetZoom(0.4f);
+    EXPECT_TRUE(showsInPane(7));
+    SetZoom(2);
+    EXPECT_TRUE(showsInPane(7));
+}
+
 TEST_F(Layouts, EachPaneScrollsSidewaysAndTheAidsWorkInIt) {
     Open(PagesPdf({{"0 0 1 rg 500 0 112 792 re f", {}}}));
     const RECT whole = DocumentArea();

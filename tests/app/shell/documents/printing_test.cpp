@@ -39,6 +39,8 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
     Run({"key Ctrl+P", "file " + Path("paper.pdf")});
     EXPECT_TRUE(HasPages("paper.pdf", 3));
     EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "rgw");
+    Run({"command f-comments-hide-all", "key Ctrl+P", "file " + Path("plain.pdf")});
+    EXPECT_EQ(ColourOf("plain.pdf", 2), 'w');
 }
 
 TEST_F(Printing, PrintsARangeInTheChosenOrder) {
