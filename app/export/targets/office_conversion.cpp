@@ -185,8 +185,7 @@ ExportResult ConvertWithOffice(const std::u16string& source, const std::u16strin
 
     const std::string document = conversion.PathOf("document.fodt");
     const std::vector<SourcePage> pages = PagesOf(base::DecodeUtf8(conversion.PathOf("document.pdf")));
-    const std::string text = HangShapesOnTheirPages(base::ReadWholeFile(document).value_or(""), pages,
-                                                    isOld ? InvisibleText::LeaveOut : InvisibleText::Keep);
+    const std::string text = HangShapesOnTheirPages(base::ReadWholeFile(document).value_or(""), pages, format);
     if (text.empty()) return Failure(u"LibreOffice Writer could not convert the document.");
     ExportResult result{.pages = static_cast<int32_t>(pages.size())};
     if (!WriteBytesToFile(base::DecodeUtf8(document), text, &result.error)) return result;

@@ -82,14 +82,13 @@ void MoveAttribute(std::string& tag, std::string_view name, double points) {
 }
 
 // "rotate (1.57) translate (2in 3in)"
-void MoveTranslation(std::string& tag, const SourcePage& page) {
+void MoveTranslation(std::string& tag, double x, double y) {
     constexpr std::string_view kBefore = "translate (";
     const size_t start = tag.find(kBefore) + kBefore.size(), blank = tag.find(' ', start), end = tag.find(')', start);
     if (start < kBefore.size() || blank >= end || end == kNowhere) return;
     const std::string_view text = tag;
     tag.replace(start, end - start,
-                Moved(text.substr(start, blank - start), -page.left) + ' ' +
-                    Moved(text.substr(blank + 1, end - blank - 1), -page.top));
+                Moved(text.substr(start, blank - start), x) + ' ' + Moved(text.substr(blank + 1, end - blank - 1), y));
 }
 
 // The box is as wide as its line of text: in another font that runs wider, the last words would go below and vanish.
@@ -163,7 +162,7 @@ constexpr char kInvisibleLine[] =
     R"(</text:span></text:p></draw:text-box></draw:frame>)";
 
 // The shape of an invisible word: that of the first on its line gets the whole line, the others go.
-std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& words, InvisibleText invisible) {
+std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& words, WordFormat format) {
     const size_t end = shape.find('>'), text = shape.find("<text:span");
     if (words.empty() || text == kNowhere || !shape.starts_with("<draw:frame")) return shape;
     const Place place = PlaceOf(std::string_view(shape).substr(0, end));
@@ -175,8 +174,7 @@ std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& word
     }
     if (first == words.end()) return shape;
     const auto goesOn = [](const SourceWord& word) { return word.isInvisible && word.followsBlank; };
-    if (invisible == InvisibleText::LeaveOut || (goesOn(*first) && first != words.begin() && (first - 1)->isInvisible))
-        return {};
+    if (format == WordFormat::Doc || (goesOn(*first) && first != words.begin() && (first - 1)->isInvisible)) return {};
     std::u16string line = first->text;
     auto last = first;
     for (; last + 1 != words.end() && goesOn(*(last + 1)); ++last) line += u' ' + (last + 1)->text;
@@ -189,12 +187,20 @@ std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& word
 
 // ---- Places
 
+// LibreOffice turns a picture around its lower corner, but says where the upper one was: a scan that was turned would
+// lie beside its page.
+void PlaceTurnedPicture(std::string& tag) {
+    const Place place = PlaceOf(tag);
+    MoveTranslation(tag, -place.height * std::sin(place.angle), place.height * (1 - std::cos(place.angle)));
+}
+
 // The same shape, at its place on the page that is shown, hanging on a character.
 std::string Hung(const std::string& shape, const SourcePage& page) {
     const size_t end = shape.find('>');
     std::string tag = shape.substr(0, end);
     const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
     if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
+    if (isTurned && shape.find("<draw:image") != kNowhere) PlaceTurnedPicture(tag);
     for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) {
         const std::string_view value = AttributeOf(tag, old);
         if (value.empty()) continue;
@@ -204,7 +210,7 @@ std::string Hung(const std::string& shape, const SourcePage& page) {
     if (page.left != 0 || page.top != 0) {
         for (const char* name : {"svg:x", "svg:x1", "svg:x2"}) MoveAttribute(tag, name, -page.left);
         for (const char* name : {"svg:y", "svg:y1", "svg:y2"}) MoveAttribute(tag, name, -page.top);
-        MoveTranslation(tag, page);
+        MoveTranslation(tag, -page.left, -page.top);
     }
     tag.insert(std::min(tag.find(' '), tag.size()), R"( text:anchor-type="char")");
     std::string content = shape.substr(end);
@@ -225,13 +231,15 @@ constexpr char kPageLayout[] =
 // Pages of one size after each other share a sheet; each change of size begins a section.
 class PageStyles {
   public:
-    PageStyles()
-        : automatic(FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}) + kInvisibleStyle) {}
+    explicit PageStyles(WordFormat format)
+        : automatic(FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}) + kInvisibleStyle),
+          format_(format) {}
 
     // The style of the paragraph that begins a page.
     std::string StyleOf(const PageSize& size) {
         const std::pair key{PaperLength(size.width), PaperLength(size.height)};
-        if (key == last_) return "PdfNext";
+        // LibreOffice leaves out the page break before the last page of a section when it writes the old format.
+        if (key == last_ && format_ == WordFormat::Docx) return "PdfNext";
         last_ = key;
         const auto [place, isNew] = sheets_.try_emplace(key, std::ssize(sheets_) + 1);
         const int64_t sheet = place->second;
@@ -253,6 +261,7 @@ class PageStyles {
         return base::FormatFixed(std::clamp(points, kLeastPaper, kMostPaper), 2);
     }
 
+    const WordFormat format_;
     std::map<std::pair<std::string, std::string>, int64_t> sheets_;
     std::pair<std::string, std::string> last_;
 };
@@ -303,8 +312,7 @@ bool InsertBefore(std::string& text, std::string_view place, const std::string& 
 
 }  // namespace
 
-std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages,
-                                   InvisibleText invisible) {
+std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages, WordFormat format) {
     const size_t body = document.find('>', document.find("<office:text")) + 1, end = document.rfind("</office:text>");
     if (body == 0 || end == kNowhere || end < body) return {};
     std::vector<std::string> shapes(pages.size());
@@ -313,11 +321,11 @@ std::string HangShapesOnTheirPages(std::string_view document, const std::vector<
         size_t page = 0;
         std::from_chars(number.data(), number.data() + number.size(), page);
         if (page < 1 || page > pages.size()) continue;
-        const std::string shape = JoinInvisible(WithoutPolygon(element), pages[page - 1].words, invisible);
+        const std::string shape = JoinInvisible(WithoutPolygon(element), pages[page - 1].words, format);
         if (!shape.empty()) shapes[page - 1] += Hung(shape, pages[page - 1]);
     }
 
-    PageStyles styles;
+    PageStyles styles(format);
     std::string text;
     for (size_t i = 0; i < pages.size(); ++i) {
         text += FillXml(R"(<text:p text:style-name="{0}">)", {styles.StyleOf(pages[i].size)}) + shapes[i] + "</text:p>";

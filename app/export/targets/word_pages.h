@@ -24,7 +24,7 @@ struct SourcePage {
     std::vector<SourceWord> words = {};  // none when all of them can be seen
 };
 
-enum class InvisibleText { Keep, LeaveOut };
+enum class WordFormat { Docx, Doc };
 
 // LibreOffice Writer reads a PDF file as shapes that stand "on page N", which Word's formats cannot say: there they
 // would all go to the first page. This gives each page a paragraph, and hangs its shapes on that. Both documents are
@@ -33,6 +33,6 @@ enum class InvisibleText { Keep, LeaveOut };
 // It also makes visible shapes of the invisible text over the picture of a scan, one for each word. Those of a line
 // become one that is invisible again, where the format can say so.
 std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages,
-                                   InvisibleText invisible = InvisibleText::Keep);
+                                   WordFormat format = WordFormat::Docx);
 
 }  // namespace rireriredor::exports

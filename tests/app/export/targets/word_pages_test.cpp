@@ -59,7 +59,16 @@ TEST(WordPages, RecognisedTextStaysInvisibleOverThePictureOfItsPage) {
         EXPECT_NE(kept.find(piece), std::string::npos) << piece << '\n' << kept;
     }
     EXPECT_EQ(kept.find(">lights<"), std::string::npos);
-    const std::string without = HangShapesOnTheirPages(document, pages, InvisibleText::LeaveOut);
+    const std::string without = HangShapesOnTheirPages(document, pages, WordFormat::Doc);
     EXPECT_EQ(without.find("harbour"), std::string::npos);
     EXPECT_NE(without.find(">Copy<"), std::string::npos);
+}
+
+TEST(WordPages, ATurnedPictureLiesOnItsPage) {
+    const std::string pages = HangShapesOnTheirPages(
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></office:master-styles><office:text>"
+        "<draw:frame text:anchor-type=\"page\" text:anchor-page-number=\"1\" svg:width=\"2in\" svg:height=\"1in\" "
+        "draw:transform=\"rotate (1.5707963268) translate (4in 2in)\"><draw:image/></draw:frame></office:text>",
+        {{}});
+    EXPECT_NE(pages.find("translate (3.0000in 3.0000in)"), std::string::npos) << pages;
 }
