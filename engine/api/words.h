@@ -14,6 +14,7 @@ struct TShownWord {
     int32_t followsBlank;               // 1 when it stands on a line behind another word
     double startX, startY, endX, endY;  // its baseline in the page's user space, the way its glyphs are written
     double size;                        // of its letters
+    int32_t isInvisible;                // 1 for text that is only there to be found, as over the picture of a scan
 };
 using WordCallback = void (*)(void* userData, const TShownWord* word);
 

@@ -45,11 +45,12 @@ struct TextRun {
     float size = 0;       // of its letters on the page
     float scale = 0;      // of lengths along it on the page
 
-    int32_t OpSeq = 0;        // the text-showing operator, counted from 1 over the page and its forms
-    int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form
-    int32_t itemIndex = 0;    // among the ShownItems of that operator
-    int32_t actualText = -1;  // in PageText::actualTexts
-    bool isHidden = false;    // in a layer that does not show
+    int32_t OpSeq = 0;         // the text-showing operator, counted from 1 over the page and its forms
+    int32_t opIndex = -1;      // that operator among the page's own operations; -1 within a form
+    int32_t itemIndex = 0;     // among the ShownItems of that operator
+    int32_t actualText = -1;   // in PageText::actualTexts
+    bool isHidden = false;     // in a layer that does not show
+    bool isInvisible = false;  // in text rendering mode 3, as the recognised text of a scan is
 
     double X() const { return toPage.e; }
     double Y() const { return toPage.f; }

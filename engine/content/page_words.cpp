@@ -45,6 +45,7 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
     size_t before = from;
     while (before > 0 && flow.text[before - 1] != u'\n' && IsBetweenWords(flow, before - 1)) --before;
     word.followsBlank = before < from && before > 0 && flow.text[before - 1] != u'\n';
+    word.isInvisible = page.Run(flow.places[from].run).isInvisible;
     Point direction;
     double least = HUGE_VAL, most = -HUGE_VAL;
     for (const RunPart& part : PartsOf(std::span(flow.places).subspan(from, end - from))) {

@@ -9,8 +9,9 @@ namespace tavro {
 
 // A word on one line: text between blanks. A row of dots that leads to a number is a word of its own.
 struct PageWord {
-    std::u16string_view text;    // in the order in which it is read; as long as the flow
-    bool followsBlank = false;   // behind another word of its line
+    std::u16string_view text;   // in the order in which it is read; as long as the flow
+    bool followsBlank = false;  // behind another word of its line
+    bool isInvisible = false;
     Point start = {}, end = {};  // of its baseline, the way in which the glyphs are written
     double size = 0;
 };

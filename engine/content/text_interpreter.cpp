@@ -231,6 +231,7 @@ class TextInterpreter {
         run.toPage = toText * tracker_.matrices.tm * state.ctm;
         run.raw = bytes;
         run.itemIndex = itemIndex;
+        run.isInvisible = state.renderMode == kInvisibleText;
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         EmitTextRun(run);
         TextAdvance(run.advance * forward);

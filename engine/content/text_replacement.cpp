@@ -21,7 +21,6 @@ namespace tavro {
 namespace {
 
 constexpr double kBlankWidth = 300;  // in thousandths of the size of the letters
-constexpr int32_t kInvisibleText = 3;
 
 bool IsTraced() {
     static const bool isSet = std::getenv("TAVRO_PSR_DEBUG") != nullptr;
@@ -423,9 +422,7 @@ class Replacement {
         return sameEnds > sameStarts;
     }
 
-    bool IsInvisible(const TextRun* run) const {
-        return run && run->opIndex >= 0 && TextStateAt(content_, run->opIndex).renderMode == kInvisibleText;
-    }
+    bool IsInvisible(const TextRun* run) const { return run && run->isInvisible; }
 
     // Letters of another font stay together.
     static std::vector<CodePiece> SingleCodes(const TextRun& run, std::span<const CodePiece> pieces) {

@@ -12,6 +12,8 @@ namespace tavro {
 struct RunFont;
 struct TextRun;
 
+constexpr int32_t kInvisibleText = 3;  // a text rendering mode
+
 // The text state (ISO 32000-1, 9.3) without its font, which each reader looks up in its own way.
 struct TextParameters {
     double fontSize = 0, charSpacing = 0, wordSpacing = 0, horizScale = 1, leading = 0, rise = 0;

@@ -1,5 +1,6 @@
 #include "app/export/targets/office_conversion.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <filesystem>
@@ -12,6 +13,7 @@
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "engine/api/render.h"
+#include "engine/api/words.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -46,6 +48,24 @@ std::string FileUrl(const std::string& path) {
     return url;
 }
 
+std::vector<SourceWord> WordsOf(tavro::Handle document, int32_t page, const tavro::Matrix& toSheet) {
+    struct Found {
+        const tavro::Matrix& toSheet;
+        std::vector<SourceWord> words = {};
+    } found{toSheet};
+    const auto add = [](void* data, const tavro::TShownWord* word) {
+        auto& [matrix, words] = *static_cast<Found*>(data);
+        words.push_back({{word->text, static_cast<size_t>(word->length)},
+                         matrix.Apply(tavro::Point{word->startX, word->startY}),
+                         matrix.Apply(tavro::Point{word->endX, word->endY}),
+                         word->followsBlank != 0,
+                         word->isInvisible != 0});
+    };
+    tavro::pdfReadShownPage(document, page, nullptr, add, &found);
+    if (std::ranges::none_of(found.words, &SourceWord::isInvisible)) found.words.clear();
+    return std::move(found.words);
+}
+
 // The pages as LibreOffice places them: on the whole sheet, where the reader shows the crop box.
 std::vector<SourcePage> PagesOf(const std::u16string& path) {
     const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
@@ -69,6 +89,7 @@ std::vector<SourcePage> PagesOf(const std::u16string& path) {
         const tavro::Point corner = whole.UserToShown().Apply(shown.ShownToUser().Apply(tavro::Point{0, 0}));
         source.left = corner.x;
         source.top = corner.y;
+        source.words = WordsOf(document, page, whole.UserToShown());
     }
     return pages;
 }
@@ -164,7 +185,7 @@ ExportResult ConvertWithOffice(const std::u16string& source, const std::u16strin
 
     const std::string document = conversion.PathOf("document.fodt");
     const std::vector<SourcePage> pages = PagesOf(base::DecodeUtf8(conversion.PathOf("document.pdf")));
-    const std::string text = HangShapesOnTheirPages(base::ReadWholeFile(document).value_or(""), pages);
+    const std::string text = HangShapesOnTheirPages(base::ReadWholeFile(document).value_or(""), pages, format);
     if (text.empty()) return Failure(u"LibreOffice Writer could not convert the document.");
     ExportResult result{.pages = static_cast<int32_t>(pages.size())};
     if (!WriteBytesToFile(base::DecodeUtf8(document), text, &result.error)) return result;

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <map>
 
 #include "app/export/office/office_package.h"
 #include "app/export/office/word_package.h"
 #include "platform/base/numbers.h"
+#include "platform/base/xml.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -46,18 +48,30 @@ void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
     for (size_t at = 0; (at = text.find(from, at)) != kNowhere; at += to.size()) text.replace(at, from.size(), to);
 }
 
-// Moves a length such as "1.25in".
-std::string Moved(std::string_view length, double points) {
+// A length such as "1.25in".
+struct Length {
+    double value = 0, perPoint = 0;  // the second is 0 for a unit that is not known
+    std::string_view unit;
+
+    double Points() const { return perPoint > 0 ? value / perPoint : 0; }
+};
+Length LengthOf(std::string_view text) {
     constexpr std::pair<std::string_view, double> kUnits[] = {
         {"in", 1 / 72.0}, {"cm", 2.54 / 72}, {"mm", 25.4 / 72}, {"pt", 1}};
-    double value = 0;
-    const char* const end = length.data() + length.size();
-    const char* const unit = std::from_chars(length.data(), end, value).ptr;
+    Length length;
+    const char* const end = text.data() + text.size();
+    const char* const unit = std::from_chars(text.data(), end, length.value).ptr;
+    length.unit = {unit, static_cast<size_t>(end - unit)};
     for (const auto& [name, perPoint] : kUnits) {
-        if (std::string_view(unit, static_cast<size_t>(end - unit)) == name)
-            return base::FormatFixed(value + points * perPoint, 4) + std::string(name);
+        if (length.unit == name) length.perPoint = perPoint;
     }
-    return std::string(length);
+    return length;
+}
+
+std::string Moved(std::string_view text, double points) {
+    const Length length = LengthOf(text);
+    if (length.perPoint == 0) return std::string(text);
+    return base::FormatFixed(length.value + points * length.perPoint, 4) + std::string(length.unit);
 }
 
 void MoveAttribute(std::string& tag, std::string_view name, double points) {
@@ -68,14 +82,13 @@ void MoveAttribute(std::string& tag, std::string_view name, double points) {
 }
 
 // "rotate (1.57) translate (2in 3in)"
-void MoveTranslation(std::string& tag, const SourcePage& page) {
+void MoveTranslation(std::string& tag, double x, double y) {
     constexpr std::string_view kBefore = "translate (";
     const size_t start = tag.find(kBefore) + kBefore.size(), blank = tag.find(' ', start), end = tag.find(')', start);
     if (start < kBefore.size() || blank >= end || end == kNowhere) return;
     const std::string_view text = tag;
     tag.replace(start, end - start,
-                Moved(text.substr(start, blank - start), -page.left) + ' ' +
-                    Moved(text.substr(blank + 1, end - blank - 1), -page.top));
+                Moved(text.substr(start, blank - start), x) + ' ' + Moved(text.substr(blank + 1, end - blank - 1), y));
 }
 
 // The box is as wide as its line of text: in another font that runs wider, the last words would go below and vanish.
@@ -109,12 +122,85 @@ std::string WithoutPolygon(std::string_view shape) {
                    {std::string(AttributeOf(tag, "svg:viewBox")), points.substr(0, second), points.substr(second)});
 }
 
+// ---- Invisible text
+
+// Where a shape lies on its sheet.
+struct Place {
+    tavro::Point corner;  // the first of its text
+    double angle = 0;     // anticlockwise
+    double width = 0, height = 0;
+
+    bool Has(const SourceWord& word) const {
+        const double x = (word.start.x + word.end.x) / 2 - corner.x, y = (word.start.y + word.end.y) / 2 - corner.y;
+        const double along = x * std::cos(angle) - y * std::sin(angle),
+                     below = x * std::sin(angle) + y * std::cos(angle);
+        return along >= 0 && along <= width && below >= 0 && below <= height;
+    }
+};
+Place PlaceOf(std::string_view tag) {
+    const auto length = [&](std::string_view name) { return LengthOf(AttributeOf(tag, name)).Points(); };
+    Place place{{length("svg:x"), length("svg:y")}, 0, length("svg:width"), length("svg:height")};
+    constexpr std::string_view kRotate = "rotate (", kTranslate = "translate (";
+    const std::string_view transform = AttributeOf(tag, "draw:transform");
+    if (const size_t at = transform.find(kRotate); at != kNowhere) {
+        std::from_chars(transform.data() + at + kRotate.size(), transform.data() + transform.size(), place.angle);
+    }
+    if (const size_t at = transform.find(kTranslate); at != kNowhere) {
+        const std::string_view way = transform.substr(at + kTranslate.size());
+        const size_t blank = std::min(way.find(' '), way.size() - 1), end = way.find(')');
+        place.corner = {LengthOf(way.substr(0, blank)).Points(),
+                        LengthOf(way.substr(blank + 1, end - blank - 1)).Points()};
+    }
+    return place;
+}
+
+// LibreOffice shows text of 0% that it reads in a Word file.
+constexpr char kInvisibleStyle[] =
+    R"(<style:style style:name="PdfInvisible" style:family="text"><style:text-properties loext:opacity="1%"/></style:style>)";
+constexpr char kInvisibleLine[] =
+    R"(><draw:text-box><text:p><text:span text:style-name="{0}"><text:span text:style-name="PdfInvisible">{1}</text:span>)"
+    R"(</text:span></text:p></draw:text-box></draw:frame>)";
+
+// The shape of an invisible word: that of the first on its line gets the whole line, the others go.
+std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& words, WordFormat format) {
+    const size_t end = shape.find('>'), text = shape.find("<text:span");
+    if (words.empty() || text == kNowhere || !shape.starts_with("<draw:frame")) return shape;
+    const Place place = PlaceOf(std::string_view(shape).substr(0, end));
+    auto first = words.end();
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        if (!place.Has(*word)) continue;
+        if (!word->isInvisible) return shape;
+        first = std::min(first, word);
+    }
+    if (first == words.end()) return shape;
+    const auto goesOn = [](const SourceWord& word) { return word.isInvisible && word.followsBlank; };
+    if (format == WordFormat::Doc || (goesOn(*first) && first != words.begin() && (first - 1)->isInvisible)) return {};
+    std::u16string line = first->text;
+    auto last = first;
+    for (; last + 1 != words.end() && goesOn(*(last + 1)); ++last) line += u' ' + (last + 1)->text;
+    std::string tag = shape.substr(0, end);
+    MoveAttribute(tag, "svg:width",
+                  std::hypot(last->end.x - first->start.x, last->end.y - first->start.y) - place.width);
+    const std::string style(AttributeOf(std::string_view(shape).substr(text), "text:style-name"));
+    return tag + FillXml(kInvisibleLine, {style, base::XmlEscape(line)});
+}
+
+// ---- Places
+
+// LibreOffice turns a picture around its lower corner, but says where the upper one was: a scan that was turned would
+// lie beside its page.
+void PlaceTurnedPicture(std::string& tag) {
+    const Place place = PlaceOf(tag);
+    MoveTranslation(tag, -place.height * std::sin(place.angle), place.height * (1 - std::cos(place.angle)));
+}
+
 // The same shape, at its place on the page that is shown, hanging on a character.
 std::string Hung(const std::string& shape, const SourcePage& page) {
     const size_t end = shape.find('>');
     std::string tag = shape.substr(0, end);
     const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
     if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
+    if (isTurned && shape.find("<draw:image") != kNowhere) PlaceTurnedPicture(tag);
     for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) {
         const std::string_view value = AttributeOf(tag, old);
         if (value.empty()) continue;
@@ -124,7 +210,7 @@ std::string Hung(const std::string& shape, const SourcePage& page) {
     if (page.left != 0 || page.top != 0) {
         for (const char* name : {"svg:x", "svg:x1", "svg:x2"}) MoveAttribute(tag, name, -page.left);
         for (const char* name : {"svg:y", "svg:y1", "svg:y2"}) MoveAttribute(tag, name, -page.top);
-        MoveTranslation(tag, page);
+        MoveTranslation(tag, -page.left, -page.top);
     }
     tag.insert(std::min(tag.find(' '), tag.size()), R"( text:anchor-type="char")");
     std::string content = shape.substr(end);
@@ -145,12 +231,15 @@ constexpr char kPageLayout[] =
 // Pages of one size after each other share a sheet; each change of size begins a section.
 class PageStyles {
   public:
-    PageStyles() { automatic = FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}); }
+    explicit PageStyles(WordFormat format)
+        : automatic(FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}) + kInvisibleStyle),
+          format_(format) {}
 
     // The style of the paragraph that begins a page.
     std::string StyleOf(const PageSize& size) {
         const std::pair key{PaperLength(size.width), PaperLength(size.height)};
-        if (key == last_) return "PdfNext";
+        // LibreOffice leaves out the page break before the last page of a section when it writes the old format.
+        if (key == last_ && format_ == WordFormat::Docx) return "PdfNext";
         last_ = key;
         const auto [place, isNew] = sheets_.try_emplace(key, std::ssize(sheets_) + 1);
         const int64_t sheet = place->second;
@@ -172,6 +261,7 @@ class PageStyles {
         return base::FormatFixed(std::clamp(points, kLeastPaper, kMostPaper), 2);
     }
 
+    const WordFormat format_;
     std::map<std::pair<std::string, std::string>, int64_t> sheets_;
     std::pair<std::string, std::string> last_;
 };
@@ -222,7 +312,7 @@ bool InsertBefore(std::string& text, std::string_view place, const std::string& 
 
 }  // namespace
 
-std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages) {
+std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages, WordFormat format) {
     const size_t body = document.find('>', document.find("<office:text")) + 1, end = document.rfind("</office:text>");
     if (body == 0 || end == kNowhere || end < body) return {};
     std::vector<std::string> shapes(pages.size());
@@ -230,10 +320,12 @@ std::string HangShapesOnTheirPages(std::string_view document, const std::vector<
         const std::string_view number = AttributeOf(element.substr(0, element.find('>')), "text:anchor-page-number");
         size_t page = 0;
         std::from_chars(number.data(), number.data() + number.size(), page);
-        if (page >= 1 && page <= pages.size()) shapes[page - 1] += Hung(WithoutPolygon(element), pages[page - 1]);
+        if (page < 1 || page > pages.size()) continue;
+        const std::string shape = JoinInvisible(WithoutPolygon(element), pages[page - 1].words, format);
+        if (!shape.empty()) shapes[page - 1] += Hung(shape, pages[page - 1]);
     }
 
-    PageStyles styles;
+    PageStyles styles(format);
     std::string text;
     for (size_t i = 0; i < pages.size(); ++i) {
         text += FillXml(R"(<text:p text:style-name="{0}">)", {styles.StyleOf(pages[i].size)}) + shapes[i] + "</text:p>";

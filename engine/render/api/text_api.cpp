@@ -136,7 +136,8 @@ int32_t pdfReadShownPage(Handle document, int32_t number, TShownPage* facts, Wor
             const TShownWord shown{word.text.data(),  static_cast<int32_t>(word.text.size()),
                                    word.followsBlank, word.start.x,
                                    word.start.y,      word.end.x,
-                                   word.end.y,        word.size};
+                                   word.end.y,        word.size,
+                                   word.isInvisible};
             callback(userData, &shown);
         });
         return true;

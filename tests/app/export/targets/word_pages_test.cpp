@@ -37,3 +37,38 @@ TEST(WordPages, LinesOfTextKeepTheirPlacesWithRoomForAnotherFont) {
     }
     EXPECT_EQ(HangShapesOnTheirPages("no document", {{}}), "");
 }
+
+TEST(WordPages, RecognisedTextStaysInvisibleOverThePictureOfItsPage) {
+    const std::string document =
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></"
+        "office:master-styles><office:text>" +
+        Box("2", "1", "0.5", "lights") + Box("1", "1", "0.9", "harbour") + Box("1", "3", "1", "Copy") +
+        "<draw:frame text:anchor-type=\"page\" text:anchor-page-number=\"1\" svg:width=\"1in\" svg:height=\"0.2in\" "
+        "draw:transform=\"rotate (-1.5707963) translate (5in 5in)\"><draw:text-box><text:p><text:span "
+        "text:style-name=\"T2\">down</text:span></text:p></draw:text-box></draw:frame><text:p/></office:text>";
+    const std::vector<SourceWord> words = {{u"harbour", {72, 82}, {130, 82}, false, true},
+                                           {u"lights", {144, 82}, {180, 82}, true, true},
+                                           {u"Copy", {72, 226}, {140, 226}, false, false},
+                                           {u"d<", {350, 360}, {350, 420}, false, true}};
+    const std::vector<SourcePage> pages = {{.words = words}};
+    const std::string kept = HangShapesOnTheirPages(document, pages);
+    for (const char* piece : {"<text:span text:style-name=\"T1\"><text:span text:style-name=\"PdfInvisible\">harbour "
+                              "lights</text:span></text:span>",
+                              "<text:span text:style-name=\"T2\"><text:span text:style-name=\"PdfInvisible\">d&lt;<",
+                              "<text:span text:style-name=\"T1\">Copy<"}) {
+        EXPECT_NE(kept.find(piece), std::string::npos) << piece << '\n' << kept;
+    }
+    EXPECT_EQ(kept.find(">lights<"), std::string::npos);
+    const std::string without = HangShapesOnTheirPages(document, pages, WordFormat::Doc);
+    EXPECT_EQ(without.find("harbour"), std::string::npos);
+    EXPECT_NE(without.find(">Copy<"), std::string::npos);
+}
+
+TEST(WordPages, ATurnedPictureLiesOnItsPage) {
+    const std::string pages = HangShapesOnTheirPages(
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></office:master-styles><office:text>"
+        "<draw:frame text:anchor-type=\"page\" text:anchor-page-number=\"1\" svg:width=\"2in\" svg:height=\"1in\" "
+        "draw:transform=\"rotate (1.5707963268) translate (4in 2in)\"><draw:image/></draw:frame></office:text>",
+        {{}});
+    EXPECT_NE(pages.find("translate (3.0000in 3.0000in)"), std::string::npos) << pages;
+}
