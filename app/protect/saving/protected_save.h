@@ -24,7 +24,7 @@ bool WriteWithProtection(tavro::Handle document, const std::u16string& path, con
 std::u16string LossOfSignatures(tavro::Handle document, const Protection& protection);
 
 // The shell's hooks for saving the active document.
-bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path, std::u16string& message);
+bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path);
 bool SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
                                std::string& password);
 
