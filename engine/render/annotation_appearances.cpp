@@ -34,7 +34,9 @@ IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr
     // A state without an appearance shows nothing: most check boxes have none for "Off".
     const std::string state = source.NameKey(annotation, "AS");
     if (!state.empty()) return AsStream(source.Resolve(states->Get(state)));
-    return AsStream(source.Resolve(states->Has("Off") ? states->Get("Off") : states->ValueAt(0)));
+    if (states->Has("Off")) return AsStream(source.Resolve(states->Get("Off")));
+    const std::string value = source.NameKey(annotation, "V");  // of buttons that TeX makes
+    return AsStream(source.Resolve(value.empty() ? states->ValueAt(0) : states->Get(value)));
 }
 
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {

@@ -118,10 +118,10 @@ void ExportFormDataByMail() {
 void ImportFormDataCommand() {
     if (!EndFieldEdit()) return;
     const std::optional<std::u16string> path =
-        ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf)", u"*.fdf"}, {u"All files", u"*.*"}}});
+        ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf;*.xfdf)", u"*.fdf;*.xfdf"}, {u"All files", u"*.*"}}});
     if (!path) return;
     const ImportedFormData data = ImportFormDataFdf(*path);
-    if (!data.isRead) return Warn(u"The file could not be read as FDF form data.", kImportTitle);
+    if (!data.isRead) return Warn(u"The file could not be read as FDF or XFDF form data.", kImportTitle);
     if (!data.leftOut.empty()) Warn(data.leftOut, kImportTitle);
 }
 
@@ -162,16 +162,23 @@ void CombineFormsToSheet() {
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
     std::string sheet = "File," + CsvHeaderRow(*model) + SheetRowOfFile(ActivePath(), *model, *model);
-    bool hasSkipped = false;
+    constexpr int kMostNamed = 10;
+    std::u16string skipped;
+    int skippedCount = 0;
     for (const std::u16string& file : files) {
         if (SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
         const std::optional<FormModel> other = ReadFieldsOfFile(file);
         if (other) sheet += SheetRowOfFile(file, *model, *other);
-        hasSkipped |= !other;
+        if (other || ++skippedCount > kMostNamed + 1) continue;
+        skipped += u"\n  " + (skippedCount > kMostNamed ? u"..." : FileNameOfPath(file));
     }
     if (!WriteFileBytes(*path, sheet)) return Warn(kSheetFailed, kSheetTitle);
-    if (hasSkipped) Inform(u"Some of the selected files could not be opened and were skipped.", kSheetTitle);
+    if (skipped.empty()) return;
+    Inform(
+        u"Some of the selected files could not be opened and were skipped. If they take a password, open them first:" +
+            skipped,
+        kSheetTitle);
 }
 
 }  // namespace rireriredor::forms

@@ -16,9 +16,10 @@ using Texts = std::vector<std::u16string>;
 
 constexpr size_t kLongestAlerts = 1000;
 
+// What the script itself has to say tells the user what to type.
 std::u16string Refusal(const std::u16string& script, const std::u16string& alerts) {
-    const std::u16string text = u"The value was rejected by the field's " + script + u" script.";
-    return alerts.empty() ? text : text + u"\n\n" + alerts.substr(0, kLongestAlerts);
+    return alerts.empty() ? u"The value was rejected by the field's " + script + u" script."
+                          : alerts.substr(0, kLongestAlerts);
 }
 
 template <class Items, class Write>

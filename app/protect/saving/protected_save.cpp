@@ -123,22 +123,21 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection) {
     return text;
 }
 
-bool PrePostSaveWarning(Handle document, const std::u16string& target, std::u16string& message) {
+bool PrePostSaveWarning(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
     if (history.saveWarningConfirmed) return true;
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = LossOfSignatures(document, protection);
+    const bool isLoss = !warning.empty() && SameFile(target, ActivePath());
     if (!warning.empty()) {
-        warning += SameFile(target, ActivePath())
-                       ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
-                       : u"\n\nThe file " + ActiveFileName() + u" keeps them.\n\n";
+        warning += isLoss ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
+                          : u"\n\nThe file " + ActiveFileName() + u" keeps them.\n\n";
     }
     if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption && !CanAppend(document, protection))
         warning += kEncryptedNote;
     if (warning.empty()) return true;
-    history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save");
-    if (!history.saveWarningConfirmed) message = u"The save was stopped so the document could be left as it is.";
-    return history.saveWarningConfirmed;
+    return history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save", Tone::Warning,
+                                                  isLoss ? Enter::Declines : Enter::Agrees);
 }
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,

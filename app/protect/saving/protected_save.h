@@ -25,7 +25,7 @@ Written WriteWithProtection(tavro::Handle document, const std::u16string& path, 
 std::u16string LossOfSignatures(tavro::Handle document, const Protection& protection);
 
 // The shell's hooks for saving the active document.
-bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path, std::u16string& message);
+bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path);
 Written SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
                                   std::string& password);
 

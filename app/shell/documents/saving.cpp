@@ -136,10 +136,7 @@ bool CompleteInBackground(Handle document, const std::u16string& target) {
 
 Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
     const Handle document = ActiveDocument();
-    if (preSaveHook && !preSaveHook(document, target, error)) {
-        if (error.empty()) error = u"The save was stopped at your request.";
-        return Written::No;
-    }
+    if (preSaveHook && !preSaveHook(document, target)) return Written::Cancelled;
     if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
         return WriteDocument(document, target, &error);
     }
@@ -318,7 +315,7 @@ bool IsActiveFileUnchanged() {
 void MarkDocumentDirty() {
     if (!HasDocument()) return;
     App().document.dirty = true;
-    ++App().document.unclaimed.forGood;
+    App().document.unclaimed.isMarked = true;
     UpdateTitle();
     InvalidateWindow();
 }

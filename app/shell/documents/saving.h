@@ -48,8 +48,8 @@ bool WritePrintedCopy(const std::u16string& target, std::u16string* error);
 // Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 
-// Asked before anything is written. False stops the save, with `message` as its reason.
-using PreSaveHook = std::function<bool(tavro::Handle document, const std::u16string& target, std::u16string& message)>;
+// Asked before anything is written. False when the user, who was told what the save costs, does not want it.
+using PreSaveHook = std::function<bool(tavro::Handle document, const std::u16string& target)>;
 void SetPreSaveHook(PreSaveHook hook);
 
 // While `pending` says that a password, a signature or a time stamp waits for the active document, `write` makes the

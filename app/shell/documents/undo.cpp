@@ -129,7 +129,8 @@ void ForgetChangesThatWereUndone() {
     TabRecord& document = App().document;
     const bool isAsItWas = std::ranges::all_of(document.undo, &UndoEntry::keepsClean);
     if (!isAsItWas || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
-    document.dirty = document.edited = false;
+    document.edited = false;
+    document.dirty = document.unclaimed.isMarked;
     UpdateTitle();
 }
 
@@ -155,6 +156,11 @@ void PushUndo(UndoEntry entry) {
         return;
     }
     Push(std::move(entry));
+}
+
+void LeaveToLastStep() {
+    ClaimChange();
+    App().document.redo.clear();
 }
 
 bool Undo() {

@@ -22,6 +22,7 @@ struct UndoEntry {
 constexpr size_t kUndoSteps = 200;
 constexpr uint64_t kUndoBytes = uint64_t{256} << 20;
 void PushUndo(UndoEntry entry);  // after a successful change
+void LeaveToLastStep();          // instead, when the step that was pushed last takes this change back too
 
 // What is pushed while one stands is one step of the history, however many changes a gesture or a command makes. Of
 // steps within each other the outermost counts.

@@ -75,7 +75,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Form",
      u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses "
      u"a box. What you enter is saved with the document, and can also be exported on its own or taken from a data "
-     u"file. Forms that were filled by several people can be gathered in a sheet."},
+     u"file. Forms that were filled by several people can be gathered in a sheet. Postcodes keep their leading zeros "
+     u"when you choose \"Text\" for their column as the spreadsheet opens it."},
     {"Form",
      u"A form's own calculations run as you type. Amounts are taken as people write them, 1.500,50 or 1,500.50; one "
      u"that cannot be read leaves the sum empty. What you type into a password field is neither saved nor exported. "

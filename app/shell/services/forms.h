@@ -10,10 +10,10 @@
 namespace rireriredor::forms {
 
 struct ImportedFormData {
-    bool isRead = false;       // the file is FDF form data
+    bool isRead = false;       // the file is FDF or XFDF form data
     std::u16string leftOut{};  // for the user: which values the form did not take; empty when it took them all
 };
-// Fills the active document's form from an FDF file, with its calculations, as one step of undo.
+// Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.
 inline Service<ImportedFormData(const std::u16string& path)> ImportFormData;
 
 // The place, in its page's user space, of the field that a press there would fill.

@@ -25,7 +25,7 @@ bool AddToAnnotation() {
     for (const std::span<const PdfPt> stroke : drawn.Strokes()) strokes.push_back(page.ToUser(stroke));
     EditScope scope(ToolKindName(drawn.kind), drawn.page);
     const bool added = scope.IsOpen() && tavro::pdfSetInkStrokes(page.document, drawn.Handle(), strokes);
-    if (!added) scope.Cancel();
+    added ? LeaveToLastStep() : scope.Cancel();
     PaintUntilPageHolds(drawn.page, drawn.handles);
     return added;
 }

@@ -10,11 +10,20 @@
 #include "engine/document/fields.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/encodings.h"
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
 
 namespace tavro {
 namespace {
 
 using ValuesByName = std::unordered_map<std::u16string, std::vector<std::u16string>>;
+
+// In characters. Through references or long names of parents, a small file can use one long text any number of times.
+constexpr int64_t kCostOfEntry = 16, kBudget = int64_t{16} << 20;
+
+std::u16string NameBelow(const std::u16string& parent, const std::u16string& own) {
+    return parent + (parent.empty() || own.empty() ? u"" : u".") + own;
+}
 
 // FDF files seldom have a cross-reference table: their objects are read in the order in which they stand.
 class FdfFile {
@@ -78,7 +87,7 @@ class FdfFile {
             budget_ -= std::ssize(parentName) + kCostOfEntry;
             if (!field || !seen_.insert(field.get()).second) continue;
             const std::u16string own = Text(Entry(field, "T"));
-            const std::u16string name = parentName + (parentName.empty() || own.empty() ? u"" : u".") + own;
+            const std::u16string name = NameBelow(parentName, own);
             if (const IPtr<IPdfObj> value = Entry(field, "V")) ReadValue(value, values_[name]);
             ReadFields(AsArray(Entry(field, "Kids")), name, depth + 1);
         }
@@ -100,10 +109,7 @@ class FdfFile {
         {"utf_8", "UTF-8"}, {"utf-8", "UTF-8"}, {"utf_16", "UTF-16BE"}, {"Shift-JIS", "CP932"},
         {"UHC", "UHC"},     {"GBK", "GBK"},     {"BigFive", "CP950"}};
     const char* encoding_ = nullptr;
-
-    // In characters. Through references, a small file can use one long text or list any number of times.
-    static constexpr int64_t kCostOfEntry = 16;
-    int64_t budget_ = int64_t{16} << 20;
+    int64_t budget_ = kBudget;
 
     std::unordered_map<int64_t, IPtr<IPdfObj>> objects_;
     IPtr<IPdfDict> trailer_;
@@ -111,11 +117,37 @@ class FdfFile {
     ValuesByName values_;
 };
 
+// The <field> elements of an XFDF file (ISO 19444-1, 6.3).
+void ReadXfdfFields(const base::XmlElement& parent, const std::u16string& parentName, ValuesByName& values,
+                    int64_t& budget) {
+    for (const base::XmlElement& element : parent.children) {
+        const std::string* own = element.name == "field" ? base::FindXmlAttribute(element, "name") : nullptr;
+        if (!own || budget < 0) continue;
+        const std::u16string name = NameBelow(parentName, base::DecodeUtf8(*own));
+        budget -= std::ssize(name) + kCostOfEntry;
+        std::vector<std::u16string> texts;
+        for (const base::XmlElement& value : element.children) {
+            if (value.name == "value") texts.push_back(base::DecodeUtf8(value.text));
+        }
+        if (!texts.empty()) values.insert_or_assign(name, std::move(texts));
+        ReadXfdfFields(element, name, values, budget);
+    }
+}
+
+std::optional<ValuesByName> XfdfValues(std::string_view file) {
+    const std::optional<base::XmlElement> root = base::ParseXml(file);
+    const base::XmlElement* fields = root && root->name == "xfdf" ? base::FindXmlChild(*root, "fields") : nullptr;
+    ValuesByName values;
+    int64_t budget = kBudget;
+    if (fields) ReadXfdfFields(*fields, {}, values, budget);
+    return fields && budget >= 0 ? std::optional(std::move(values)) : std::nullopt;
+}
+
 }  // namespace
 
 bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* told) {
-    if (file.substr(0, 1024).find("%FDF-") == file.npos) return false;
-    const std::optional<ValuesByName> values = FdfFile(file).Values();
+    const bool isFdf = file.substr(0, 1024).find("%FDF-") != file.npos;
+    const std::optional<ValuesByName> values = isFdf ? FdfFile(file).Values() : XfdfValues(file);
     if (!values) return false;
     TImportedData result;
     std::unordered_map<std::u16string, std::vector<int32_t>> byName;

@@ -110,6 +110,15 @@ bool LacksFontOfMark(const FieldView& widget) {
     return style.hasFont && !source.ResolveKeyDict(fonts, style.font.c_str());
 }
 
+// Whether a frame that it has is not to be seen while it is off. TeX gives a box appearances for "on" alone, or empty
+// ones, and counts on /NeedAppearances for the rest.
+bool LacksFrame(const FieldView& widget) {
+    const ObjectSource& source = widget.source;
+    const IPtr<IPdfObj> states = widget.NormalAppearance();
+    const IPtr<IPdfArray> colour = AsArray(source.ResolveKey(source.ResolveKeyDict(widget.dict, "MK"), "BC"));
+    return colour && colour->Size() > 0 && !AsStream(states) && !AsDict(states)->Has(kOffState);
+}
+
 // Draws one appearance stream, upright in a box at the origin; its matrix does the turning.
 class WidgetPainter {
   public:
@@ -460,7 +469,7 @@ bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache)
     if (type == kFieldSignature || type == kFieldOther) return false;
     if (!widget.NormalAppearance()) return true;
     if (!formAsks) return false;
-    if (widget.HasStates()) return LacksFontOfMark(widget);
+    if (widget.HasStates()) return LacksFontOfMark(widget) || LacksFrame(widget);
     const bool hasText = widget.AppearanceHasText();
     if (type == kFieldPushButton)
         return !hasText && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");

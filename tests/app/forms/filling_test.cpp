@@ -151,7 +151,7 @@ TEST_F(Filling, ChangesNothingUntilSomethingIsCommitted) {
 
 TEST_F(Filling, KeepsARefusedValueForCorrection) {
     Open(OrderForm());
-    Run({"page 1 click 100 250", "type x", "key Enter", "expect rejected by the field's keystroke script", "press OK"});
+    Run({"page 1 click 100 250", "type x", "key Enter", "expect This field takes a number.", "press OK"});
     reader->WaitForFocus();
     Run({"key Ctrl+A", "type 9000", "page 1 click 30 20", "expect from 0 to 5000", "press OK"});
     reader->WaitForFocus();

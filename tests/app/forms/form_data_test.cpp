@@ -51,6 +51,8 @@ TEST_F(FormData, HasOneValueForEachNameAndNoPassword) {
     EXPECT_EQ(CsvValueRow(*EnsureFormModel(), *EnsureFormModel()), kFilledRow);
     Run({"key Ctrl+Z"});
     EXPECT_EQ(CsvValueRow(*EnsureFormModel(), *EnsureFormModel()), kEmptyRow);
+    Run({"command f-form-import", "file " + Path("data.xfdf")});
+    EXPECT_EQ(CsvValueRow(*EnsureFormModel(), *EnsureFormModel()), kFilledRow);
 }
 
 TEST_F(FormData, IsMailedWithWhatIsBeingTyped) {
@@ -78,7 +80,7 @@ TEST_F(FormData, GathersInSheets) {
     Run({"command f-form-to-sheet-combine",
          "file \"" + Path("a,b.pdf") + "\" \"" + path + "\" \"" + Path("broken.pdf") + "\" \"" + Path("plain.pdf") +
              "\"",
-         "file " + Path("all.csv"), "expect were skipped", "press OK"});
+         "file " + Path("all.csv"), "expect open them first:\n  broken.pdf", "press OK"});
     EXPECT_EQ(Read("all.csv"), "File," + kHeader + "document.pdf," + kFilledRow + "\"a,b.pdf\"," + kEmptyRow +
                                    "plain.pdf,,,,,,,Off,Off,\r\n");
 }

@@ -76,8 +76,7 @@ TEST_F(Passwords, PendingSecurityBelongsToItsTabAndOutlivesSaves) {
 TEST_F(Passwords, AFileKeepsBothOfItsOwn) {
     OpenLocked(ThreePages());
     const std::string before = Read("document.pdf"), protection = Encryption("document.pdf", "owner");
-    Run({TurnFirstPage, "command f-file-save", "expect This document is password protected.", "press Cancel",
-         "expect was stopped", "press OK"});
+    Run({TurnFirstPage, "command f-file-save", "expect This document is password protected.", "press Cancel"});
     EXPECT_EQ(Read("document.pdf"), before);
     Run({"command f-file-save", "press OK"});
     EXPECT_NE(Read("document.pdf"), before);

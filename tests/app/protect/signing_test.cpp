@@ -69,8 +69,12 @@ TEST_F(Signing, ASaveSignsOnceAndTheNextOneWarns) {
     Run({"command f-sign-validate", "expect 1 signature: 1 valid.", "expect nobody vouches that the signer is Ann",
          "press Close"});
 
+    Run(Steps{"command f-sign-document"} + WithId() + OnSave() +
+        Steps{"command f-fs-cross", "page 1 click 100 100", "key Ctrl+Z", "command f-file-save"});
+    EXPECT_EQ(ValidSignatures("document.pdf"), 2) << "what was undone is no change";
+
     Run({TurnFirstPage, "command f-file-save", "expect will be reported as invalid", "press OK",
-         "command f-sign-validate", "expect 1 signature: 0 valid, 1 INVALID.", "press Close"});
+         "command f-sign-validate", "expect 2 signatures: 0 valid, 2 INVALID.", "press Close"});
 }
 
 // One word for each signature of a file, as this reader and another judge them.

@@ -387,7 +387,7 @@ TEST_F(Alike, AllStrokesOfASignatureAreOneEachWhereItWasDrawn) {
     EXPECT_NEAR(InfoOf(OnlyShape()).strokes[2].at(0), 220, 1.5);
     Undo();
     Undo();
-    EXPECT_TRUE(Shapes().empty());
+    EXPECT_TRUE(Shapes().empty() && !IsDocumentDirty());
     Run({"command f-fs-sign-saved", "press Drawn signature", "page 1 click 100 50"});
     EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), 3u);
 }

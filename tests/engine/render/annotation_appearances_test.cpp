@@ -39,6 +39,7 @@ TEST(AnnotationAppearances, FollowTheirState) {
         Annotated("off for want of a state", box + "/AP<</N<</Yes 10 0 R/Off 11 0 R>>>>", {{20, 20, kBlue}}),
         Annotated("off, which has no appearance", box + "/AS/Off/AP<</N<</Yes 10 0 R>>>>", {{20, 20, kWhite}}),
         Annotated("the only one", box + "/AP<</N<</Yes 10 0 R>>>>", {{20, 20, kRed}}),
+        Annotated("off, as the value is another one's", box + "/V/No/AP<</N<</Yes 10 0 R>>>>", {{20, 20, kWhite}}),
     });
 }
 

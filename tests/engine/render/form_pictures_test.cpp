@@ -76,6 +76,7 @@ class FilledForm {
 
 TEST(FormPictures, LookTheSameBeforeAndAfterTheFirstEntry) {
     const std::string text = "/Subtype/Widget/FT/Tx/T(f)";
+    const std::string box = "/Subtype/Widget/FT/Btn/MK<</BC[1 0 0]/CA(4)>>/DA(/ZaDb 10 Tf 0 g)/AP<</N<<";
     const std::vector<std::string> rows = {
         text + "/V(typed)",
         text + "/V(Courier)",
@@ -88,6 +89,9 @@ TEST(FormPictures, LookTheSameBeforeAndAfterTheFirstEntry) {
         text + "/V(old)/AP<</N 6 0 R>>",                        // has what it needs
         text + "/V(new)/AP<</N 6 0 R>>",                        // was filled in later
         "/Subtype/Widget/FT/Btn/Ff 65536/T(b)/MK<</CA(push)>>",
+        box + "/Yes<<>>>>>>/T(off)/V/Off/AS/Off",  // as TeX makes them
+        box + "/one 6 0 R>>>>/T(two)/V/two",
+        box + "/two 6 0 R>>>>/T(two)/V/two",
         "/Subtype/FreeText/DA(/F2 12 Tf)/Contents<FEFF064506310041>/C[]/BS<</W 0>>",
     };
     const FilledForm form(rows);
@@ -102,6 +106,8 @@ TEST(FormPictures, LookTheSameBeforeAndAfterTheFirstEntry) {
     }
     EXPECT_NEAR(form.Ink(before, 1), 3 + 7 * 7.2, 2) << "Courier";
     EXPECT_NE(form.Row(before, 8), form.Row(before, 9));
+    EXPECT_EQ(form.Row(before, 11), form.Row(before, 12)) << "only a frame";
+    EXPECT_NE(form.Row(before, 12), form.Row(before, 13)) << "its value says that it is on";
 }
 
 TEST(FormPictures, ShowAsManyDifferentCharactersAsThereAre) {

@@ -91,8 +91,9 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
              },
              [&] { setrlimit(RLIMIT_FSIZE, &before); }, "expect The file could not be written:", "press OK"});
     }
-    SetPreSaveHook([](tavro::Handle, const std::u16string&, std::u16string&) { return false; });
-    fails("The save was stopped at your request.");
+    SetPreSaveHook([](auto&&...) { return false; });  // the user was asked and declined
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(Read("document.pdf") == ThreePages() && IsDocumentDirty() && CanUndo());
     SetPreSaveHook({});
     SetProtectedSaveHooks(Always, [](auto&&...) { return Written::No; });
     fails("The document could not be secured on save.");
