@@ -40,17 +40,6 @@ void MoveLastPageTo(Handle document, int32_t position) {
     if (position < last) tavro::pdfMovePage(document, last, std::max(position, 1));
 }
 
-// Whether a file that cannot be opened only wants a password.
-bool WantsPassword(const std::u16string& path) {
-    const Handle scratch = tavro::pdfNewPDF();
-    tavro::TPdfMessage message{};
-    message.structSize = sizeof message;
-    const bool wants = tavro::OpenImportFile(scratch, path.c_str(), 0, nullptr) != 0 &&
-                       tavro::pdfGetMessage(scratch, 0, &message) && (message.flags & tavro::kMessageNeedsPassword);
-    tavro::pdfDeleteDocument(scratch);
-    return wants;
-}
-
 // The number at the front of a text, without its zeros.
 std::u16string_view TakeNumber(std::u16string_view& text) {
     const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
@@ -145,12 +134,15 @@ OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
         file = base::DecodePath(base::JoinPath(snapshot_->Path(), "tab.pdf"));
         password = FindDocumentFacts(Tabs()[static_cast<size_t>(tab)].document)->password;
         if (!WriteTabCopy(tab, file, &problem_)) return;
-    } else if (passwords == Passwords::NotAsked && WantsPassword(path)) {
-        problem_ = u"It needs a password.";
-        return;
     }
-    const OpenResult result = OpenWorking(file, false, record_, nullptr, password);
-    if (result != OpenResult::Opened && result != OpenResult::Cancelled) problem_ = WhyNotOpened(result);
+    const bool isAsked = passwords == Passwords::Asked;
+    const OpenResult result =
+        OpenWorking(file, false, record_, nullptr, password, isAsked ? Accept::Anything : Accept::Unasked);
+    if (result == OpenResult::PasswordRefused && !isAsked) {
+        problem_ = u"It needs a password.";
+    } else if (result != OpenResult::Opened && result != OpenResult::Cancelled) {
+        problem_ = WhyNotOpened(result);
+    }
 }
 
 OpenedFile::~OpenedFile() {
