@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
@@ -67,17 +68,26 @@ bool ComesBefore(std::u16string_view a, std::u16string_view b) {
     return a.size() < b.size();
 }
 
-std::optional<PageSource> PagesOfPicture(const std::u16string& path) {
-    const std::optional<std::string> file = base::ReadWholeFile(base::EncodeUtf8(path));
-    const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
-                                                                           &tavro::pdfDeleteDocument);
-    const Handle document = owner.get();
-    if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return {};
-    const int32_t count = tavro::pdfAppendImagePages(document, file->data(), file->size());
-    uint64_t length = 0;
-    const void* bytes = count > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
-    if (!bytes) return {};
-    return PageSource{.path = path, .pageCount = count, .bytes = std::string(static_cast<const char*>(bytes), length)};
+// Scans take a second each to be packed. `problem` is cleared when the user gives up.
+std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16string& problem) {
+    PageSource source{.path = path};
+    const auto read = [&](Progress&) {
+        const std::optional<std::string> file = base::ReadWholeFile(base::EncodeUtf8(path));
+        const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
+                                                                               &tavro::pdfDeleteDocument);
+        const Handle document = owner.get();
+        if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return;
+        source.pageCount = tavro::pdfAppendImagePages(document, file->data(), file->size());
+        uint64_t length = 0;
+        const void* bytes = source.pageCount > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
+        if (bytes) source.bytes.emplace(static_cast<const char*>(bytes), length);
+    };
+    if (!RunWithProgress(u"Insert Pages", u"Reading " + FileNameOfPath(path) + u"...", read,
+                         Appears::WhenItTakesLong)) {
+        problem.clear();
+        return {};
+    }
+    return source.bytes ? std::optional(std::move(source)) : std::nullopt;
 }
 
 }  // namespace
@@ -160,7 +170,7 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
         if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
             problem = u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged.";
         }
-        return PagesOfPicture(path);
+        return PagesOfPicture(path, problem);
     }
     return PageSource{path, tavro::pdfPageCount(file.Document()), FindDocumentFacts(file.Document())->password};
 }
