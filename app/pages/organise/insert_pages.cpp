@@ -74,6 +74,7 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
         for (const std::u16string& path : files.paths) {
             std::u16string problem;
             std::optional<PageSource> source = FindPages(path, Passwords::NotAsked, problem);
+            if (!source && problem.empty()) return;
             if (source && TakeSnapshot(*source, problem)) {
                 sources.push_back(std::move(*source));
             } else {

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
@@ -40,17 +41,6 @@ void MoveLastPageTo(Handle document, int32_t position) {
     if (position < last) tavro::pdfMovePage(document, last, std::max(position, 1));
 }
 
-// Whether a file that cannot be opened only wants a password.
-bool WantsPassword(const std::u16string& path) {
-    const Handle scratch = tavro::pdfNewPDF();
-    tavro::TPdfMessage message{};
-    message.structSize = sizeof message;
-    const bool wants = tavro::OpenImportFile(scratch, path.c_str(), 0, nullptr) != 0 &&
-                       tavro::pdfGetMessage(scratch, 0, &message) && (message.flags & tavro::kMessageNeedsPassword);
-    tavro::pdfDeleteDocument(scratch);
-    return wants;
-}
-
 // The number at the front of a text, without its zeros.
 std::u16string_view TakeNumber(std::u16string_view& text) {
     const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
@@ -78,17 +68,26 @@ bool ComesBefore(std::u16string_view a, std::u16string_view b) {
     return a.size() < b.size();
 }
 
-std::optional<PageSource> PagesOfPicture(const std::u16string& path) {
-    const std::optional<std::string> file = base::ReadWholeFile(base::EncodeUtf8(path));
-    const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
-                                                                           &tavro::pdfDeleteDocument);
-    const Handle document = owner.get();
-    if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return {};
-    const int32_t count = tavro::pdfAppendImagePages(document, file->data(), file->size());
-    uint64_t length = 0;
-    const void* bytes = count > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
-    if (!bytes) return {};
-    return PageSource{.path = path, .pageCount = count, .bytes = std::string(static_cast<const char*>(bytes), length)};
+// Scans take a second each to be packed. `problem` is cleared when the user gives up.
+std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16string& problem) {
+    PageSource source{.path = path};
+    const auto read = [&](Progress&) {
+        const std::optional<std::string> file = base::ReadWholeFile(base::EncodeUtf8(path));
+        const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
+                                                                               &tavro::pdfDeleteDocument);
+        const Handle document = owner.get();
+        if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return;
+        source.pageCount = tavro::pdfAppendImagePages(document, file->data(), file->size());
+        uint64_t length = 0;
+        const void* bytes = source.pageCount > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
+        if (bytes) source.bytes.emplace(static_cast<const char*>(bytes), length);
+    };
+    if (!RunWithProgress(u"Insert Pages", u"Reading " + FileNameOfPath(path) + u"...", read,
+                         Appears::WhenItTakesLong)) {
+        problem.clear();
+        return {};
+    }
+    return source.bytes ? std::optional(std::move(source)) : std::nullopt;
 }
 
 }  // namespace
@@ -145,12 +144,15 @@ OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
         file = base::DecodePath(base::JoinPath(snapshot_->Path(), "tab.pdf"));
         password = FindDocumentFacts(Tabs()[static_cast<size_t>(tab)].document)->password;
         if (!WriteTabCopy(tab, file, &problem_)) return;
-    } else if (passwords == Passwords::NotAsked && WantsPassword(path)) {
-        problem_ = u"It needs a password.";
-        return;
     }
-    const OpenResult result = OpenWorking(file, false, record_, nullptr, password);
-    if (result != OpenResult::Opened && result != OpenResult::Cancelled) problem_ = WhyNotOpened(result);
+    const bool isAsked = passwords == Passwords::Asked;
+    const OpenResult result =
+        OpenWorking(file, false, record_, nullptr, password, isAsked ? Accept::Anything : Accept::Unasked);
+    if (result == OpenResult::PasswordRefused && !isAsked) {
+        problem_ = u"It needs a password.";
+    } else if (result != OpenResult::Opened && result != OpenResult::Cancelled) {
+        problem_ = WhyNotOpened(result);
+    }
 }
 
 OpenedFile::~OpenedFile() {
@@ -168,7 +170,7 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
         if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
             problem = u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged.";
         }
-        return PagesOfPicture(path);
+        return PagesOfPicture(path, problem);
     }
     return PageSource{path, tavro::pdfPageCount(file.Document()), FindDocumentFacts(file.Document())->password};
 }

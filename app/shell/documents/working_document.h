@@ -30,6 +30,7 @@ enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, Need
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
 enum class Accept {
     Anything,
+    Unasked,   // no question for a password
     OnlyWhole  // no file that had to be repaired, and no question for a password
 };
 

@@ -190,12 +190,17 @@ TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
     std::filesystem::create_directories(Path("in"));
     Write("in/locked.pdf", Judge({"qpdf", "--encrypt", "open", "owner", "256", "--", Path("plain.pdf"), "-"}));
     Write("in/sound.pdf", NumberedPdf("S", 1));
+    // Only its attachments are encrypted.
+    std::string readable = NumberedPdf("R", 1);
+    readable.insert(readable.rfind("/Root"),
+                    "/Encrypt<</Filter/Standard/V 4/R 4/CF<</StdCF<</CFM/AESV2>>>>/EFF/StdCF>>");
+    Write("in/readable.pdf", readable);
     Open(NumberedPdf("A", 1));
     Run({"command f-pages-insert-file", "file " + Path("in/locked.pdf"), "set #101 = wrong", "press OK",
          "set #101 = open", "press OK", "set Pages of the file (blank = all 2) = 2", "press Insert",
          "command f-pages-insert-folder", "file " + Path("in"), "set Location = Last page", "press Insert",
          "expect locked.pdf: It needs a password.", "press OK"});
-    EXPECT_EQ(Pages(), "A1 L2 S1");
+    EXPECT_EQ(Pages(), "A1 L2 R1 S1");
 }
 
 TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
