@@ -51,7 +51,9 @@ std::vector<ComposedGlyph> ComposeText(std::string_view font, std::u16string_vie
     const int length = static_cast<int>(text.size());
     hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const uint16_t*>(text.data()), length, 0, length);
     hb_buffer_guess_segment_properties(buffer.get());
-    hb_shape(scaled.get(), buffer.get(), nullptr, 0);
+    // Pages have no kerning in any script.
+    const hb_feature_t unkerned{HB_TAG('k', 'e', 'r', 'n'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END};
+    hb_shape(scaled.get(), buffer.get(), &unkerned, 1);
 
     unsigned count = 0;
     const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);

@@ -49,7 +49,8 @@ struct LINESPACING {
     double letters = 0;   // the size of the letters
     double above = 0;     // room over the first line, for accents
 };
-constexpr UINT EM_SETLINESPACING = 0x15F0;
+// The same, for a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their number.
+constexpr UINT EM_SETLINESPACING = 0x15F0, EM_MEASURELINES = 0x15F1;
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;
 constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300;
 

@@ -208,8 +208,12 @@ void InPlaceEditor::Grow() {
     if (const double pitch = request_.font.linePixels; pitch > 0) {
         RECT line;
         DrawTextW(dc, u"x", -1, &line, DT_CALCRECT | DT_NOPREFIX);
-        const int lines = static_cast<int>(needed.bottom / std::max(line.bottom, 1));
-        needed.bottom = static_cast<int>(std::ceil(lines * pitch)) + std::max(line.bottom - static_cast<int>(pitch), 0);
+        SIZE lines;
+        SendMessageW(control_, EM_MEASURELINES, 0, reinterpret_cast<LPARAM>(&lines));
+        if (lines.cx > room)
+            SendMessageW(control_, EM_MEASURELINES, static_cast<WPARAM>(room), reinterpret_cast<LPARAM>(&lines));
+        needed = {0, 0, std::min(static_cast<int>(lines.cx), room),
+                  static_cast<int>(std::ceil(lines.cy * pitch)) + std::max(line.bottom - static_cast<int>(pitch), 0)};
     }
     ReleaseDC(nullptr, dc);
     box.right = box.left + std::max(leastSize_.cx, std::min(needed.right, room) + edges + kCaretRoom);

@@ -3,12 +3,15 @@
 #include <QFontDatabase>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QPainter>
 #include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
 #include <algorithm>
+#include <climits>
+#include <cmath>
 
 #include "platform/base/system_fonts.h"
 #include "platform/ui/controls/control.h"
@@ -111,13 +114,41 @@ class TextArea final : public QPlainTextEdit {
   public:
     using QPlainTextEdit::QPlainTextEdit;
     int limit = 0;
+    // As a page draws them; a font has them elsewhere.
+    struct {
+        bool under = false, through = false;
+        double letters = 0;
+    } rules;
 
   protected:
+    void paintEvent(QPaintEvent* event) override {
+        QPlainTextEdit::paintEvent(event);
+        if (!rules.under && !rules.through) return;
+        QPainter painter(viewport());
+        for (QTextBlock block = firstVisibleBlock(); block.isValid(); block = block.next()) {
+            const QPointF origin = blockBoundingGeometry(block).topLeft() + contentOffset();
+            if (origin.y() > viewport()->height()) break;
+            for (int i = 0; i < block.layout()->lineCount(); ++i) DrawRules(painter, block.layout()->lineAt(i), origin);
+        }
+    }
     void insertFromMimeData(const QMimeData* source) override {
         if (!limit || source->text().size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
         QMimeData cut;
         cut.setText(source->text().left(limit));
         QPlainTextEdit::insertFromMimeData(&cut);
+    }
+
+  private:
+    void DrawRules(QPainter& painter, const QTextLine& line, QPointF origin) const {
+        constexpr double kUnder = 0.14, kThrough = -0.26, kThickness = 0.06;
+        const QRectF text = line.naturalTextRect().translated(origin);
+        const double baseline = origin.y() + line.y() + line.ascent(), thickness = kThickness * rules.letters;
+        const auto draw = [&](double level) {
+            const double top = baseline + level * rules.letters - thickness / 2;
+            painter.fillRect(QRectF(text.left(), top, text.width(), thickness), palette().color(QPalette::Text));
+        };
+        if (rules.under) draw(kUnder);
+        if (rules.through) draw(kThrough);
     }
 };
 
@@ -166,15 +197,20 @@ class SlantedArabic final : public QSyntaxHighlighter {
     static QTextCharFormat FormatLike(const QFont& font) {
         constexpr char32_t kAin = 0x639;
         QTextCharFormat format;
-        const auto file = base::FindSystemFontFor(kAin, font.family().toStdString(), font.bold(), false);
+        const auto file = base::FindSystemFontFor(kAin, {}, font.bold(), false);
         const QString family = file ? QString::fromStdString(file->family) : QString();
-        for (const QString& face : file && !file->italic ? QFontDatabase::styles(family) : QStringList()) {
-            if (QFontDatabase::italic(family, face) || QFontDatabase::bold(family, face) != file->bold) continue;
+        int nearest = INT_MAX;
+        for (const QString& face : QFontDatabase::styles(family)) {
+            const int distance =
+                std::abs(QFontDatabase::weight(family, face) - (file->bold ? QFont::Bold : QFont::Normal));
+            if (QFontDatabase::italic(family, face) || face.contains("Oblique") || face.contains("Condensed") ||
+                distance >= nearest)
+                continue;
+            nearest = distance;
             format.setFontFamilies({family});
             format.setFontStyleName(face);
-            return format;
         }
-        format.setFontItalic(false);
+        if (nearest == INT_MAX) format.setFontItalic(false);
         return format;
     }
 };
@@ -261,11 +297,24 @@ class TextAreaControl final : public Control {
             case EM_SETCUEBANNER:
                 edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return TRUE;
+            case EM_MEASURELINES:
+                *reinterpret_cast<SIZE*>(lParam) = MeasureLines(static_cast<double>(wParam));
+                return TRUE;
             case EM_SETLINESPACING: {
                 const auto& spacing = *reinterpret_cast<const LINESPACING*>(lParam);
                 layout_->SetSpacing(spacing);
                 QFont exact = edit_->font();
-                if (spacing.letters > 0) exact.setPointSizeF(spacing.letters * 72 / edit_->logicalDpiY());
+                if (spacing.letters > 0) {
+                    exact.setPointSizeF(spacing.letters * 72 / edit_->logicalDpiY());
+                    exact.setHintingPreference(QFont::PreferNoHinting);
+                    exact.setKerning(false);
+                    // Sizes are whole pixels.
+                    exact.setStretch(
+                        static_cast<int>(std::lround(100 * spacing.letters / std::round(spacing.letters))));
+                    edit_->rules = {exact.underline(), exact.strikeOut(), spacing.letters};
+                    exact.setUnderline(false);
+                    exact.setStrikeOut(false);
+                }
                 edit_->setFont(exact);
                 edit_->viewport()->update();
                 return TRUE;
@@ -285,6 +334,23 @@ class TextAreaControl final : public Control {
     void SetReadOnly(bool readOnly) {
         edit_->setReadOnly(readOnly);
         if (readOnly) edit_->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    }
+    SIZE MeasureLines(double width) const {
+        constexpr double kEndless = 1e6;
+        const double blank = QFontMetricsF(edit_->font()).horizontalAdvance(' ');  // one may have been typed last
+        double widest = 0;
+        int count = 0;
+        for (QTextBlock block = edit_->document()->begin(); block.isValid(); block = block.next()) {
+            QTextLayout lines(block.text(), edit_->font());
+            lines.setTextOption(edit_->document()->defaultTextOption());
+            lines.beginLayout();
+            for (QTextLine line = lines.createLine(); line.isValid(); line = lines.createLine(), ++count) {
+                line.setLineWidth(width > 0 ? width : kEndless);
+                widest = std::max(widest, line.naturalTextWidth() + blank);
+            }
+            lines.endLayout();
+        }
+        return {static_cast<LONG>(std::ceil(widest)), count};
     }
     int Length() const { return edit_->document()->characterCount() - 1 + edit_->blockCount() - 1; }
 
