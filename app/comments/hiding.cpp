@@ -8,9 +8,10 @@ namespace rireriredor::comments {
 namespace {
 
 PerTab<bool> isHidden;
-PerDocument<bool> isApplied;  // the engine has been told
+PerDocument<bool> isHiddenInPictures;  // what the engine was told last
 
 void Apply() {
+    *isHiddenInPictures = *isHidden;
     EditScope scope(*isHidden ? u"Hide All" : u"Show All");
     if (!scope.IsOpen() || !tavro::pdfHideComments(ActiveDocument(), *isHidden)) return scope.Cancel();
     scope.KeepClean();
@@ -25,23 +26,20 @@ bool AreCommentsHidden() {
 void HideComments(bool hide) {
     if (!CommitTyping()) return;
     AllComments();  // to notice the one that is added
-    *isHidden = *isApplied = hide;
+    *isHidden = hide;
     Apply();
 }
 
-void KeepCommentsHidden() {
-    if (!AreCommentsHidden() || *isApplied) return;
-    *isApplied = true;
+void UpdateHiding() {
+    if (!HasDocument() || *isHidden == *isHiddenInPictures) return;
     AllComments();
     Apply();
 }
 
 void ShowAddedComments(size_t countBefore) {
     if (!AreCommentsHidden() || KnownComments().size() <= countBefore) return;
-    *isHidden = *isApplied = false;
-    RunLater([serial = DocumentSerial()] {
-        if (serial == DocumentSerial()) Apply();
-    });
+    *isHidden = false;
+    RunLater(UpdateHiding);  // by then another tab may be in front; this one follows when it comes back
 }
 
 }  // namespace rireriredor::comments

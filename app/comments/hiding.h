@@ -9,7 +9,8 @@ namespace rireriredor::comments {
 bool AreCommentsHidden();
 void HideComments(bool hide);
 
-void KeepCommentsHidden();  // after the tab's file was opened anew
+// When a tab comes to the front or its file was opened anew: the pictures show what they are to show.
+void UpdateHiding();
 // After an edit, with the number of comments before it: who adds one wants to see it.
 void ShowAddedComments(size_t countBefore);
 

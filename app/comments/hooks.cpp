@@ -69,8 +69,10 @@ void LeaveDocument() {
 
 void OnDocChanged() {
     static DocumentWatch watch;
-    if (watch.Changed()) LeaveDocument();
-    KeepCommentsHidden();
+    if (watch.Changed()) {
+        LeaveDocument();
+        UpdateHiding();
+    }
     UpdateCommentsPanel();
 }
 

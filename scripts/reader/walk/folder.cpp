@@ -91,13 +91,19 @@ void Folder::ExpectSound(const std::string& path) const {
 }
 
 void Folder::CheckMayChange(const std::string& name, const base::FileStamp& before) const {
-    const std::string path = base::AbsolutePath(name);
     const auto hasHeard = [this](const std::string& text) { return heard_.find(text) != std::string::npos; };
+    const auto isNamed = [&](const std::string& file) {
+        return named_.contains(file) || hasHeard("Insert into | " + file + " |") ||
+               hasHeard("Insert into | " + base::AbsolutePath(file) + " |");
+    };
     const auto isIt = [&](const std::string& file) { return file == name || base::SamePath(file, name); };
-    if (std::ranges::any_of(named_, isIt) || hasHeard("already exist") || hasHeard("Insert into | " + path)) return;
+    if (hasHeard("already exist")) return;
+    for (const std::string& each : AllNames()) {
+        if (isIt(each) && isNamed(each)) return;
+    }
     bool isShown = false;
-    for (const auto& [tabsPath, stamp] : unsaved_) {
-        if (tabsPath != path && !base::SamePath(tabsPath, name)) continue;
+    for (const auto& [path, stamp] : unsaved_) {
+        if (!isIt(path) && path != base::AbsolutePath(name)) continue;
         if (stamp == before) return;
         isShown = true;
     }

@@ -19,6 +19,7 @@ using tavro::Handle;
 constexpr int kPlainDifference = 32;  // of 255
 // A file has fewer decimals than the document had, which can tip a pixel at an edge.
 constexpr int kFineCell = 2;
+constexpr double kSmallestSide = 100;  // of a page; others round the size of smaller ones
 constexpr double kRounding = 0.02;
 
 Picture Draw(Handle document, int32_t page) {
@@ -72,6 +73,7 @@ void AddPage(Handle document, int32_t page, Look& look) {
     tavro::GetPageGeometry(document, page, &geometry);
     facts.push_back("a size of " + base::FormatFixed(geometry.Width(), 0) + " x " +
                     base::FormatFixed(geometry.Height(), 0));
+    if (std::min(geometry.Width(), geometry.Height()) < kSmallestSide) look.disputedPages.insert(page);
     AddAnnotations(document, page, look);
     const std::u16string text = PageText(document, page).Between(nullptr, nullptr).text;
     facts.push_back("the text \"" + base::EncodeUtf8(text) + "\"");

@@ -309,7 +309,7 @@ std::string RandomUser::CloseAll() {
 }
 
 std::string RandomUser::Closing() {
-    if (TabCount()) return "command close";
+    if (TabCount()) return IsTyping() && Chance(50) ? "key Esc" : "command close";  // the form may refuse the value
     closing_ = false;
     if (stepsLeft_ < 0) planned_.emplace_back();
     return "check rest";

@@ -12,6 +12,7 @@
 #include "app/program/packages.h"
 #include "app/shell/documents/newer_file.h"
 #include "app/shell/documents/tabs.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/host.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
@@ -41,13 +42,15 @@ void LetNewerFileCome() {
     constexpr int kLooks = 3;
     static std::pair<uint64_t, base::FileStamp> last;
     const TabRecord& tab = App().document;
-    if (!IsActiveFileNewer() || tab.dirty || CanUndo() || CanRedo() || input::WaitingForUser().identity) return;
+    if (!IsActiveFileNewer() || tab.dirty || CanUndo() || CanRedo() || IsTyping()) return;
+    if (input::WaitingForUser().identity) return;
     const std::pair now(tab.working.serial, base::StampOfFile(tab.working.pathUtf8));
     if (std::exchange(last, now) == now) return;
     for (int look = 0; look < kLooks; ++look) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1001));
         OnTimerMessage(kTickTimer);
     }
+    if (IsActiveFileNewer() && LookOfFile(tab.working.pathUtf8)) Fault("the tab does not show what its file is now");
 }
 
 // With the real clock, a seed would take other steps on a slower machine.

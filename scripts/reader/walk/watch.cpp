@@ -253,6 +253,7 @@ void Watch::CheckTakenPages(const Look& before, const Look& now, int32_t taker) 
 }
 
 void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const std::string& password) const {
+    if (base::Extension(path) != ".pdf") return;  // they go by the name
     folder_.ExpectSound(path);
     const std::vector<Picture> theirs = JudgesPictures(path, shown.pages.size(), password);
     for (size_t page = 0; page < shown.pages.size(); ++page) {

@@ -135,6 +135,10 @@ TEST_F(Editing, HidingAllIsAWayOfLookingAtATab) {
 
     Run({"command f-comments-hide-all", "command f-tool-note", "page 1 click 300 200", "type new", "key Ctrl+Enter"});
     EXPECT_EQ(PixelAt(1, 80, 60), kRed) << "who adds a comment wants to see it";
+    // What is typed is added while the tab is left.
+    Run({"command f-comments-hide-all", "command f-tool-typewriter", "page 1 click 300 150", "type new", "key Ctrl+Tab",
+         "key Ctrl+Tab"});
+    EXPECT_EQ(PixelAt(1, 80, 60), kRed);
     Open(ReviewedPdf({{{"/Subtype/Link/Rect[0 0 9 9]"}}}), "bare.pdf");
     EXPECT_FALSE(IsEnabled("f-comments-hide-all"));
     EXPECT_TRUE(IsEnabled("f-comments-import"));
