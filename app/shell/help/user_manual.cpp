@@ -108,10 +108,10 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"removed until its tab is closed."},
     {"Edit",
      u"With Edit Text or Edit Object, click something on the page and drag it, move it with the arrow keys or delete "
-     u"it; a double click changes a text, and Esc ends the mode. The rest of a line moves along, with its links and "
-     u"marks, and may run out of its column: lines are not broken anew. An amount in a column keeps its right end. "
-     u"Letters that the text's font lacks are set in a similar one. A rectangle that is drawn over a text hides it "
-     u"from the eye only, not from search or copying."},
+     u"it; a double click changes a word, and Esc ends the mode. The rest of a line moves along, with its links and "
+     u"marks, and may run out of its column: lines are not broken anew. Amounts below one another keep their right "
+     u"ends. Letters that the text's font lacks are set in a similar one. A rectangle that is drawn over a text hides "
+     u"it from the eye only, not from search or copying."},
 };
 
 void WriteParagraphs(ManualWriter& writer, std::initializer_list<const char16_t*> paragraphs,
