@@ -177,6 +177,17 @@ bool IsOtherDrawing(const ObjectSource& source, const IPtr<IPdfDict>& annotation
            !HasShapeOf(subtype, shown, border.cloudIntensity > 0);
 }
 
+// Some programs leave the words of a text box, or their colour and size, to its picture.
+bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
+    constexpr double kLeast = 0.75, kMost = 1.35;
+    if (shown.textLooks.size() != 1) return !shown.textLooks.empty();
+    const TFreeTextStyle style = ReadFreeTextStyle(source, annotation);
+    const ShownThings::TextLook& look = *shown.textLooks.begin();
+    const double size = look.size / 10.0 / style.size;
+    return WithoutBlanks(AnnotTextEntry(source, annotation, "Contents")).empty() || !IsLike(look.color, style.color) ||
+           size < kLeast || size > kMost;
+}
+
 }  // namespace
 
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
@@ -215,7 +226,7 @@ bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const 
     const std::string subtype = source.NameKey(annotation, "Subtype");
     const ShownThings& shown = *WhatFormShows(cache, source, form);
     if (subtype == "FreeText") {
-        return shown.hasImage || shown.textLooks.size() > 1 ||
+        return shown.hasImage || IsOtherText(source, annotation, shown) ||
                (!shown.text.empty() && !IsFontAtHand(shown.font) && !EmbeddedTextFont(cache, source, annotation, form));
     }
     if (subtype == "Text" || subtype == "FileAttachment") {

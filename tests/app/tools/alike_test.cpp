@@ -67,6 +67,12 @@ const std::string kTablet = WithAppearance(
 const std::string kTick = WithAppearance("/Subtype/Text/Name/Check/Rect[150 150 170 170]/C[1 1 0]",
                                          "0 0.6 0 RG 3 w 152 160 m 158 153 l 168 168 l S", "[150 150 170 170]");
 
+const std::string kUnsaidWord = WithAppearance("/Subtype/FreeText/Rect[100 100 300 160]/DA(0 g /Helv 60 Tf)",
+                                               "BT 0 g /F 60 Tf 105 110 Td (I) Tj ET", "[100 100 300 160]");
+const std::string kOtherColour =
+    WithAppearance("/Subtype/FreeText/Rect[100 100 300 160]/DA(1 0 0 rg /Helv 60 Tf)/Contents(I)",
+                   "BT 0 g /F 60 Tf 105 110 Td (I) Tj ET", "[100 100 300 160]");
+
 TEST_F(Alike, SelectedShapesMoveTogetherAndBackInOneStepWhoeverMadeThem) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]/C[0 0 1]>>"
@@ -119,6 +125,8 @@ TEST_F(Alike, APictureThatSaysMoreThanItsEntriesFadesAndStretchesButIsNotDrawnAn
         bool isRefused;
     } cases[] = {{"area", kArea, "page 1 click 100 150", {100, 120}, false},
                  {"rich text", kRichText, "page 1 click 200 110", {200, 105}, true},
+                 {"unsaid word", kUnsaidWord, "page 1 click 200 110", {113, 125}, true},
+                 {"other colour", kOtherColour, "page 1 click 200 110", {113, 125}, true},
                  {"tablet", kTablet, "page 1 click 150 130", {110, 121}, true},
                  {"tick", kTick, "page 1 click 160 160", {158, 153.5}, true}};
     for (const auto& [name, pdf, click, inside, isRefused] : cases) {
