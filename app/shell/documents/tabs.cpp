@@ -166,7 +166,8 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
     UnbindActive();
     TabRecord& tab = app.document;
-    DropUndoSteps([](const UndoEntry&) { return true; });
+    tab.undo.clear();
+    tab.redo.clear();
     tab.documentState.clear();
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;

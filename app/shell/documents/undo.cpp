@@ -91,7 +91,7 @@ UndoEntry OneStep(std::u16string label, std::vector<UndoEntry> entries) {
             .undo = [=] { return RunAll(*parts | std::views::reverse, &UndoEntry::undo, &UndoEntry::redo); },
             .redo = [=] { return RunAll(*parts, &UndoEntry::redo, &UndoEntry::undo); },
             .page = parts->front().page,
-            .owner = parts->front().owner};
+            .keepsClean = std::ranges::all_of(*parts, &UndoEntry::keepsClean)};
 }
 
 }  // namespace
@@ -173,13 +173,6 @@ bool CanUndo() {
 
 bool CanRedo() {
     return App().hasDocument && !App().document.redo.empty();
-}
-
-void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid) {
-    TabRecord& document = App().document;
-    document.unclaimed.forGood += static_cast<int32_t>(std::erase_if(document.undo, isVoid));
-    std::erase_if(document.redo, isVoid);
-    InvalidateWindow();
 }
 
 }  // namespace rireriredor

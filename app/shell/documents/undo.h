@@ -12,8 +12,7 @@ namespace rireriredor {
 struct UndoEntry {
     std::u16string label;
     std::function<bool()> undo, redo;
-    int32_t page = 0;             // drawn anew and brought into view; 0 or less for the whole document
-    const void* owner = nullptr;  // only for DropUndoSteps
+    int32_t page = 0;  // drawn anew and brought into view; 0 or less for the whole document
     // Entries of one series, not 0, that follow each other are one step: the first stays and has to take back all.
     uint64_t series = 0;
     bool keepsClean = false;  // as the change itself: EditScope::KeepClean
@@ -41,7 +40,5 @@ bool Undo();
 bool Redo();
 bool CanUndo();
 bool CanRedo();
-
-void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid);  // of undo and redo alike
 
 }  // namespace rireriredor

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <memory>
 #include <string_view>
+#include <utility>
 
 #include "app/chrome/commands.h"
 #include "app/chrome/ribbon_tables.h"
@@ -27,31 +28,70 @@ constexpr char kFileName[] = "RirerIredor_Manual.pdf";
 constexpr Style kBody, kMenuHeadingStyle{.size = 9, .indent = 30, .bold = true};
 constexpr Style kMenuRow{.size = 9, .indent = 30, .colour = 0x303030};
 constexpr Style kKey{.bold = true}, kExplanation{.colour = 0x606060};
-constexpr double kBetweenParagraphs = 6, kBetweenGroups = 3, kKeyColumn = 110, kButtonColumn = 170;
+constexpr double kBetweenParagraphs = 6, kBetweenGroups = 3, kKeyColumn = 110, kButtonColumn = 170, kErrandColumn = 220;
 
-struct TabIntroduction {
+struct TabParagraph {
     std::string_view tab;
     const char16_t* text;
 };
-constexpr TabIntroduction kTabIntroductions[] = {
+constexpr TabParagraph kTabIntroductions[] = {
     {"Home",
      u"What one needs for reading. With the Hand, dragging moves the page and a click follows a link; with Select, "
-     u"dragging selects text, which a right click copies or marks. Zooming and rotating here change only the view, "
-     u"never the file."},
+     u"dragging selects text, which a right click copies or marks, and a click selects a picture of the page. "
+     u"Zooming and rotating here change only the view, never the file."},
+    {"Home",
+     u"Recognize Text lays invisible text over scanned pages, also those that lie on their side, so that they can be "
+     u"searched and copied. The picture of the page stays as it is. Words that the program was not sure of are left "
+     u"out; check the others, Edit Text can mend them. Further languages are Debian's packages tesseract-ocr-deu and "
+     u"so on."},
+    {"Home",
+     u"To Office writes the document as it is shown. Excel gets a sheet for each page, with its texts and numbers in "
+     u"rows and columns; a number is one that can be added up, and what could be read in two ways stays a text. "
+     u"PowerPoint and XPS get a picture of each page. Word gets the same pages with each line of text in a box at "
+     u"its place; this takes LibreOffice, and minutes for a long document."},
     {"Comment",
-     u"Choose a tool, then click or drag on the page. A comment stays an object of its own: select it to move, resize "
-     u"or restyle it, and press Delete to remove it. Every step can be undone until the document is saved, and other "
-     u"PDF programs show the comments as you see them here."},
+     u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
+     u"Ctrl+Enter or a click beside it, and Esc gives up. While a tool is chosen, a press draws. Highlight, "
+     u"Underline and Strikeout also mark the text that is selected. Every step can be undone until the document is "
+     u"saved, and other PDF programs show the comments as you see them here."},
+    {"Comment",
+     u"A click selects a comment, whoever made it; Shift, or a drag with Select Annotation, takes several. Drag to "
+     u"move them, drag a handle to resize or turn, press Delete to remove. A double click opens the pop-up of a "
+     u"comment or the text of a text box. The panel at the right sets colours, lines and fonts, for what is selected "
+     u"and for what comes next. A locked comment can only be read. Of other programs' comments, a picture that shows "
+     u"more than its settings say keeps its look."},
+    {"Comment",
+     u"Comments travel as XFDF, with their replies, names and dates. When they come back, those that the document "
+     u"already has come in once, and the newer text wins. Stamps are sent without their pictures; attached files and "
+     u"sounds are not sent."},
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
-     u"measuring. Nothing on this tab changes the file."},
+     u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
+     u"exported, and is in the saved file as before. Escape ends what covers the page or moves it; a split ends when "
+     u"it is chosen again."},
+    {"View",
+     u"Attached files are opened as copies, unless they can run as programs. A copy that you change stays, and the "
+     u"reader says where it is."},
     {"Form",
-     u"Click a field to fill it in; Enter ends that, and Tab goes on to the next one. What you enter is saved with the "
-     u"document, and can also be exported on its own or taken from a data file."},
+     u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses "
+     u"a box. What you enter is saved with the document, and can also be exported on its own or taken from a data "
+     u"file. Forms that were filled by several people can be gathered in a sheet."},
+    {"Form",
+     u"A form's own calculations run as you type. Amounts are taken as people write them, 1.500,50 or 1,500.50; one "
+     u"that cannot be read leaves the sum empty. What you type into a password field is neither saved nor exported. "
+     u"Fill & Sign writes on forms that have no fields."},
     {"Protect",
-     u"Passwords and digital signatures are applied when the document is saved. Sign last: saving other changes to a "
-     u"signed document ends its signatures, and the reader warns you before it does. Further signatures and time "
-     u"stamps leave them valid. A forgotten password cannot be recovered."},
+     u"Passwords are applied when the document is saved. A forgotten password cannot be recovered. The reader shows "
+     u"what a document's author allows and keeps that through every save, and it takes the permissions password to "
+     u"change it."},
+    {"Protect",
+     u"Sign last: saving other changes to a signed document ends its signatures, and the reader warns you before it "
+     u"does. Further signatures and time stamps leave them valid. To sign, you need a digital ID: a PKCS#12 file, "
+     u"ending in .p12 or .pfx, and its password. A signer is trusted when the system or you trust who issued the "
+     u"certificate."},
+    {"Protect",
+     u"\"Valid\" says that what was signed is untouched, \"Modified since\" whether the document was changed "
+     u"afterwards. Nothing is fetched to learn whether a certificate was revoked, and time stamps are not verified."},
     {"Share",
      u"Sends documents on. A message carries a file, so the reader offers to save your changes first; your mail "
      u"program then opens with the attachment, and nothing is sent until you send it."},
@@ -59,6 +99,16 @@ constexpr TabIntroduction kTabIntroductions[] = {
     {"Edit",
      u"Changes the pages themselves, where comments only lie on top of them. To keep the original as well, use Save "
      u"As."},
+    {"Edit",
+     u"Inserted pages bring their links, comments and fields; a field whose name is taken gets \"_1\". A signature "
+     u"holds for its own file alone, so only its picture comes along. Pages for a file that is open in a tab go into "
+     u"that tab, and are saved there. Nothing of a deleted page stays in the saved file, nor the bookmarks that led "
+     u"there. A watermark can be updated or removed until its tab is closed."},
+    {"Edit",
+     u"With Edit Text or Edit Object, click something on the page and drag it, move it with the arrow keys or delete "
+     u"it; a double click changes a text, and Esc ends the mode. The rest of a line moves along, and may run out of "
+     u"its column: lines are not broken anew. Letters that the text's font lacks are set in a similar one. A "
+     u"rectangle that is drawn over a text hides it from the eye only, not from search or copying."},
 };
 
 void WriteParagraphs(ManualWriter& writer, std::initializer_list<const char16_t*> paragraphs,
@@ -82,9 +132,25 @@ void WriteTitle(ManualWriter& writer) {
          u"The reader generates this manual from the tables that build its ribbon, so it lists what the running "
          u"program has. A button that is not available is drawn greyed in the reader and marked \"(not available)\" "
          u"here.",
-         u"Contents: the File page, one section per ribbon tab (Home, Comment, View, Form, Protect, Share, Help, "
+         u"Contents: what to do where, the File page, one section per ribbon tab (Home, Comment, View, Form, Protect, "
+         u"Share, Help, "
          u"Edit), the quick-access row, keyboard shortcuts, the command line, and preferences."},
         {.indent = 0});
+}
+
+void WriteErrands(ManualWriter& writer) {
+    constexpr std::pair<const char16_t*, const char16_t*> kErrands[] = {
+        {u"Review a paper and send the comments", u"Comment: Highlight, Note, Pencil; then Email in FDF"},
+        {u"Fill in a form and sign it",
+         u"Click its fields; Form: Fill & Sign to sign by hand, or Protect: Place Signature with a digital ID"},
+        {u"Join files, remove pages, add a watermark", u"Edit: Insert, From File; Delete; Watermark"},
+        {u"Correct a word on a page", u"Edit: Edit Text, then a double click on it"},
+        {u"Measure on a plan", u"Comment: Measure"},
+        {u"Set a password", u"Protect: Password Security, then save"},
+        {u"Make a scan searchable and get its table", u"Home: Recognize Text; then To Office, To Excel"},
+    };
+    writer.Heading(u"What to do where");
+    for (const auto& [errand, where] : kErrands) writer.WriteEntry(errand, kBody, kErrandColumn, where, kExplanation);
 }
 
 void WriteFilePage(ManualWriter& writer) {
@@ -100,6 +166,8 @@ void WriteFilePage(ManualWriter& writer) {
          u"changes and reads the file again.",
          u"When another program has written the file meanwhile, the reader asks before it replaces that version; a tab "
          u"without changes shows it by itself.",
+         u"A save writes the whole file anew. What that would make untrue is left out: usage rights, the mark of an "
+         u"archive format such as PDF/A, and the XFA copy of a form that was filled in.",
          u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, pages are "
          u"fitted to the sheet and wide ones are turned; in a file they keep their size, and their text."});
 }
@@ -129,8 +197,9 @@ std::u16string ButtonLine(const RibbonButton& button) {
 
 void WriteTab(ManualWriter& writer, std::string_view tab) {
     writer.Heading(u"The " + DecodeUtf8(tab) + u" tab");
-    const auto* introduction = std::ranges::find(kTabIntroductions, tab, &TabIntroduction::tab);
-    if (introduction != std::end(kTabIntroductions)) WriteParagraphs(writer, {introduction->text});
+    for (const TabParagraph& paragraph : kTabIntroductions) {
+        if (paragraph.tab == tab) WriteParagraphs(writer, {paragraph.text});
+    }
     int32_t group = 0;
     for (const RibbonButton& button : RibbonButtons()) {
         if (button.tab != tab) continue;
@@ -210,6 +279,7 @@ bool WritePages(tavro::Handle document) {
     tavro::pdfSetDocInfo(document, kSubject, u"The ribbon, the drop-downs, the shortcuts, the command line");
     ManualWriter writer(document);
     WriteTitle(writer);
+    WriteErrands(writer);
     WriteFilePage(writer);
     for (const char* tab : RibbonTabs()) WriteTab(writer, tab);
     WriteQuickAccess(writer);

@@ -20,7 +20,7 @@ TEST_F(Help, TheManualNamesEveryShortcutAndIsWrittenWhenItIsOld) {
     ASSERT_EQ(ActivePath(), ManualCachePath());
     const std::string path = base::EncodeUtf8(ActivePath()), text = Judge({"pdftotext", "-layout", path, "-"});
     EXPECT_TRUE(IsSoundPdf(path));
-    EXPECT_EQ(tavro::pdfBookmarkCount(ActiveDocument()), 13);
+    EXPECT_EQ(tavro::pdfBookmarkCount(ActiveDocument()), 14);
     const std::string shortcuts = text.substr(text.find("Keyboard shortcuts"));
     for (const CommandDef& command : CommandTable()) {
         EXPECT_NE(shortcuts.find(command.shortcut), std::string::npos) << command.id;
