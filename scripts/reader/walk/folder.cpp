@@ -47,11 +47,14 @@ std::vector<std::string> OpenedAttachments() {
     return paths;
 }
 
-std::optional<Look> LookOfFile(const std::string& path) {
+std::optional<Look> LookOfFile(const std::string& path, Accept accept) {
     WorkingDocument file;
-    if (OpenWorking(base::DecodePath(path), false, file, nullptr, {}, Accept::OnlyWhole) != OpenResult::Opened) {
-        return {};
-    }
+    const auto open = [&](Accept which) {
+        return OpenWorking(base::DecodePath(path), false, file, nullptr, {}, which);
+    };
+    OpenResult result = open(Accept::OnlyWhole);  // which asks for no password
+    if (result == OpenResult::Damaged && accept == Accept::Anything) result = open(accept);
+    if (result != OpenResult::Opened) return {};
     const Look look = LookOf(file.document);
     CloseWorking(file);
     return look;

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "app/shell/documents/working_document.h"
 #include "look.h"
 #include "platform/base/files.h"
 
@@ -18,8 +19,8 @@ namespace rireriredor::walk {
 std::vector<std::string> FilesInFolder();      // sorted
 std::vector<std::string> OpenedAttachments();  // PDF files that came out of a document
 
-// Nothing for a file that is damaged or wants a password.
-std::optional<Look> LookOfFile(const std::string& path);
+// Nothing for a file that wants a password.
+std::optional<Look> LookOfFile(const std::string& path, Accept accept = Accept::Anything);
 
 class Folder {
   public:

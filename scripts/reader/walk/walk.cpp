@@ -50,7 +50,8 @@ void LetNewerFileCome() {
         std::this_thread::sleep_for(std::chrono::milliseconds(1001));
         OnTimerMessage(kTickTimer);
     }
-    if (IsActiveFileNewer() && LookOfFile(tab.working.pathUtf8)) Fault("the tab does not show what its file is now");
+    if (IsActiveFileNewer() && LookOfFile(tab.working.pathUtf8, Accept::OnlyWhole))
+        Fault("the tab does not show what its file is now");
 }
 
 // With the real clock, a seed would take other steps on a slower machine.
