@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "app/shell/documents/active.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
 
 namespace rireriredor {
@@ -10,7 +13,12 @@ namespace {
 constexpr size_t kAnswerRoom = size_t{1} << 20;  // characters: many thousand names
 
 std::vector<std::u16string> Ask(BOOL (*show)(OPENFILENAMEW*), const FileRequest& request, DWORD flags) {
-    std::u16string filter, answer = request.path;
+    // The first dialog begins beside the document, and later ones where the last one ended.
+    static bool hasEnded = false;
+    std::u16string filter, answer = request.path, folder = request.folder;
+    if (!hasEnded && folder.empty() && answer.find(u'/') == answer.npos && HasDocument()) {
+        folder = base::DecodePath(base::Directory(base::EncodeUtf8(ActivePath())));
+    }
     for (const FileType& type : request.types) filter += type.label + u'\0' + type.patterns + u'\0';
     answer.resize(answer.size() + kAnswerRoom);
     OPENFILENAMEW dialog;
@@ -19,11 +27,12 @@ std::vector<std::u16string> Ask(BOOL (*show)(OPENFILENAMEW*), const FileRequest&
     dialog.nFilterIndex = request.type ? static_cast<DWORD>(*request.type + 1) : 1;
     dialog.lpstrFile = answer.data();
     dialog.nMaxFile = static_cast<DWORD>(answer.size());
-    dialog.lpstrInitialDir = request.folder.c_str();
+    dialog.lpstrInitialDir = folder.c_str();
     if (!request.title.empty()) dialog.lpstrTitle = request.title.c_str();
     dialog.lpstrDefExt = u"";
     dialog.Flags = flags;
     if (!show(&dialog)) return {};
+    hasEnded = true;
     if (request.type) *request.type = static_cast<int>(dialog.nFilterIndex) - 1;
 
     const std::u16string first = answer.c_str();
