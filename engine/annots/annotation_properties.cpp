@@ -38,9 +38,7 @@ struct Change {
         return true;
     }
     bool DoneWithNewLook(RectFit fit = RectFit::Tight) const {
-        // The contents follow the measurement until somebody has written something else there.
-        if (AnnotTextEntry(table, dict, "Contents") == result && dict->Has("Measure"))
-            dict->Set("Contents", NewTextString(MeasuredText(table, dict)));
+        if (dict->Has("Measure")) RenewMeasuredContents(table, dict, result);
         RenewAppearance(doc, *annot, fit);
         return Done();
     }

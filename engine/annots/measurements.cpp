@@ -15,6 +15,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -139,6 +140,14 @@ std::u16string MeasuredText(const ObjectSource& source, const IPtr<IPdfDict>& an
     return InUnits(source, source.ResolveKeyArray(measure, "A"), area * factor * factor);
 }
 
+void RenewMeasuredContents(const ObjectSource& source, const IPtr<IPdfDict>& annotation, std::u16string_view before) {
+    const std::u16string contents = AnnotTextEntry(source, annotation, "Contents");
+    if (!contents.starts_with(before) || (before.empty() && !contents.empty())) return;
+    const std::u16string remark = contents.substr(before.size());
+    if (!remark.empty() && base::IsLetterOrDigit(remark[0])) return;
+    annotation->Set("Contents", NewTextString(MeasuredText(source, annotation) + remark));
+}
+
 double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
     const ObjectSource table(&doc.objects);
     const bool showsCaption = GetBoolOr(table.ResolveKey(annotation, "Cap"), false);
@@ -157,14 +166,14 @@ bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurem
     if (!canMeasure || !(measurement.factor > 0)) return false;
     const IPtr<IPdfDict>& dict = annot->dict;
     const ObjectSource table(&doc.objects);
-    const bool saysResult = AnnotTextEntry(table, dict, "Contents") == MeasuredText(table, dict);
+    const std::u16string before = MeasuredText(table, dict);
     const std::string unit = EncodePdfText(measurement.unit);
     if (type != kTypeCircle) dict->Set("IT", NewPdfName(AnnotSubtype(doc, *annot) + "Dimension"));
     dict->Set("Measure", NewMeasure(measurement.factor, {unit, unit, EncodePdfText(measurement.areaUnit)}));
     dict->Set(kViewportKey, NewTextString(measurement.viewportName));
     SetOrRemove(dict, kLabelSizeKey, measurement.labelSize > 0 ? NewPdfReal(measurement.labelSize) : nullptr);
     if (type == kTypeLine) SetTicks(table, *annot, measurement.tickLength);
-    if (saysResult) dict->Set("Contents", NewTextString(MeasuredText(table, dict)));
+    RenewMeasuredContents(table, dict, before);
     RenewAppearance(doc, *annot, RectFit::Tight);
     return true;
 }

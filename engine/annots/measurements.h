@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "engine/api/annotations.h"
 #include "engine/document/document.h"
@@ -18,6 +19,8 @@ bool SetViewportMeasure(TTavroPdfDoc& doc, int32_t viewport, double factor, cons
 
 // The result of a measurement, from its points and its /Measure; empty for what is none.
 std::u16string MeasuredText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+// The contents begin with the result, and follow it with what was written behind it, until somebody takes it away.
+void RenewMeasuredContents(const ObjectSource& source, const IPtr<IPdfDict>& annotation, std::u16string_view before);
 
 bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement);
 bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnnotMeasurement& measurement);

@@ -225,8 +225,10 @@ class TextInterpreter {
         // Negative sizes and scales turn the run's own space, so that lengths in it grow the way the text is written.
         const double up = state.fontSize < 0 ? -1 : 1;
         const double forward = vertical || state.horizScale < 0 ? -up : up;
+        const PageFont::Type3* type3 = state.font->face->AsType3();
+        const double rise = type3 && type3->isUpsideDown ? -up : up;
         const Matrix toText = vertical ? Matrix{0, forward, up, 0, 0, state.rise}  //
-                                       : Matrix{forward, 0, 0, up, 0, state.rise};
+                                       : Matrix{forward, 0, 0, rise, 0, state.rise};
         TextRun run;
         run.toPage = toText * tracker_.matrices.tm * state.ctm;
         run.raw = bytes;

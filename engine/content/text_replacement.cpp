@@ -189,8 +189,8 @@ class Replacement {
 
     // Letters of another font have to stand the same way, and a Tf has to lead back to the run's own font.
     bool CanLeaveFont(const TextRun& run) const {
-        // The glyphs of a Type 3 font may be drawn upside down, to make up for a mirroring text matrix.
-        const bool isUpright = !run.font->face->AsType3() || run.toPage.Determinant() > 0;
+        const PageFont::Type3* type3 = run.font->face->AsType3();
+        const bool isUpright = !type3 || (!type3->isUpsideDown && run.toPage.Determinant() > 0);
         return encodeInOther_ && isUpright && !run.font->face->IsVertical() && !run.font->isOfExtGState &&
                !TextStateAt(content_, run.opIndex).fontAlias.empty();
     }

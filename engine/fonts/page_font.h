@@ -54,6 +54,8 @@ class PageFont {
     struct Type3 {
         Matrix fontMatrix;
         Rect box;
+        // Letters rise towards negative y of text space: some producers mirror the glyphs and the text matrix alike.
+        bool isUpsideDown = false;
         IPtr<IPdfDict> resources;                          // empty: those of the content that shows the text
         std::vector<IPtr<IPdfStreamObj>> glyphProcedures;  // by code, 256
     };

@@ -124,7 +124,9 @@ void SimpleFont::ReadType3(const ObjectSource& source, const IPtr<IPdfDict>& fon
         }
     }
     description_.baseName = source.NameKey(font, "Name");
-    const Rect shown = type3_->fontMatrix.Apply(type3_->box);
+    Rect shown = type3_->fontMatrix.Apply(type3_->box);
+    type3_->isUpsideDown = type3_->fontMatrix.d < 0 && -shown.y0 > shown.y1;
+    if (type3_->isUpsideDown) shown = {shown.x0, -shown.y1, shown.x1, -shown.y0};
     description_.ascent = shown.y1 > 0 ? shown.y1 : 1;
     description_.descent = std::min(shown.y0, 0.0);
 }

@@ -88,10 +88,10 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"(ab ) Tj (cd) Tj", "cd", "xcd", "(ab ) Tj (xcd) Tj"},
         {"/He 10 Tf (fed) Tj 15 0 Td (cba) Tj", "אבג", "אבבג", "/He 10 Tf [500(fed)] TJ 15 0 Td [500(cbba)] TJ"},
         // Amounts end below one another, whatever their length; years begin so.
-        {"(120) Tj -5 -12 Td (3120) Tj 5 -12 Td (no 1) Tj 5 -12 Td (20) Tj", "120", "4120",
-         "[500(4120)] TJ -5 -12 Td (3120) Tj 5 -12 Td (no 1) Tj 5 -12 Td (20) Tj"},
-        {"(2026) Tj 0 -12 Td (31.12.2026) Tj 0 -12 Td (always) Tj", "2026", "12.2026",
-         "(12.2026) Tj 0 -12 Td (31.12.2026) Tj 0 -12 Td (always) Tj"},
+        {"100 700 Td (120) Tj -5 -12 Td (3120) Tj 10 -12 Td (no) Tj", "120", "4120",
+         "100 700 Td [500(4120)] TJ -5 -12 Td (3120) Tj 10 -12 Td (no) Tj"},
+        {"100 700 Td (2026) Tj 0 -12 Td (31.12.2026) Tj 0 -12 Td (always) Tj", "2026", "12.2026",
+         "100 700 Td (12.2026) Tj 0 -12 Td (31.12.2026) Tj 0 -12 Td (always) Tj"},
         // Recognised words stay over their pictures, and a longer one is pressed together.
         {"3 Tr (modem) Tj 30 0 Td (age) Tj", "modem", "modern",
          "3 Tr [(m)83.333(o)83.333(d)83.333(e)83.333(r)83.333(n)83.333()] TJ 30 0 Td (age) Tj"},

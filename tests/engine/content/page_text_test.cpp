@@ -232,6 +232,25 @@ TEST(PageText, MeasuresType3FontsByTheirWidths) {
     EXPECT_NEAR(LineBoxOf(page.text->runs[0]).Height(), 11, 2.5);
 }
 
+TEST(PageText, LettersOfType3FontsRiseAsTheyAreSeen) {
+    const struct {
+        const char *scale, *box, *mirrored;  // of the font's glyphs; of the text matrix
+    } cases[] = {{".01", "0 -25 100 75", "1"}, {"-.01", "0 -25 100 75", "-1"}, {"-.01", "0 -75 100 25", "1"}};
+    for (const auto& c : cases) {
+        const TextPage page(
+            "/Fm Do",
+            {PdfStreamText("BT /T 10 Tf 1 0 0 " + std::string(c.mirrored) + " 100 700 Tm (ab) Tj ET",
+                           "/Subtype/Form/Resources<</Font<</T 10 0 R>>>>"),
+             "<</Type/Font/Subtype/Type3/FontMatrix[.01 0 0 " + std::string(c.scale) + " 0 0]/FontBBox[" + c.box +
+                 "]/FirstChar 97/Widths[50 50]/Encoding<</Differences[97/a/b]>>/CharProcs<<>>>>"},
+            "/XObject<</Fm 9 0 R>>");
+        const TextRun& run = page.text->runs[0];
+        const Rect seen = run.toPage.Apply(LineBoxOf(run));
+        EXPECT_NEAR(seen.y0, 697.5, 0.01) << c.scale << c.box;
+        EXPECT_NEAR(seen.y1, 707.5, 0.01) << c.scale << c.box;
+    }
+}
+
 TEST(PageText, ReadsColumnsThatAreSetCharacterByCharacter) {
     const TextPage page("/Fm Do",
                         {PdfStreamText("BT /J 10 Tf 100 700 Td (a) Tj 0 -10 Td (b) Tj -15 10 Td (c) Tj ET",

@@ -158,6 +158,24 @@ TEST_F(NewAnnotations, AMeasurementHasOneViewportThatFollowsIt) {
     EXPECT_EQ(viewports(again.document), "(theirs)0(own)7(1 = 2 in)");
 }
 
+TEST_F(NewAnnotations, AMeasurementIsRightBesideARemarkToo) {
+    EditPage(document, 1);
+    const float shorter[] = {20, 20, 120, 20}, longer[] = {20, 20, 220, 20};
+    const int32_t line = pdfPolyLineAnnot(document, shorter, 2, 1, 0, 0, kNoColor, kRed, 0, nullptr, nullptr, nullptr);
+    const TAnnotMeasurement scale{u"ours", 0.5, u"m", u"m\u00B2", 8};
+    ASSERT_TRUE(pdfSetAnnotMeasurement(document, line, &scale));
+    const std::u16string result = Info(line).contents;
+    EXPECT_TRUE(pdfSetAnnotVertices(document, line, longer, 2));
+    const std::u16string twice = Info(line).contents;
+    EXPECT_NE(twice, result);
+    for (const std::u16string remark : {u", as built", u"2 steps"}) {
+        pdfSetAnnotString(document, line, kAnnotContents, (twice + remark).c_str());
+        EXPECT_TRUE(pdfSetAnnotVertices(document, line, shorter, 2));
+        EXPECT_EQ(Info(line).contents, (remark[0] == u',' ? result : twice) + remark);
+        EXPECT_TRUE(pdfSetAnnotVertices(document, line, longer, 2));
+    }
+}
+
 TEST_F(NewAnnotations, TheStyleOfAFreeTextReadsBackAtAnyAngle) {
     TFreeTextStyle style{u"Carlito", 15.5,         kGreen, true,   true, true, true, kSubscript, kFreeTextJustified,
                          2,          kListNumbers, 1.5,    3,      4,    0.5,  2,    -1,         80,
