@@ -60,6 +60,27 @@ std::optional<Look> LookOfFile(const std::string& path, Accept accept) {
     return look;
 }
 
+namespace {
+
+// The pages that it is inserted as.
+Look LookOfPicture(const std::string& path) {
+    const std::string bytes = base::ReadWholeFile(path).value_or("");
+    const tavro::Handle document = tavro::pdfNewPDF();
+    tavro::pdfCreateNewPDF(document, nullptr);
+    tavro::pdfAppendImagePages(document, bytes.data(), bytes.size());
+    const Look look = LookOf(document);
+    tavro::pdfDeleteDocument(document);
+    return look;
+}
+
+std::optional<Look> LookByName(const std::string& name) {
+    if (!base::FileExists(name)) return {};
+    if (base::Extension(name) == ".png") return LookOfPicture(name);
+    return base::Extension(name) == ".pdf" ? LookOfFile(name) : std::nullopt;
+}
+
+}  // namespace
+
 Folder::Folder(std::string qpdf) : qpdf_(std::move(qpdf)) {
     for (const std::string& name : FilesInFolder()) {
         Follow(name);
@@ -70,8 +91,7 @@ Folder::Folder(std::string qpdf) : qpdf_(std::move(qpdf)) {
 }
 
 void Folder::Follow(const std::string& name) {
-    files_[name] = {base::StampOfFile(name),
-                    base::Extension(name) == ".pdf" && base::FileExists(name) ? LookOfFile(name) : std::nullopt};
+    files_[name] = {base::StampOfFile(name), LookByName(name)};
 }
 
 std::vector<const Look*> Folder::Looks() const {
