@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "engine/api/geometry.h"
 #include "engine/api/words.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -56,14 +58,31 @@ std::vector<Gap> GapsOf(Line line) {
     return gaps;
 }
 
+bool IsDigit(char16_t unit) {
+    return unit >= u'0' && unit <= u'9';
+}
+
 // In mathematics TeX sets a narrow space behind the comma of "1,200".
 bool GoesOnAsNumber(const PageTextItem& before, const PageTextItem& item, double gap) {
     constexpr double kThinSpace = 0.22;
-    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     const size_t length = before.text.size();
-    const auto digits = std::ranges::find_if_not(item.text, isDigit) - item.text.begin();
-    return length > 1 && before.text[length - 1] == u',' && isDigit(before.text[length - 2]) && digits == 3 &&
+    const auto digits = std::ranges::find_if_not(item.text, IsDigit) - item.text.begin();
+    return length > 1 && before.text[length - 1] == u',' && IsDigit(before.text[length - 2]) && digits == 3 &&
            gap < kThinSpace * item.height;
+}
+
+// "946,10", "£7.50".
+bool HasCents(std::u16string_view text) {
+    const size_t length = text.find_last_of(u"0123456789") + 1;
+    return length > 3 && length + 1 >= text.size() && IsDigit(text[length - 2]) && IsDigit(text[length - 4]) &&
+           (text[length - 3] == u'.' || text[length - 3] == u',');
+}
+
+// In narrow tables two sums stand no further apart than two words, but no amount goes on behind its cents.
+bool IsNextAmount(Line line, size_t i) {
+    const std::u16string& before = line[i - 1].text;
+    const bool isSign = i > 1 && (before == u"€" || before == u"£" || before == u"$" || before == u"%");
+    return HasCents(line[i].text) && HasCents(line[i - (isSign ? 2 : 1)].text);
 }
 
 std::vector<Joint> JointsOf(Line line, double gapFactor) {
@@ -71,10 +90,11 @@ std::vector<Joint> JointsOf(Line line, double gapFactor) {
     std::vector<Joint> joints{Joint::Cell};
     for (size_t i = 1; i < line.size(); ++i) {
         const double gap = gaps[i].Width(), height = std::max(line[i].height, line[i - 1].height);
-        joints.push_back(GoesOnAsNumber(line[i - 1], line[i], gap)         ? Joint::Touching
-                         : line[i].opensCell || gap > gapFactor * height   ? Joint::Cell
-                         : line[i].followsBlank || gap > kWordGap * height ? Joint::Word
-                                                                           : Joint::Touching);
+        joints.push_back(GoesOnAsNumber(line[i - 1], line[i], gap)       ? Joint::Touching
+                         : line[i].opensCell || gap > gapFactor * height ? Joint::Cell
+                         : line[i].followsBlank || gap > kWordGap * height
+                             ? (IsNextAmount(line, i) ? Joint::Cell : Joint::Word)
+                             : Joint::Touching);
     }
     return joints;
 }
@@ -225,11 +245,99 @@ PageTextRow RowOf(Line line, const std::vector<Joint>& joints) {
 
 // ---- Columns
 
-// Left edges that lie close together, each cluster as its mean; ascending.
+// "£28,865.00", "4,30 %", "EUR 12", "(117)".
+bool IsAmount(std::u16string_view text) {
+    constexpr ptrdiff_t kMostLetters = 3;
+    const ptrdiff_t digits = std::ranges::count_if(text, IsDigit);
+    return digits > 0 && std::ranges::count_if(text, base::IsLetterOrDigit) - digits <= kMostLetters;
+}
+
+// Amounts are set to the right: a wide total may begin where the column before it does. What ends at one place is one
+// column with one edge, unless it stands over all that comes before another amount there: that is of another table.
+class AmountColumns {
+  public:
+    explicit AmountColumns(double tolerance) : tolerance_(tolerance) {}
+
+    // Rows come from the bottom, so that a heading finds the amounts below it.
+    void AddRow(PageTextRow& row) {
+        ++row_;
+        Starts before;
+        for (PageTextCell& cell : row.cells) {
+            cell.edge = cell.left;
+            const bool isAmount = IsAmount(cell.text);
+            const auto found = Find(cell.right, kSameEnd * row.height);
+            if (found != latest_.end() && Accepts(columns_[found->second], cell, before, isAmount)) {
+                members_.emplace_back(&cell, found->second);
+                if (isAmount) columns_[found->second].Add(cell, before, row_);
+            } else if (isAmount) {
+                if (found != latest_.end()) latest_.erase(found);
+                latest_[cell.right] = columns_.size();
+                members_.emplace_back(&cell, columns_.size());
+                columns_.emplace_back(Column{.right = cell.right}).Add(cell, before, row_);
+            }
+            before = {std::max(before.first, row.cells[0].left), cell.left};
+        }
+    }
+
+    // The edge keeps clear of the text that may follow right behind the amounts.
+    void Finish() const {
+        for (const auto& [cell, index] : members_) {
+            const Column& column = columns_[index];
+            cell->edge = std::min(column.lastLeft, column.right - tolerance_);
+        }
+    }
+
+  private:
+    static constexpr double kSameEnd = 0.35;  // text heights: the bracket of "(117)" may hang out
+    static constexpr size_t kNear = 3;        // rows
+
+    // Where the cells before an amount begin: the first of its row, and the nearest.
+    struct Starts {
+        double first = -HUGE_VAL, nearest = -HUGE_VAL;
+    };
+    struct Column {
+        double right, left = HUGE_VAL, lastLeft = -HUGE_VAL;
+        Starts before = {};  // the last of all rows
+        size_t row = 0;
+
+        void Add(const PageTextCell& cell, const Starts& starts, size_t index) {
+            left = std::min(left, cell.left);
+            lastLeft = std::max(lastLeft, cell.left);
+            before = {std::max(before.first, starts.first), std::max(before.nearest, starts.nearest)};
+            row = index;
+        }
+    };
+
+    // With tab stops a total may even stand over the small number that comes before the amount above it.
+    bool Accepts(const Column& column, const PageTextCell& cell, const Starts& before, bool isAmount) const {
+        const bool isNear = row_ - column.row <= kNear;
+        if (!isAmount && (!isNear || column.before.first == -HUGE_VAL)) return false;
+        const auto start = isAmount && isNear ? &Starts::first : &Starts::nearest;
+        return cell.left > column.before.*start && before.*start < column.left;
+    }
+
+    using Latest = std::map<double, size_t>;
+
+    Latest::iterator Find(double right, double farthest) {
+        auto nearest = latest_.lower_bound(right);
+        if (nearest != latest_.begin() &&
+            (nearest == latest_.end() || right - std::prev(nearest)->first < nearest->first - right))
+            --nearest;
+        return nearest != latest_.end() && std::abs(nearest->first - right) <= farthest ? nearest : latest_.end();
+    }
+
+    double tolerance_;
+    size_t row_ = 0;
+    std::vector<Column> columns_;
+    Latest latest_;  // by right end
+    std::vector<std::pair<PageTextCell*, size_t>> members_;
+};
+
+// Edges that lie close together, each cluster as its mean; ascending.
 std::vector<double> ClusterCentres(const std::vector<PageTextRow>& rows, double tolerance) {
     std::vector<double> edges, centres;
     for (const PageTextRow& row : rows) {
-        for (const PageTextCell& cell : row.cells) edges.push_back(cell.left);
+        for (const PageTextCell& cell : row.cells) edges.push_back(cell.edge);
     }
     std::ranges::sort(edges);
     for (size_t first = 0, end = 0; first < edges.size(); first = end) {
@@ -256,8 +364,8 @@ std::vector<Column> ColumnsOfClusters(const std::vector<PageTextRow>& rows, cons
     std::vector<size_t> endOfConflicts(centres.size(), 0);
     for (const PageTextRow& row : rows) {
         for (size_t i = 1; i < row.cells.size(); ++i) {
-            const size_t left = NearestCluster(centres, row.cells[i - 1].left);
-            const size_t right = NearestCluster(centres, row.cells[i].left);
+            const size_t left = NearestCluster(centres, row.cells[i - 1].edge);
+            const size_t right = NearestCluster(centres, row.cells[i].edge);
             if (left < right) endOfConflicts[right] = std::max(endOfConflicts[right], left + 1);
         }
     }
@@ -281,13 +389,16 @@ void FoldLastColumns(std::vector<PageTextCell>& cells) {
 }
 
 void AssignColumns(PageTextLayout& layout, double tolerance) {
+    AmountColumns amounts(tolerance);
+    std::for_each(layout.rows.rbegin(), layout.rows.rend(), [&](PageTextRow& row) { amounts.AddRow(row); });
+    amounts.Finish();
     const std::vector<double> centres = ClusterCentres(layout.rows, tolerance);
     const std::vector<Column> columns = ColumnsOfClusters(layout.rows, centres);
     for (PageTextRow& row : layout.rows) {
         const double unit = kIndentUnit * (row.height > 1 ? row.height : 10);
         int32_t previous = -1;
         for (PageTextCell& cell : row.cells) {
-            const Column& column = columns[NearestCluster(centres, cell.left)];
+            const Column& column = columns[NearestCluster(centres, cell.edge)];
             cell.column = previous = std::max(column.index, previous + 1);
             // An outline is told by its indents. In other columns texts are centred or set to the right.
             if (cell.column > 0) continue;

@@ -23,6 +23,7 @@ struct PageTextItem {
 struct PageTextCell {
     std::u16string text;  // never empty; in the first column with blanks in front where it is indented
     double left = 0, right = 0;
+    double edge = 0;  // tells its column: the left one, or what all amounts of a column have in common
     int32_t column = 0;
 };
 
@@ -38,7 +39,7 @@ struct PageTextLayout {
 
 struct CellSpacing {
     double gapFactor = 1.2;        // a gap of more text heights begins a new cell
-    double columnTolerance = 6.0;  // left edges that are no further apart stand in one column
+    double columnTolerance = 6.0;  // edges that are no further apart stand in one column
 };
 
 // Items come in the order of reading. The dots of leaders are left out.

@@ -88,6 +88,55 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
     for (const auto& [what, items, expected] : cases) EXPECT_EQ(Shown(ArrangeTextItems(items)), expected) << what;
 }
 
+// Each table ends with its totals, which stand in the column that they add up.
+TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
+    const auto amount = [](double right, double y, const char16_t* text) {
+        return Item(right - 5.0 * static_cast<double>(std::u16string_view(text).size()), right, y, text);
+    };
+    const struct {
+        const char* what;
+        std::vector<PageTextItem> items;
+        const char* expected;
+    } cases[] = {
+        {"a total that stands over the column before",
+         {Item(0, 20, 700, u"Oak"), amount(150, 700, u"985.00"), amount(190, 700, u"985.00"), Item(0, 20, 690, u"Tin"),
+          amount(150, 690, u"0.05"), amount(190, 690, u"10.00"), Item(0, 20, 680, u"Sum"),
+          amount(190, 680, u"£28,865,995.00")},
+         "Oak|985.00|985.00;Tin|0.05|10.00;Sum||£28,865,995.00;"},
+        {"losses whose bracket hangs out",
+         {Item(0, 20, 700, u"a"), amount(150, 700, u"7"), amount(190, 700, u"5"), Item(0, 20, 690, u"b"),
+          amount(153, 690, u"(117)"), Item(0, 20, 680, u"c"), amount(193, 680, u"(28,865,995)")},
+         "a|7|5;b|(117);c||(28,865,995);"},
+        {"debit and credit that only meet in their totals, a blank apart",
+         {Item(0, 30, 700, u"Rent"), amount(150, 700, u"850,00"), Item(0, 30, 690, u"Sale"),
+          amount(225, 690, u"1.250.000,00"), Item(0, 30, 680, u"Fee"), amount(225, 680, u"7,50"),
+          Item(0, 30, 670, u"Sum"), amount(150, 670, u"850,00"), amount(225, 670, u"1.250.007,50"),
+          Item(227, 232, 670, u"€")},
+         "Rent|850,00;Sale||1.250.000,00;Fee||7,50;Sum|850,00|1.250.007,50 €;"},
+        {"a heading over notes that is the first of its row",
+         {amount(150, 700, u"Remarks"), amount(190, 700, u"2025"), Item(0, 90, 690, u"Sales"), amount(150, 690, u"3"),
+          amount(190, 690, u"88.00"), Item(0, 90, 680, u"Total"), amount(190, 680, u"88.00")},
+         "|Remarks|2025;Sales|3|88.00;Total||88.00;"},
+        {"text to the right margin, above and below",
+         {Item(0, 190, 710, u"All that was sold in 2025 and what it cost"), Item(0, 20, 700, u"a"),
+          amount(150, 700, u"1"), amount(190, 700, u"20"), Item(0, 190, 690, u"12,000"), Item(0, 190, 680, u"words")},
+         "All that was sold in 2025 and what it cost;a|1|20;12,000;words;"},
+        {"numbers that are set to the left, and end where those of another table do",
+         {Item(0, 20, 700, u"a"), amount(50, 700, u"1"), amount(90, 700, u"2"), Item(0, 50, 680, u"1234567890"),
+          amount(90, 680, u"2"), Item(0, 5, 670, u"1"), amount(90, 670, u"3")},
+         "a|1|2;1234567890||2;1||3;"},
+        {"two columns of text, with the number of a formula",
+         {Item(0, 90, 700, u"left"), Item(110, 190, 700, u"right"), Item(0, 90, 690, u"left"),
+          Item(130, 150, 690, u"E = m"), amount(190, 690, u"(3)"), Item(0, 90, 680, u"left"),
+          Item(110, 190, 680, u"right")},
+         "left|right;left|E = m|(3);left|right;"},
+        {"hours are no sums",
+         {Item(0, 25, 700, u"10.00"), Item(28, 33, 700, u"-"), Item(36, 61, 700, u"12.30")},
+         "10.00 - 12.30;"},
+    };
+    for (const auto& [what, items, expected] : cases) EXPECT_EQ(Shown(ArrangeTextItems(items)), expected) << what;
+}
+
 TEST(PageLayout, AHundredThousandEdgesFitASpreadsheet) {
     std::vector<PageTextItem> items;
     for (int i = 0; i < 100'000; ++i) items.push_back(Item(i * 20.0, i * 20.0 + 1, 700, u"x"));
