@@ -261,7 +261,7 @@ class AmountColumns {
     // Rows come from the bottom, so that a heading finds the amounts below it.
     void AddRow(PageTextRow& row) {
         ++row_;
-        Starts before;
+        Before before;
         for (PageTextCell& cell : row.cells) {
             cell.edge = cell.left;
             const bool isAmount = IsAmount(cell.text);
@@ -275,15 +275,17 @@ class AmountColumns {
                 members_.emplace_back(&cell, columns_.size());
                 columns_.emplace_back(Column{.right = cell.right}).Add(cell, before, row_);
             }
-            before = {std::max(before.first, row.cells[0].left), cell.left};
+            before = {row.cells[0].left, cell.left, std::max(before.end, cell.right)};
         }
     }
 
-    // The edge keeps clear of the text that may follow right behind the amounts.
+    // The edge keeps clear of what stands before the amounts, and of the text that may follow right behind them.
     void Finish() const {
         for (const auto& [cell, index] : members_) {
             const Column& column = columns_[index];
-            cell->edge = std::min(column.lastLeft, column.right - tolerance_);
+            const Before& before = column.before;
+            cell->edge = column.left >= before.end ? column.left : (before.end + column.lastLeft) / 2;
+            if (before.end > -HUGE_VAL) cell->edge = std::min(cell->edge, column.right - tolerance_);
         }
     }
 
@@ -291,28 +293,29 @@ class AmountColumns {
     static constexpr double kSameEnd = 0.35;  // text heights: the bracket of "(117)" may hang out
     static constexpr size_t kNear = 3;        // rows
 
-    // Where the cells before an amount begin: the first of its row, and the nearest.
-    struct Starts {
-        double first = -HUGE_VAL, nearest = -HUGE_VAL;
+    // The cells before an amount: where the first and the last of them begin, and where they end.
+    struct Before {
+        double first = -HUGE_VAL, last = -HUGE_VAL, end = -HUGE_VAL;
     };
     struct Column {
         double right, left = HUGE_VAL, lastLeft = -HUGE_VAL;
-        Starts before = {};  // the last of all rows
+        Before before = {};  // the furthest of all rows
         size_t row = 0;
 
-        void Add(const PageTextCell& cell, const Starts& starts, size_t index) {
+        void Add(const PageTextCell& cell, const Before& cells, size_t index) {
             left = std::min(left, cell.left);
             lastLeft = std::max(lastLeft, cell.left);
-            before = {std::max(before.first, starts.first), std::max(before.nearest, starts.nearest)};
+            before = {std::max(before.first, cells.first), std::max(before.last, cells.last),
+                      std::max(before.end, cells.end)};
             row = index;
         }
     };
 
     // With tab stops a total may even stand over the small number that comes before the amount above it.
-    bool Accepts(const Column& column, const PageTextCell& cell, const Starts& before, bool isAmount) const {
+    bool Accepts(const Column& column, const PageTextCell& cell, const Before& before, bool isAmount) const {
         const bool isNear = row_ - column.row <= kNear;
         if (!isAmount && (!isNear || column.before.first == -HUGE_VAL)) return false;
-        const auto start = isAmount && isNear ? &Starts::first : &Starts::nearest;
+        const auto start = isAmount && isNear ? &Before::first : &Before::last;
         return cell.left > column.before.*start && before.*start < column.left;
     }
 
