@@ -63,7 +63,10 @@ bool EditTextAt(int x, int y) {
 // A double click that no package takes is delivered again as a press.
 bool OnDoubleClick(int x, int y) {
     if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
-    return OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);
+    if (OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y)) return true;
+    const ToolKind kind = Controller().toolKind;
+    return IsStampKind(kind) ||
+           (GestureOf(kind) == Gesture::Click && !IsTextKind(kind));  // the first press has placed it
 }
 
 bool OnEscape() {

@@ -53,6 +53,12 @@ TEST_F(Stamping, AStampFromTheGalleryIsSavedUnderItsNameWithItsText) {
         EXPECT_NE(TextOfPdf(path).find(text), std::string::npos) << text;
 }
 
+TEST_F(Stamping, ADoubleClickPlacesOne) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-keep-selected", "command f-tool-stamp 6", "page 1 click 50 150 double"});
+    EXPECT_EQ(Shapes().size(), 1u);
+}
+
 TEST_F(Stamping, TheGalleryListsFavouritesFirstAndClosesOnAnythingElse) {
     Open(PagesToAnnotate());
     SaveCustomStamps({{CustomStamp::Text, u"plain"}, {CustomStamp::Image, u"/gone/logo.png", true}});
