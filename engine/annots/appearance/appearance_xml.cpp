@@ -5,6 +5,8 @@
 #include <unordered_map>
 
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/content/content_serializer.h"
+#include "engine/cos/filters.h"
 #include "engine/document/objects.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -16,29 +18,6 @@ namespace {
 // Files that refer to themselves would be written without an end.
 constexpr int kDeepest = 24;
 constexpr size_t kLargest = 24 << 20;
-
-std::string HexOf(std::string_view bytes) {
-    constexpr char kDigits[] = "0123456789ABCDEF";
-    std::string text;
-    text.reserve(2 * bytes.size());
-    for (const char byte : bytes) {
-        text += kDigits[static_cast<uint8_t>(byte) >> 4];
-        text += kDigits[byte & 15];
-    }
-    return text;
-}
-
-std::string BytesOfHex(std::string_view text) {
-    std::string bytes;
-    int high = -1;
-    for (const char digit : text) {
-        int value = 0;
-        if (std::from_chars(&digit, &digit + 1, value, 16).ec != std::errc()) continue;
-        if (high >= 0) bytes += static_cast<char>(high << 4 | value);
-        high = high >= 0 ? -1 : value;
-    }
-    return bytes;
-}
 
 class Writer {
   public:
@@ -59,7 +38,7 @@ class Writer {
                 return Value("NAME", key, GetNameStr(object));
             case kPdfString:
                 Open("STRING", key, " ENCODING=\"HEX\"");
-                text += HexOf(GetStringBytes(object)) + "</STRING>";
+                text += BytesToHex(GetStringBytes(object)) + "</STRING>";
                 return true;
             case kPdfArray:
                 return Array(AsArray(object), key, depth);
@@ -107,7 +86,7 @@ class Writer {
         if (stream) {
             if (stream->DataSize() > kLargest / 2) return false;
             const std::string_view data(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());
-            text += "<DATA MODE=\"RAW\" ENCODING=\"HEX\">" + HexOf(data) + "</DATA>";
+            text += "<DATA MODE=\"RAW\" ENCODING=\"HEX\">" + BytesToHex(data) + "</DATA>";
         }
         text.append("</").append(element).append(">");
         return isWhole;
@@ -146,7 +125,7 @@ class Reader {
         return value ? std::string_view(*value) : std::string_view();
     }
     static std::string BytesOf(const base::XmlElement& element) {
-        return Attribute(element, "ENCODING") == "HEX" ? BytesOfHex(element.text) : element.text;
+        return Attribute(element, "ENCODING") == "HEX" ? AsciiHexDecode(element.text) : element.text;
     }
     IPtr<IPdfObj> Known(std::string_view name) const {
         const auto found = defined_.find(std::string(name));
