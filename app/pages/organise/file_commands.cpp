@@ -55,7 +55,9 @@ bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, co
     return Ask(replaced.size() == 1 ? first + u" already exists.\nDo you want to replace it?"
                                     : first + u" and " + base::IntToWide(std::ssize(replaced) - 1) +
                                           u" more of the files already exist.\nDo you want to replace them?",
-               caption, Tone::Warning, Enter::Declines);
+               caption, Tone::Warning, Enter::Declines) &&
+           std::ranges::all_of(replaced,
+                               [&](const std::u16string& path) { return MayPartFromOtherNames(path, caption); });
 }
 
 struct BatchPrintResult {
@@ -91,6 +93,16 @@ BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::
     return result;
 }
 
+// Pages go into a file on disk at once, and cannot be taken back there as in a tab. The file of last time stands in the
+// dialog unasked.
+bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std::u16string& caption) {
+    if (TabShowing(target) >= 0) return true;
+    return (!isOfLastTime || Ask(u"The pages will be written into " + FileNameOfPath(target) +
+                                     u", the file that was chosen last time.\nDo you want to change it?",
+                                 caption, Tone::Warning, Enter::Declines)) &&
+           MayPartFromOtherNames(target, caption);
+}
+
 bool MayBreakSignature(tavro::Handle document, const std::u16string& caption) {
     return !FindDocumentFacts(document)->signedFile ||
            Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
@@ -112,7 +124,8 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
 
 void InsertPagesIntoFileCommand() {
     const std::u16string caption = u"Insert Into File";
-    std::u16string target = ReadSettingString(kTargetSetting, {}), range, place = u"0", output;
+    const std::u16string lastTarget = ReadSettingString(kTargetSetting, {});
+    std::u16string target = lastTarget, range, place = u"0", output;
     bool opensResult = true;
     std::optional<PageList> pages;
     Dialog dialog(caption);
@@ -129,7 +142,8 @@ void InsertPagesIntoFileCommand() {
         }
         pages = ParsePageRange(range, PageCount());
         if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
-        return output.empty() || SameFile(output, target) || MayWrite(dialog, {output}, caption);
+        return output.empty() || SameFile(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
+                                                          : MayWrite(dialog, {output}, caption);
     };
     if (!dialog.Run()) return;
 

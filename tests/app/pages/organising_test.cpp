@@ -201,6 +201,12 @@ TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
          "command f-pages-insert-folder", "file " + Path("in"), "set Location = Last page", "press Insert",
          "expect locked.pdf: It needs a password.", "press OK"});
     EXPECT_EQ(Pages(), "A1 L2 R1 S1");
+    // Of files that were named one by one each is asked for.
+    const std::string both = "file \"" + Path("in/locked.pdf") + "\" \"" + Path("in/sound.pdf") + "\"";
+    Run({"command f-edit-undo", "command f-pages-insert-file", both, "press Insert", "set #101 = open", "press OK",
+         "command f-pages-insert-file", both, "set Location = Last page", "press Insert", "press Cancel",
+         "expect locked.pdf: It needs a password.", "press OK"});
+    EXPECT_EQ(Pages(), "A1 L2 L1 L2 S1 S1");
 }
 
 TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
@@ -358,6 +364,34 @@ TEST_F(Organising, AFileThatGetsPagesKeepsAllThatItHad) {
     for (const char* part : {"End of T", "value of T", "attached to T"}) {
         EXPECT_PRED_FORMAT2(IsSubstring, part, Unpacked(Path("target.pdf")));
     }
+}
+
+TEST_F(Organising, TheFileOfLastTimeGetsPagesOnlyAfterAQuestion) {
+    Write("target.pdf", NumberedPdf("T", 1));
+    Write("other.pdf", NumberedPdf("U", 1));
+    Open(NumberedPdf("A", 1));
+    const std::string command = "command f-pages-insert-into-file", stay = "set Open the result in a new tab = off";
+    Run({command,
+         "set Insert into = " + Path("target.pdf"),
+         stay,
+         "press Insert",
+         "press OK",
+         command,
+         stay,
+         "key Enter",
+         "expect written into target.pdf",
+         "key Enter",
+         [&] { EXPECT_EQ(PagesOf(Path("target.pdf")), "T1 A1"); },
+         "set Insert into = " + Path("other.pdf"),
+         "press Insert",
+         "expect Written",
+         "press OK",
+         command,
+         stay,
+         "press Insert",
+         "press Yes",
+         "press OK"});
+    EXPECT_EQ(PagesOf(Path("other.pdf")), "U1 A1 A1");
 }
 
 TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
