@@ -127,7 +127,7 @@ void InsertPagesIntoFileCommand() {
     const std::u16string lastTarget = ReadSettingString(kTargetSetting, {});
     std::u16string target = lastTarget, range, place = u"0", output;
     bool opensResult = true;
-    std::optional<PageList> pages;
+    PageList pages;
     Dialog dialog(caption);
     dialog.Path(u"Insert into", target, PathKind::Open, {.title = u"Insert into"});
     dialog.Text(u"Pages of this document (blank = all)", range);
@@ -140,8 +140,7 @@ void InsertPagesIntoFileCommand() {
         if (TabShowing(target) == ActiveTab()) {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
         }
-        pages = ParsePageRange(range, PageCount());
-        if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
+        if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
         return output.empty() || SameFile(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
                                                           : MayWrite(dialog, {output}, caption);
     };
@@ -151,7 +150,7 @@ void InsertPagesIntoFileCommand() {
     const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
     const bool intoTarget = output.empty() || SameFile(output, target);
     std::u16string problem;
-    PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = *pages};
+    PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};
     if (!TakeSnapshot(source, problem)) return Warn(u"The pages could not be copied.\n" + problem, caption);
     if (const int32_t tab = TabShowing(target); tab >= 0 && intoTarget) {
         return InsertIntoTab(tab, source, position, opensResult, caption);
@@ -178,7 +177,7 @@ void ExtractPagesCommand() {
     std::u16string range = base::IntToWide(CurrentPage()),
                    output = FreeOutput(WithoutExtension(ActivePath()) + u"_extract.pdf");
     bool onePerPage = false, opensResult = true;
-    std::optional<PageList> pages;
+    PageList pages;
     std::vector<std::u16string> paths;
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
@@ -189,24 +188,23 @@ void ExtractPagesCommand() {
         dialog.Note(u"The new file keeps this document's password.");
     dialog.Buttons(u"Extract");
     dialog.check = [&] {
-        pages = ParsePageRange(range, PageCount());
-        if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
+        if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
         if (output.empty()) return dialog.Refuse(u"Choose an output file.");
         paths.assign(1, output);
         if (onePerPage) paths.clear();
-        for (const int32_t page : *pages) {
+        for (const int32_t page : pages) {
             if (onePerPage) paths.push_back(PathForPage(output, page));
         }
         return MayWrite(dialog, paths, caption);
     };
     if (!dialog.Run()) return;
 
-    const size_t inEachFile = onePerPage ? 1 : pages->size();
+    const size_t inEachFile = onePerPage ? 1 : pages.size();
     std::u16string error;
     const auto write = [&] {
         const WaitCursor wait;
         for (size_t i = 0; i < paths.size(); ++i) {
-            const std::span<const int32_t> chosen = std::span(*pages).subspan(i * inEachFile, inEachFile);
+            const std::span<const int32_t> chosen = std::span(pages).subspan(i * inEachFile, inEachFile);
             if (WriteTabCopy(ActiveTab(), paths[i], &error, chosen)) continue;
             error = paths[i] + u"\n" + error;
             return false;

@@ -127,11 +127,9 @@ void InsertPagesFromFileCommand() {
     if (!source) return refuse();
     Dialog dialog(title);
     dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(source->pageCount) + u")", range);
+    dialog.check = [&] { return ReadPageRange(dialog, range, source->pageCount, source->pages); };
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
-    const std::optional<PageList> pages = ParsePageRange(range, source->pageCount);
-    if (!pages) return Warn(u"The page range is not valid.", caption);
-    source->pages = *pages;
     if (!TakeSnapshot(*source, problem)) return refuse();
     InsertPages(*source, position, caption);
 }
@@ -186,17 +184,18 @@ void InsertBlankPageCommand() {
     dialog.Text(u"Custom width (pt)", widthText).EnabledIf(isCustom);
     dialog.Text(u"Custom height (pt)", heightText).EnabledIf(isCustom);
     dialog.Text(u"Number of pages", countText);
+    tavro::Point size;
+    dialog.check = [&] {
+        const tavro::Point custom{ParseFieldDouble(widthText, current.Width()),
+                                  ParseFieldDouble(heightText, current.Height())};
+        const tavro::Point sizes[] = {
+            {current.Width(), current.Height()}, {595, 842}, {842, 595}, {612, 792}, {792, 612}, custom};
+        size = sizes[std::max(choice, 0)];
+        return (std::min(size.x, size.y) >= kSmallestSide && std::max(size.x, size.y) <= kLargestSide) ||
+               dialog.Refuse(u"The page size must be between 3 and 14400 points.");
+    };
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
-
-    const tavro::Point custom{ParseFieldDouble(widthText, current.Width()),
-                              ParseFieldDouble(heightText, current.Height())};
-    const tavro::Point sizes[] = {
-        {current.Width(), current.Height()}, {595, 842}, {842, 595}, {612, 792}, {792, 612}, custom};
-    const tavro::Point size = sizes[std::max(choice, 0)];
-    if (std::min(size.x, size.y) < kSmallestSide || std::max(size.x, size.y) > kLargestSide) {
-        return Warn(u"The page size must be between 3 and 14400 points.", caption);
-    }
     const int32_t wanted = std::clamp(ParseFieldInt(countText, 1), 1, kMostBlankPages);
     const auto insert = [&](tavro::Handle document) {
         int32_t count = 0;

@@ -142,20 +142,32 @@ TEST_F(Organising, WhatIsRefusedChangesNothing) {
     const std::string own = Open(NumberedPdf("A", 3));
     Write("bad.pdf", "no PDF");
     Write("b.pdf", NumberedPdf("B", 1));
+    // What was typed stays: a long list of pages has one wrong character.
     const std::pair<Steps, std::string> cases[] = {
         {{"command f-pages-delete", "set Pages (e.g. 1-3,7) = 1-9", "press Delete"}, "You cannot delete every page."},
         {{"key Ctrl+Shift+R", "set Pages (e.g. 1-3,7) = 3-1", "press Rotate"}, "The page range is not valid: 3-1"},
         {{"key Ctrl+Shift+M", "set Move page = abc", "press Move"}, "Page numbers must be between 1 and 3."},
-        {{"command f-pages-insert-file", "file " + Path("bad.pdf")}, "Could not open"},
+        {{"command f-pages-insert-file", "file " + Path("b.pdf"), "set Pages of the file (blank = all 1) = 1,x",
+          "press Insert"},
+         "The page range is not valid: 1,x"},
+        {{"command f-watermark-add", "set Pages (blank = all 3) = 1,x", "press Add"},
+         "The page range is not valid: 1,x"},
         {{"command f-pages-insert-blank", "set Page size = Custom (below)", "set Custom width (pt) = 2",
           "press Insert"},
          "between 3 and 14400"},
+    };
+    for (auto [steps, message] : cases) {
+        steps.insert(steps.end(), {"expect " + message, "press OK", "press Cancel"});
+        Run(steps);
+    }
+    const std::pair<Steps, std::string> failures[] = {
+        {{"command f-pages-insert-file", "file " + Path("bad.pdf")}, "Could not open"},
         {{"command f-pages-insert-into-file", "set Insert into = " + Path("bad.pdf"),
           "set Save result as = " + Path("new.pdf"), "press Insert"},
          "It is not a PDF file"},
         {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"}, "Could not create"},
     };
-    for (auto [steps, message] : cases) {
+    for (auto [steps, message] : failures) {
         steps.insert(steps.end(), {"expect " + message, "press OK"});
         Run(steps);
     }
