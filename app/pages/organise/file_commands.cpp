@@ -133,6 +133,7 @@ void InsertPagesIntoFileCommand() {
     dialog.Text(u"Pages of this document (blank = all)", range);
     dialog.Text(u"At page of that file (0 = end)", place);
     dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as", .asksToReplace = false});
+    dialog.Note(u"Without a name for the result, the pages go into that file itself.");
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
     dialog.check = [&] {
