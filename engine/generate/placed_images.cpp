@@ -69,7 +69,8 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageO
         object->Set("Decode", decode);
     }
     SetOptions(doc, options, object);
-    if (image.hasAlpha) {
+    // Many programs write an alpha channel that hides nothing, which would only slow other readers down.
+    if (image.hasAlpha && std::ranges::any_of(image.alpha, [](uint8_t opacity) { return opacity != 255; })) {
         const IPtr<IPdfStreamObj> mask = NewDataStream(BytesOf(image.alpha), doc.output->compression);
         SetEntries(mask, ImageObject(image, 1, 8));
         object->Set("SMask", AddIndirectObject(doc, mask));
