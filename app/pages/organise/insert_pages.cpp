@@ -17,13 +17,28 @@ namespace {
 constexpr int32_t kMostBlankPages = 500;
 constexpr double kSmallestSide = 3, kLargestSide = 14400;  // ISO 32000-1, annex C
 
+// The pages that came last, the first of which is shown then. Whoever puts a document together goes on behind them.
+struct NewPages {
+    int32_t first = 0, last = 0;
+    int32_t pageCount = 0;  // of the document with them
+};
+PerTab<NewPages> newPages;
+
+int32_t PageToInsertAfter() {
+    const bool isThere = newPages->first == CurrentPage() && newPages->pageCount == PageCount();
+    return isThere ? newPages->last : CurrentPage();
+}
+
 // Adds the fields for the place and runs the dialog: the number that the first new page gets, 0 when the user gave up.
 int32_t RunInsertLocationDialog(Dialog& dialog) {
-    const int32_t current = CurrentPage();
-    int location = 0;
-    std::u16string pageText = base::IntToWide(current);
-    dialog.Choice(u"Location", {u"After page", u"Before page", u"First page", u"Last page"}, location);
-    constexpr int kBeforePage = 1;
+    constexpr int kAfterPage = 0, kBeforePage = 1;
+    const int32_t current = CurrentPage(), offered = PageToInsertAfter();
+    const std::u16string before = base::IntToWide(current), after = base::IntToWide(offered);
+    int location = kAfterPage;
+    std::u16string pageText = after;
+    dialog.Choice(u"Location", {u"After page", u"Before page", u"First page", u"Last page"}, location).OnChange([&] {
+        if (pageText == before || pageText == after) pageText = location == kAfterPage ? after : before;
+    });
     dialog.Text(u"Page", pageText).EnabledIf([&] { return location <= kBeforePage; });
     AddPageCountNote(dialog);
     dialog.Buttons(u"Insert");
@@ -52,6 +67,7 @@ bool InsertWithUndo(int32_t position, const Insertion& insertion) {
     if (count == 0) return Warn(insertion.failure(), insertion.caption), false;
     PushInsertUndo(insertion.undoLabel(count), position, count);
     GoToPage(position);
+    *newPages = {position, position + count - 1, PageCount()};
     return true;
 }
 

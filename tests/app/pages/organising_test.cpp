@@ -286,6 +286,18 @@ TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     EXPECT_EQ(Pages(), "D1 G1 A1");
 }
 
+TEST_F(Organising, FilesThatComeOneByOneStandBehindOneAnother) {
+    for (const std::string letter : {"B", "C"}) Write(letter + ".pdf", NumberedPdf(letter, letter == "B" ? 3 : 2));
+    Open(NumberedPdf("A", 2));
+    for (const char* name : {"B.pdf", "C.pdf"}) {
+        Run({"command f-pages-insert-file", "file " + Path(name), "press Insert"});
+    }
+    EXPECT_EQ(Pages(), "A1 B1 B2 B3 C1 C2 A2");
+    EXPECT_EQ(CurrentPage(), 5);
+    Run({"command f-pages-insert-blank", "set Location = Before page", "press Insert"});
+    EXPECT_EQ(Pages(), "A1 B1 B2 B3  C1 C2 A2");
+}
+
 struct ScannedPage {
     uint32_t width, height, dpi;  // 0 dpi when the file does not say
     bool isPreview = false;
