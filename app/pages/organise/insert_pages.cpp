@@ -77,10 +77,14 @@ std::u16string LeftOut(const std::u16string& path, const std::u16string& problem
 }
 
 void InsertFiles(std::vector<std::u16string> paths, const std::u16string& caption, const std::u16string& label,
-                 int rows, Passwords passwords) {
+                 int rows, Passwords passwords, int32_t pictures = 0) {
     FileList files{std::move(paths), PageFileTypes()};
     Dialog dialog(caption);
     AddFileList(dialog, label, files, rows);
+    if (pictures) {
+        dialog.Note(u"Pictures of the folder, which are not in the list: " + base::IntToWide(pictures) +
+                    u". Add... takes them as well.");
+    }
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position || files.paths.empty()) return;
     std::vector<PageSource> sources;
@@ -154,10 +158,10 @@ void InsertPagesFromFolderCommand() {
     const std::u16string caption = u"Insert Pages From Folder";
     const std::optional<std::u16string> folder = ChooseFolder({.title = u"Insert every PDF in a folder"});
     if (!folder) return;
-    std::vector<std::u16string> paths = ListPdfFiles(*folder);
-    if (paths.empty())
+    FolderFiles files = FilesOfFolder(*folder);
+    if (files.documents.empty())
         return Warn(u"No other PDF files in " + *folder + u"\n\nPictures can be inserted with From File.", caption);
-    InsertFiles(std::move(paths), caption, u"Files (in order)", 7, Passwords::NotAsked);
+    InsertFiles(std::move(files.documents), caption, u"Files (in order)", 7, Passwords::NotAsked, files.pictures);
 }
 
 void InsertPagesFromOpenFilesCommand() {

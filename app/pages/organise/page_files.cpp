@@ -113,17 +113,23 @@ int32_t TabShowing(const std::u16string& path) {
     return tab == tabs.end() ? -1 : static_cast<int32_t>(tab - tabs.begin());
 }
 
-std::vector<std::u16string> ListPdfFiles(const std::u16string& folder) {
-    std::vector<std::u16string> paths;
+FolderFiles FilesOfFolder(const std::u16string& folder) {
+    FolderFiles files;
+    const std::string readable = base::EncodeUtf8(PageFileTypes()[0].patterns) + ";";
     std::error_code failure, unknown;
     for (std::filesystem::directory_iterator entry(base::EncodeUtf8(folder), failure), end; !failure && entry != end;
          entry.increment(failure)) {
-        const std::string& path = entry->path().native();
-        if (base::Extension(path) == ".pdf" && entry->is_regular_file(unknown)) paths.push_back(base::DecodePath(path));
+        const std::string &path = entry->path().native(), extension = base::Extension(path);
+        if (extension.empty() || !entry->is_regular_file(unknown)) continue;
+        if (extension == ".pdf") {
+            files.documents.push_back(base::DecodePath(path));
+        } else {
+            files.pictures += readable.find("*" + extension + ";") != readable.npos;
+        }
     }
-    std::erase_if(paths, [](const std::u16string& path) { return SameFile(path, ActivePath()); });
-    std::ranges::sort(paths, ComesBefore);
-    return paths;
+    std::erase_if(files.documents, [](const std::u16string& path) { return SameFile(path, ActivePath()); });
+    std::ranges::sort(files.documents, ComesBefore);
+    return files;
 }
 
 std::u16string WithoutExtension(const std::u16string& path) {

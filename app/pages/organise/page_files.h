@@ -18,8 +18,11 @@ FileTypes PageFileTypes();  // what FindPages can read
 std::vector<std::u16string> OtherTabPaths();
 int32_t TabShowing(const std::u16string& path);  // -1 for none
 
-// By name, whatever its case; numbers count as numbers. Without the open document.
-std::vector<std::u16string> ListPdfFiles(const std::u16string& folder);
+struct FolderFiles {
+    std::vector<std::u16string> documents;  // PDF files by name, whatever its case; numbers count as numbers
+    int32_t pictures = 0;                   // that have pages as well
+};
+FolderFiles FilesOfFolder(const std::u16string& folder);                                    // without the open document
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
 std::u16string WithoutExtension(const std::u16string& path);
 

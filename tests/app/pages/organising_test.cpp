@@ -272,11 +272,13 @@ TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     Write("in/scan 9.PDF", NumberedPdf("A", 1));
     Write("in/broken.pdf", "no PDF");
     Write("in/gamma.pdf", NumberedPdf("G", 1));
+    for (const char* name : {"in/Scan 11.JPG", "in/Scan 12.tif", "in/notes.txt"}) Write(name, "-");
     Open(NumberedPdf("T", 1), "tab.pdf");
     Open(NumberedPdf("D", 1));
-    Run({"command f-pages-insert-folder", "file " + Path("in"), "set Files (in order) = " + Path("in/gamma.pdf"),
-         "press Remove", "set Location = First page", "press Insert", "expect broken.pdf: It is not a PDF file",
-         "press OK", "command f-pages-insert-open", "set Location = Last page", "press Insert"});
+    Run({"command f-pages-insert-folder", "file " + Path("in"), "expect not in the list: 2.",
+         "set Files (in order) = " + Path("in/gamma.pdf"), "press Remove", "set Location = First page", "press Insert",
+         "expect broken.pdf: It is not a PDF file", "press OK", "command f-pages-insert-open",
+         "set Location = Last page", "press Insert"});
     EXPECT_EQ(Pages(), "A1 B1 B2 D1 T1");
     EXPECT_EQ(CurrentPage(), 5);
     Run({"command f-edit-undo", "command f-edit-undo"});
