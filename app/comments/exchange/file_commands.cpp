@@ -129,6 +129,19 @@ std::u16string WhatCameIn(const MergedComments& merged) {
     return text + u".";
 }
 
+// A file does not tell what its sender has deleted.
+std::u16string WhatIsAbsent(const MergedComments& merged) {
+    std::vector<std::u16string> lines;
+    for (const int32_t id : merged.absent) {
+        if (const AnnotInfo* record = FindComment(id))
+            lines.push_back(AnnotTypeName(record->type) + (u" on page " + base::IntToWide(record->page)));
+    }
+    if (lines.empty()) return {};
+    return u"\n\n" + base::IntToWide(std::ssize(lines)) +
+           u" comment(s) of this document are not in the file: deleted there, or never sent. They stay:\n" +
+           FirstLines(lines);
+}
+
 void ImportXfdf(const std::u16string& path) {
     std::u16string error;
     std::vector<std::u16string> leftOut;
@@ -156,7 +169,7 @@ void ImportXfdf(const std::u16string& path) {
                 rest,
             kImportTitle);
     }
-    if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest, kImportTitle);
+    if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest + WhatIsAbsent(merged), kImportTitle);
 }
 
 // A path that no tab shows: opening such a path would only go to that tab, with the summary from before.

@@ -1,11 +1,14 @@
 #include "app/comments/exchange/merging.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/comment_names.h"
+#include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/state.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
@@ -71,6 +74,17 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer)
     specs.insert(specs.end(), answered.begin(), answered.end());
 }
 
+std::vector<int32_t> CommentsThatAreAbsent(std::span<const CommentSpec> specs) {
+    std::unordered_set<int32_t> present;
+    for (const CommentSpec& spec : specs) present.insert(spec.existing);
+    std::vector<int32_t> absent;
+    for (const AnnotInfo& record : AllComments()) {
+        const bool travels = std::ranges::count(kXfdfElements, record.type, &XfdfElement::type) > 0;
+        if (travels && HasEnoughPoints(record) && !present.contains(record.id)) absent.push_back(record.id);
+    }
+    return absent;
+}
+
 }  // namespace
 
 MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpec> specs) {
@@ -79,6 +93,7 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     FindTwins(specs, newer);
     merged.known = static_cast<int32_t>(std::ranges::count_if(
         specs, [](const CommentSpec& spec) { return spec.existing && spec.type != tavro::kTypeUnknown; }));
+    if (merged.known) merged.absent = CommentsThatAreAbsent(specs);
     EditScope scope(label);
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;

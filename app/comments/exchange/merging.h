@@ -12,6 +12,7 @@ struct MergedComments {
     std::vector<int32_t> added;    // their handles
     std::vector<int32_t> renewed;  // those of the document that the file has in a newer version
     int32_t known = 0;             // how many the document had already
+    std::vector<int32_t> absent;   // those of the document that the file lacks, when it has others of them
     int32_t refused = 0;           // too small to be made, or with a damaged picture
 };
 
