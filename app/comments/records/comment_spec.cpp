@@ -26,6 +26,7 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
     Rect box;
     if (!pdfGetFreeTextStyle(document, spec.id, &style, &box)) return;
     pdfGetFreeTextStrings(document, spec.id, &spec.style);
+    spec.color = style.fillColor;
     spec.alignment = style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment;
     const double rotation = style.rotation + tools::AnnotPage(document, spec.page).rotation;
     if (rotation != 0 || style.rotation != 0) spec.rotation = std::fmod(rotation + 360, 360);

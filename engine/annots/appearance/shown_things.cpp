@@ -233,6 +233,14 @@ IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, c
     return AppearanceText::Serves(*LoadedFont(cache, source, source.Resolve(font)), text) ? font : nullptr;
 }
 
+bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                         const IPtr<IPdfStreamObj>& form) {
+    const int32_t color = ColorEntry(source, annotation, "C");
+    if (color == kNoColor || !form || form->Has(kGeneratedKey)) return false;
+    const ShownThings& shown = *WhatFormShows(cache, source, form);
+    return !shown.hasImage && std::ranges::none_of(shown.fillColors, [&](int32_t fill) { return IsLike(fill, color); });
+}
+
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                           const IPtr<IPdfStreamObj>& form) {
     constexpr std::string_view kDrawings[] = {"Square", "Circle", "Polygon", "PolyLine", "Line", "Ink"};

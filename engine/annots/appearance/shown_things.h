@@ -35,6 +35,11 @@ std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const Objec
 IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                const IPtr<IPdfStreamObj>& form);
 
+// Whether a free text has a background (/C) that its appearance, `form`, leaves out: some programs keep another colour
+// there.
+bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                         const IPtr<IPdfStreamObj>& form);
+
 // Whether an annotation's appearance, `form`, shows more than its other entries say: a tablet's swelling stroke, the
 // result beside a line, words in several styles. Drawn anew from the entries, that would be lost.
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
