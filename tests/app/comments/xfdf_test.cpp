@@ -286,6 +286,7 @@ TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
     Write("newer.xfdf", element("D:20240101000000-01&apos;00&apos;", "newer"));
     Import("older.xfdf",
            {"expect 1 comment(s) imported, 1 were",
+            "expect 1 comment(s) say something else in the file, but in no newer version.",
             "expect 3 comment(s) of this document are not in the file: deleted there, or never sent.", "press OK"});
     ASSERT_EQ(OnPage(1).size(), 5u);
     EXPECT_EQ(First().contents, u"old");
