@@ -127,6 +127,10 @@ CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity) {
     return Scallops(corners, ScallopRadius(intensity));
 }
 
+double CloudHeight(int32_t intensity) {
+    return ScallopRadius(intensity);
+}
+
 double CloudValleyDepth(int32_t intensity) {
     return ScallopRadius(intensity) * (1 - std::sqrt(1 - kScallopSpacing * kScallopSpacing / 4));
 }

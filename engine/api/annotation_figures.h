@@ -34,5 +34,6 @@ CloudPath CloudScallops(double width, double height, int32_t intensity, double i
 CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity);
 // How deep the valleys between the scallops are.
 double CloudValleyDepth(int32_t intensity);
+double CloudHeight(int32_t intensity);  // how far it reaches beyond the polygon
 
 }  // namespace tavro

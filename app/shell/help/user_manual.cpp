@@ -62,8 +62,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"more than its settings say keeps its look."},
     {"Comment",
      u"Comments travel as XFDF, with their replies, names and dates, and stamps with their pictures. When they come "
-     u"back, those that the document already has come in once, and the newer version wins. Attached files and sounds "
-     u"are not sent."},
+     u"back, those that the document already has come in once, and the newer version wins. What was deleted there "
+     u"stays here, and is named. Attached files and sounds are not sent."},
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
