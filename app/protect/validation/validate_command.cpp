@@ -41,6 +41,8 @@ const char16_t* VerdictText(Verdict verdict, const char16_t* good) {
 const char16_t* ModifiedText(const SignatureCheckResult& result) {
     if (!result.hasValue) return u"-";
     if (result.modifiedSince || result.verdict == Verdict::Invalid) return u"Yes";
+    if (result.verdict == Verdict::Valid && result.commentedSince) return u"Comments";
+    if (result.verdict == Verdict::Valid && result.filledInSince) return u"Filled in";
     return result.verdict == Verdict::Valid ? u"No" : u"Unknown";
 }
 
@@ -114,7 +116,11 @@ std::u16string Details(const SignatureCheckResult& result) {
     }
     if (result.verdict == Verdict::Valid) {
         text += result.modifiedSince ? u" The document was changed afterwards: what was signed is its earlier state."
-                                     : u" The document has not been changed since.";
+                : result.filledInSince && result.commentedSince
+                    ? u" Afterwards fields were filled in and comments made, as the signature allows."
+                : result.filledInSince  ? u" Afterwards fields were filled in, as the signature allows."
+                : result.commentedSince ? u" Afterwards comments were made, as the signature allows."
+                                        : u" The document has not been changed since.";
     }
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";

@@ -1,12 +1,16 @@
 #include "engine/sign/reading/later_changes.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
 #include <set>
 #include <string_view>
 
 #include "engine/cos/object_source.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/xref.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/sign/reading/change_rights.h"
 #include "engine/sign/reading/signature_info.h"
 #include "engine/sign/signature_fields.h"
 
@@ -50,7 +54,8 @@ bool IsSame(const IPtr<IPdfObj>& a, const IPtr<IPdfObj>& b, Keys exceptions = {}
 
 class Revisions {
   public:
-    Revisions(PdfParserContext& before, PdfParserContext& now) : before_(&before), now_(&now) {
+    Revisions(PdfParserContext& before, PdfParserContext& now)
+        : before_(&before), now_(&now), rights_(before), fields_(EnumSignatureFields(before).others) {
         for (const SignatureField& field : EnumSignatureFields(now).signatureFields) {
             const bool isSigned =
                 field.value && HasSignatureValue(ReadSignatureDictionary(ObjectSource(&now), field.value));
@@ -60,7 +65,10 @@ class Revisions {
         AddValidationData(catalog ? catalog->Get("DSS") : nullptr, 0);
     }
 
-    // Whether an object that both revisions have says the same in both, or differs only as signing makes it differ.
+    LaterChanges found;
+
+    // Whether an object that both revisions have says the same in both, or differs only as signing, filling in and
+    // commenting make it differ.
     bool AllowsChange(int32_t number) {
         const IPtr<IPdfObj> old = before_.GetObject(static_cast<uint32_t>(number)),
                             changed = now_.GetObject(static_cast<uint32_t>(number));
@@ -72,7 +80,9 @@ class Revisions {
         const IPtr<IPdfDict> trailer = before_.File()->GetTrailer(), catalog = before_.File()->GetCatalog();
         const IPtr<IPdfDict> form = before_.ResolveKeyDict(catalog, "AcroForm");
         if (isAt(catalog, "Metadata")) return true;
-        if (isAt(form, "Fields") || IsListOfAnnotations(number)) return OnlyAddsSignatures(old, changed);
+        if (isAt(form, "Fields")) return AllowsFields(old, changed);
+        if (IsListOfAnnotations(number)) return AllowsAnnotations(old, changed);
+        if (IsComment(dict) && (!changedDict || IsComment(changedDict))) return NoteComment();
         if (!dict || !changedDict) return false;
         if (isAt(trailer, "Root")) {
             return IsSame(old, changed, {"AcroForm", "DSS", "Extensions", "Version", "Metadata", "Perms"}) &&
@@ -83,7 +93,12 @@ class Revisions {
         if (isAt(catalog, "AcroForm")) return AllowsForm(dict, changedDict);
         if (before_.NameKey(dict, "Type") == "Page") {
             return IsSame(old, changed, {"Annots"}) &&
-                   OnlyAddsSignatures(dict->Get("Annots"), changedDict->Get("Annots"));
+                   AllowsAnnotations(dict->Get("Annots"), changedDict->Get("Annots"));
+        }
+        if (const std::optional<std::u16string> field = FieldName(number, dict)) {
+            const bool hasSameValue = IsSame(old, changed, {"AP", "M"});
+            return IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"}) &&
+                   (hasSameValue || rights_.MayFillIn(*field)) && NoteFillingIn();
         }
         return IsOfSignature(number) && !dict->Has("V") &&
                IsSame(old, changed, {"V", "AP", "F", "M", "MK", "DA", "DR", "Lock"});
@@ -97,25 +112,65 @@ class Revisions {
                (widget && !widget->Has("T") && signedFields_.contains(RefObjNum(widget->Get("Parent"))));
     }
 
-    bool AllowsForm(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
-        const IPtr<IPdfDict> form = CopyOfDict(old);
-        return changed && IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA"}) &&
-               OnlyAddsSignatures(form->Get("Fields"), changed->Get("Fields"));
+    // In full, of a field that takes values or a widget of one; some forms don't list all that their pages show.
+    std::optional<std::u16string> FieldName(int32_t number, const IPtr<IPdfDict>& dict) const {
+        if (const auto field = fields_.find(number); field != fields_.end()) return field->second;
+        const std::string type = before_.NameKey(dict, "FT");
+        if (before_.NameKey(dict, "Subtype") != "Widget" || type.empty() || type == "Sig") return std::nullopt;
+        return PdfTextToWide(GetStringBytes(before_.ResolveKey(dict, "T")));
     }
 
-    // Whether a list holds all that it held, and besides only signatures.
-    bool OnlyAddsSignatures(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) {
-        const IPtr<IPdfArray> old = before_.ResolveArray(before), longer = now_.ResolveArray(now);
-        const uint64_t count = old ? old->Size() : 0;
-        uint32_t next = 0;
-        for (uint32_t i = 0; longer && i < longer->Size(); ++i) {
-            if (next < count && IsSame(old->Get(next), longer->Get(i))) {
-                ++next;
-            } else if (!IsOfSignature(RefObjNum(longer->Get(i)))) {
-                return false;
-            }
+    bool NoteFillingIn() { return found.fillIn |= rights_.MayFillIn(); }
+    bool NoteComment() { return found.comment |= rights_.MayComment(); }
+
+    static bool IsComment(const IPtr<IPdfDict>& dict) {
+        if (!dict || AsStream(dict) || !dict->Has("Rect")) return false;
+        const std::string subtype = GetNameStr(dict->Get("Subtype"));
+        return !subtype.empty() && subtype != "Widget" && subtype != "Link";
+    }
+
+    bool AllowsForm(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
+        const IPtr<IPdfDict> form = CopyOfDict(old);
+        if (!changed || !AllowsFields(form->Get("Fields"), changed->Get("Fields"))) return false;
+        if (IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA"})) return true;
+        // Both would have other readers show something else than what was filled in.
+        return IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA", "NeedAppearances", "XFA"}) && NoteFillingIn();
+    }
+
+    // What a list has lost and got.
+    struct Difference {
+        std::vector<IPtr<IPdfObj>> lost, added;
+    };
+    Difference Compare(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) const {
+        const auto byText = [](const IPtr<IPdfArray>& array) {
+            std::map<std::string, IPtr<IPdfObj>> elements;
+            for (uint32_t i = 0; array && i < array->Size(); ++i) elements[TextOf(array->Get(i))] = array->Get(i);
+            return elements;
+        };
+        const auto old = byText(before_.ResolveArray(before)), changed = byText(now_.ResolveArray(now));
+        Difference difference;
+        for (const auto& [text, element] : old) {
+            if (!changed.contains(text)) difference.lost.push_back(element);
         }
-        return next == count;
+        for (const auto& [text, element] : changed) {
+            if (!old.contains(text)) difference.added.push_back(element);
+        }
+        return difference;
+    }
+
+    bool AllowsFields(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) const {
+        const auto [lost, added] = Compare(before, now);
+        return lost.empty() &&
+               std::ranges::all_of(added, [&](const auto& field) { return IsOfSignature(RefObjNum(field)); });
+    }
+
+    bool AllowsAnnotations(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) {
+        const auto [lost, added] = Compare(before, now);
+        return std::ranges::all_of(
+                   lost, [&](const auto& annot) { return IsComment(before_.ResolveDict(annot)) && NoteComment(); }) &&
+               std::ranges::all_of(added, [&](const auto& annot) {
+                   return IsOfSignature(RefObjNum(annot)) || (IsComment(now_.ResolveDict(annot)) && NoteComment());
+               });
     }
 
     bool IsListOfAnnotations(int32_t number) {
@@ -142,22 +197,25 @@ class Revisions {
     }
 
     const ObjectSource before_, now_;
+    const ChangeRights rights_;
+    const std::map<int32_t, std::u16string> fields_;
     std::set<int32_t> signedFields_, validationData_, lists_;
     bool hasLists_ = false;
 };
 
 }  // namespace
 
-bool HasLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                     const std::string& password) {
+LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
+                              const std::string& password) {
+    constexpr LaterChanges kAnything{.goFurther = true};
     // Bytes that no cross-reference section speaks of may be read by some programs and not by others.
-    if (FindStartXref(file) < signedLength) return true;
+    if (FindStartXref(file) < signedLength) return kAnything;
     const IPtr<IPdfStream> signedFile =
         NewMemoryPdfStreamFromBytes(MemoryStreamBytes(file), static_cast<uint64_t>(signedLength));
     PdfParserContext before(signedFile, password, 1);
     const std::unique_ptr<XrefTable> places = LoadXref(signedFile), placesNow = LoadXref(file);
-    if (!places || !placesNow || !before.hasTrailer || before.repairMode || now.repairMode) return true;
-    if (!IsSame(before.GetTrailer()->Get("Root"), now.GetTrailer()->Get("Root"))) return true;
+    if (!places || !placesNow || !before.hasTrailer || before.repairMode || now.repairMode) return kAnything;
+    if (!IsSame(before.GetTrailer()->Get("Root"), now.GetTrailer()->Get("Root"))) return kAnything;
 
     Revisions revisions(before, now);
     for (int32_t number = 1; number < places->ObjectNumberLimit(); ++number) {
@@ -165,9 +223,9 @@ bool HasLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_
         if (!places->Lookup(number, old)) continue;
         const bool stays = placesNow->Lookup(number, entry) && entry.kind == old.kind && entry.offset == old.offset &&
                            entry.generation == old.generation;
-        if (!stays && !revisions.AllowsChange(number)) return true;
+        if (!stays && !revisions.AllowsChange(number)) return kAnything;
     }
-    return false;
+    return revisions.found;
 }
 
 }  // namespace tavro

@@ -67,7 +67,10 @@ class SigningDesk : public testing::Test, public TestCertificates {
             if (!text.empty()) text += ", ";
             text += !result.hasValue ? "Empty"
                                      : word(result.verdict, "Valid") + ' ' + word(result.chainVerdict, "Trusted") +
-                                           (result.modifiedSince ? " Modified" : " Whole");
+                                           (result.modifiedSince    ? " Modified"
+                                            : result.filledInSince  ? " Filled"
+                                            : result.commentedSince ? " Commented"
+                                                                    : " Whole");
         }
         return text;
     }

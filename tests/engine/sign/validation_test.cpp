@@ -159,7 +159,7 @@ TEST_F(Validation, OnlyWhatSigningBringsWithItIsNoChange) {
         {"an open action", 1, catalog + form + "]/SigFlags 3>>/OpenAction[3 0 R/Fit]>>", "Valid Trusted Modified"},
         {"a field that nobody has signed", 1, catalog + form + "<</FT/Sig/T(x)>>]/SigFlags 3>>>>",
          "Valid Trusted Modified, Empty"},
-        {"a comment", 3, page + "/Annots[<</Subtype/Text/Rect[0 0 9 9]>>]>>", "Valid Trusted Modified"},
+        {"a comment", 3, page + "/Annots[<</Subtype/Text/Rect[0 0 9 9]>>]>>", "Valid Trusted Commented"},
         {"a larger page", 3, page + "/CropBox[0 0 50 50]>>", "Valid Trusted Modified"}};
     for (const auto& [what, number, object, verdicts] : cases) {
         SCOPED_TRACE(what);
