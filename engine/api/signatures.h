@@ -91,8 +91,10 @@ struct SignatureCheckResult {
     // trusted.
     Verdict verdict = Verdict::Unknown, chainVerdict = Verdict::Unknown;
     // What later revisions have changed, besides further signatures, time stamps and validation data.
-    bool filledInSince = false, commentedSince = false;  // which the signature leaves to others
-    bool modifiedSince = false;                          // all else
+    // These the signature leaves to others.
+    std::vector<std::u16string> filledInSince, overwrittenSince;  // fields that were empty, and fields that were not
+    bool commentedSince = false;
+    bool modifiedSince = false;  // by anything else
     // The signer's, in DER, when all that speaks against it is that nobody vouches for it whom this computer trusts.
     std::string unknownCertificate;
     std::u16string details;  // sentences for the user

@@ -52,6 +52,12 @@ bool IsSame(const IPtr<IPdfObj>& a, const IPtr<IPdfObj>& b, Keys exceptions = {}
            hasAllOf(other, dict);
 }
 
+bool IsEmptyValue(const IPtr<IPdfObj>& value) {
+    if (const IPtr<IPdfArray> array = AsArray(value)) return !array->Size();
+    return !value || value->Type() == kPdfNull || GetNameStr(value) == "Off" ||
+           (value->Type() != kPdfName && !AsDict(value) && PdfTextToWide(GetStringBytes(value)).empty());
+}
+
 class Revisions {
   public:
     Revisions(PdfParserContext& before, PdfParserContext& now)
@@ -65,7 +71,12 @@ class Revisions {
         AddValidationData(catalog ? catalog->Get("DSS") : nullptr, 0);
     }
 
-    LaterChanges found;
+    LaterChanges Found() const {
+        LaterChanges found{.comment = hasComments_};
+        for (const auto& [field, change] : changedFields_)
+            (change == FieldChange::FilledIn ? found.filledIn : found.overwritten).push_back(field);
+        return found;
+    }
 
     // Whether an object that both revisions have says the same in both, or differs only as signing, filling in and
     // commenting make it differ.
@@ -95,11 +106,8 @@ class Revisions {
             return IsSame(old, changed, {"Annots"}) &&
                    AllowsAnnotations(dict->Get("Annots"), changedDict->Get("Annots"));
         }
-        if (const std::optional<std::u16string> field = FieldName(number, dict)) {
-            const bool hasSameValue = IsSame(old, changed, {"AP", "M"});
-            return IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"}) &&
-                   (hasSameValue || rights_.MayFillIn(*field)) && NoteFillingIn();
-        }
+        if (const std::optional<std::u16string> field = FieldName(number, dict))
+            return AllowsField(*field, dict, changedDict);
         return IsOfSignature(number) && !dict->Has("V") &&
                IsSame(old, changed, {"V", "AP", "F", "M", "MK", "DA", "DR", "Lock"});
     }
@@ -112,6 +120,22 @@ class Revisions {
                (widget && !widget->Has("T") && signedFields_.contains(RefObjNum(widget->Get("Parent"))));
     }
 
+    // Of what several objects of a field say, the last counts.
+    enum class FieldChange { Look, FilledIn, Overwritten };
+
+    bool AllowsField(const std::u16string& field, const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
+        if (!IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"})) return false;
+        const bool hasSameValue = IsSame(old->Get("V"), changed->Get("V"));
+        if (hasSameValue && IsSame(old, changed, {"AP", "M"}) && !old->Has("AP")) return rights_.MayFillIn();
+        const IPtr<IPdfObj> value = before_.ResolveKey(old, "V");
+        const bool wasEmpty = IsEmptyValue(value) || IsSame(value, before_.ResolveKey(old, "DV"));
+        FieldChange& change = changedFields_[field];
+        change = std::max(change, hasSameValue ? FieldChange::Look
+                                  : wasEmpty   ? FieldChange::FilledIn
+                                               : FieldChange::Overwritten);
+        return rights_.MayFillIn(field);
+    }
+
     // In full, of a field that takes values or a widget of one; some forms don't list all that their pages show.
     std::optional<std::u16string> FieldName(int32_t number, const IPtr<IPdfDict>& dict) const {
         if (const auto field = fields_.find(number); field != fields_.end()) return field->second;
@@ -120,8 +144,7 @@ class Revisions {
         return PdfTextToWide(GetStringBytes(before_.ResolveKey(dict, "T")));
     }
 
-    bool NoteFillingIn() { return found.fillIn |= rights_.MayFillIn(); }
-    bool NoteComment() { return found.comment |= rights_.MayComment(); }
+    bool NoteComment() { return hasComments_ |= rights_.MayComment(); }
 
     static bool IsComment(const IPtr<IPdfDict>& dict) {
         if (!dict || AsStream(dict) || !dict->Has("Rect")) return false;
@@ -134,7 +157,8 @@ class Revisions {
         if (!changed || !AllowsFields(form->Get("Fields"), changed->Get("Fields"))) return false;
         if (IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA"})) return true;
         // Both would have other readers show something else than what was filled in.
-        return IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA", "NeedAppearances", "XFA"}) && NoteFillingIn();
+        return IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA", "NeedAppearances", "XFA"}) &&
+               rights_.MayFillIn();
     }
 
     // What a list has lost and got.
@@ -199,6 +223,8 @@ class Revisions {
     const ObjectSource before_, now_;
     const ChangeRights rights_;
     const std::map<int32_t, std::u16string> fields_;
+    std::map<std::u16string, FieldChange> changedFields_;
+    bool hasComments_ = false;
     std::set<int32_t> signedFields_, validationData_, lists_;
     bool hasLists_ = false;
 };
@@ -207,7 +233,7 @@ class Revisions {
 
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
                               const std::string& password) {
-    constexpr LaterChanges kAnything{.goFurther = true};
+    const LaterChanges kAnything{.goFurther = true};
     // Bytes that no cross-reference section speaks of may be read by some programs and not by others.
     if (FindStartXref(file) < signedLength) return kAnything;
     const IPtr<IPdfStream> signedFile =
@@ -225,7 +251,7 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
                            entry.generation == old.generation;
         if (!stays && !revisions.AllowsChange(number)) return kAnything;
     }
-    return revisions.found;
+    return revisions.Found();
 }
 
 }  // namespace tavro

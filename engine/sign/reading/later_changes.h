@@ -1,14 +1,16 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/cos/parser_context.h"
 
 namespace tavro {
 
 struct LaterChanges {
-    // Of values and of comments, where the signatures before them leave these to others.
-    bool fillIn = false, comment = false;
+    // Where the signatures before them leave this to others:
+    std::vector<std::u16string> filledIn{}, overwritten{};  // fields by their names
+    bool comment = false;
     bool goFurther = false;
 };
 

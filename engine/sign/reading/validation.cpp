@@ -132,8 +132,9 @@ class Validator {
         }
         const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
         if (!std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) {
-            const LaterChanges changes = FindLaterChanges(stream_, file_, end, password_);
-            result.filledInSince = changes.fillIn;
+            LaterChanges changes = FindLaterChanges(stream_, file_, end, password_);
+            result.filledInSince = std::move(changes.filledIn);
+            result.overwrittenSince = std::move(changes.overwritten);
             result.commentedSince = changes.comment;
             result.modifiedSince = changes.goFurther;
         }

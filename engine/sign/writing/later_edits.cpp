@@ -215,11 +215,15 @@ class EditWriter {
         if (entry.DeletedWith || (widget && widget->deleted)) throw StreamError("A field was deleted");
         const IPtr<IPdfDict> now = CopyOfDict(entry.FieldDict);
         if (widget) HideTypedPassword(doc_, *widget, now);
-        const std::vector<std::string> changed = WriteChanges(widget ? widget->object : entry.SourceObjectNumber, now,
-                                                              widget ? widget->page : nullptr, ChangesWithValue);
+        const int32_t object = widget ? widget->object : entry.SourceObjectNumber;
+        const IPtr<IPdfDict> inFile = AsDict(update_.Resolve(update_.ReferenceTo(copier_.NumberInFile(object))));
+        const bool hadLook = inFile && inFile->Has("AP");
+        const std::vector<std::string> changed =
+            WriteChanges(object, now, widget ? widget->page : nullptr, ChangesWithValue);
         edits_.changesForm |= !changed.empty();
-        const auto isValue = [](const std::string& key) { return key != "AP"; };
-        if (std::ranges::any_of(changed, isValue)) edits_.filledFields.push_back(FullFieldName(doc_, entry));
+        // Whoever locks a field leaves it to others to draw what it shows.
+        const auto saysMore = [&](const std::string& key) { return key != "AP" || hadLook; };
+        if (std::ranges::any_of(changed, saysMore)) edits_.filledFields.push_back(FullFieldName(doc_, entry));
     }
 
     // Other readers would go on showing the old values of /XFA, and with /NeedAppearances make their own of ours.

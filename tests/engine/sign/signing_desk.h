@@ -79,10 +79,11 @@ class SigningDesk : public testing::Test, public TestCertificates {
             if (!text.empty()) text += ", ";
             text += !result.hasValue ? "Empty"
                                      : word(result.verdict, "Valid") + ' ' + word(result.chainVerdict, "Trusted") +
-                                           (result.modifiedSince    ? " Modified"
-                                            : result.filledInSince  ? " Filled"
-                                            : result.commentedSince ? " Commented"
-                                                                    : " Whole");
+                                           (result.modifiedSince               ? " Modified"
+                                            : !result.overwrittenSince.empty() ? " Overwritten"
+                                            : !result.filledInSince.empty()    ? " Filled"
+                                            : result.commentedSince            ? " Commented"
+                                                                               : " Whole");
         }
         return text;
     }
