@@ -6,6 +6,7 @@
 #include <set>
 #include <string_view>
 
+#include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/object_source.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/xref.h"
@@ -120,15 +121,28 @@ class Revisions {
                (widget && !widget->Has("T") && signedFields_.contains(RefObjNum(widget->Get("Parent"))));
     }
 
+    // The form left it to others to draw what a field holds, and so they did.
+    bool IsDrawnForForm(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
+        const IPtr<IPdfDict> form = before_.ResolveKeyDict(before_.File()->GetCatalog(), "AcroForm");
+        const bool formAsks = GetBoolOr(before_.ResolveKey(form, "NeedAppearances"), false);
+        const bool isSwitched = !IsSame(old->Get("AS"), changed->Get("AS")) &&
+                                (old->Has("AS") || GetNameStr(changed->Get("AS")) != kOffState);
+        return !isSwitched && IsSame(old, changed, {"AP", "AS", "I", "M"}) &&
+               LacksAppearance({before_, old}, formAsks, nullptr) && !LacksAppearance({now_, changed}, true, nullptr);
+    }
+
     // Of what several objects of a field say, the last counts.
     enum class FieldChange { Look, FilledIn, Overwritten };
 
     bool AllowsField(const std::u16string& field, const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
         if (!IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"})) return false;
         const bool hasSameValue = IsSame(old->Get("V"), changed->Get("V"));
-        if (hasSameValue && IsSame(old, changed, {"AP", "M"}) && !old->Has("AP")) return rights_.MayFillIn();
+        if (hasSameValue && IsDrawnForForm(old, changed)) return rights_.MayFillIn();
         const IPtr<IPdfObj> value = before_.ResolveKey(old, "V");
-        const bool wasEmpty = IsEmptyValue(value) || IsSame(value, before_.ResolveKey(old, "DV"));
+        // Nothing shows a state that a button has no appearance for.
+        const IPtr<IPdfDict> states = before_.ResolveKeyDict(before_.ResolveKeyDict(old, "AP"), "N");
+        const bool isNoState = states && value && value->Type() == kPdfName && !states->Has(GetNameStr(value).c_str());
+        const bool wasEmpty = isNoState || IsEmptyValue(value) || IsSame(value, before_.ResolveKey(old, "DV"));
         FieldChange& change = changedFields_[field];
         change = std::max(change, hasSameValue ? FieldChange::Look
                                   : wasEmpty   ? FieldChange::FilledIn

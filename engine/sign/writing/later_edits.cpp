@@ -6,12 +6,14 @@
 
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/field_values.h"
+#include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/doc_importer.h"
 #include "engine/cos/serialize.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
 #include "engine/document/records/annotation_records.h"
+#include "engine/document/records/output_records.h"
 #include "engine/document/records/resource_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
@@ -21,6 +23,10 @@
 
 namespace tavro {
 namespace {
+
+std::string_view DataOf(const IPtr<IPdfStreamObj>& stream) {
+    return {reinterpret_cast<const char*>(stream->Data()), stream->DataSize()};
+}
 
 // Copies objects of the document's table into the update, each once.
 class TableCopier {
@@ -68,11 +74,14 @@ class TableCopier {
         const IPtr<IPdfDict> dict = AsDict(value);
         if (!dict) return value;
         const IPtr<IPdfStreamObj> stream = AsStream(value);
-        const IPtr<IPdfDict> copy = stream ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
+        const bool isPlain = stream && !stream->Has("Filter");
+        const IPtr<IPdfDict> copy = isPlain  ? NewDataStream(DataOf(stream), doc_.output->compression)
+                                    : stream ? IPtr<IPdfDict>(NewPdfStreamObj())
+                                             : NewPdfDict();
         for (uint32_t i = 0; i < dict->Count(); ++i) {
             if (!stream || dict->KeyAt(i) != "Length") copy->Set(dict->KeyAt(i), Member(dict->ValueAt(i)));
         }
-        if (stream) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
+        if (stream && !isPlain) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
         return copy;
     }
 
@@ -117,6 +126,9 @@ class EditWriter {
     EditWriter(const TTavroPdfDoc& doc, IncrementalUpdate& update)
         : doc_(doc), update_(update), opened_(*doc.import->primary), copier_(doc, update) {
         copier_.KnowObjectsOf(opened_);
+        const ObjectSource file(&update.File());
+        formAsks_ = GetBoolOr(
+            file.ResolveKey(file.ResolveKeyDict(file.File()->GetCatalog(), "AcroForm"), "NeedAppearances"), false);
     }
 
     LaterEdits Write() {
@@ -217,12 +229,12 @@ class EditWriter {
         if (widget) HideTypedPassword(doc_, *widget, now);
         const int32_t object = widget ? widget->object : entry.SourceObjectNumber;
         const IPtr<IPdfDict> inFile = AsDict(update_.Resolve(update_.ReferenceTo(copier_.NumberInFile(object))));
-        const bool hadLook = inFile && inFile->Has("AP");
+        const bool hadLook = inFile && !LacksAppearance({ObjectSource(&update_.File()), inFile}, formAsks_, nullptr);
         const std::vector<std::string> changed =
             WriteChanges(object, now, widget ? widget->page : nullptr, ChangesWithValue);
         edits_.changesForm |= !changed.empty();
         // Whoever locks a field leaves it to others to draw what it shows.
-        const auto saysMore = [&](const std::string& key) { return key != "AP" || hadLook; };
+        const auto saysMore = [&](const std::string& key) { return hadLook || (key != "AP" && key != "AS"); };
         if (std::ranges::any_of(changed, saysMore)) edits_.filledFields.push_back(FullFieldName(doc_, entry));
     }
 
@@ -247,6 +259,7 @@ class EditWriter {
     IncrementalUpdate& update_;
     const ImportSource& opened_;
     TableCopier copier_;
+    bool formAsks_ = false;  // for appearances
     LaterEdits edits_;
 };
 

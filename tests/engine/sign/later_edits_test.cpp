@@ -60,7 +60,10 @@ TEST_F(LaterEdits, LeaveSignaturesValidInEveryKindOfFile) {
         EXPECT_EQ(pdfCanUpdate(second.document, &keep, true), UpdateAnswer::Possible);
         const std::string filled = SaveUpdate(second.document, "filled.pdf");
         EXPECT_TRUE(filled.starts_with(once));
-        EXPECT_EQ(Verdicts("filled.pdf", password), "Empty, Valid Trusted Filled");
+        EXPECT_EQ(Verdicts("filled.pdf", password), "Empty, Valid Trusted Overwritten");
+        const SignatureCheckResult check = Verify("filled.pdf", password).at(1);
+        EXPECT_EQ(check.filledInSince, (std::vector<std::u16string>{u"agreed", u"code", u"sent"}));
+        EXPECT_EQ(check.overwrittenSince, std::vector<std::u16string>{u"land"});
         EXPECT_EQ(ValidElsewhere("filled.pdf", isLocked ? "-upw open" : ""), 1);
         const std::string text =
             Shell("qpdf --check " + unlock + "filled.pdf > log && pdftotext -raw " + (isLocked ? "-upw open " : "") +
