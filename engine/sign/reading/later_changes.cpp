@@ -18,7 +18,9 @@
 namespace tavro {
 namespace {
 
+// Programs write the same string in parentheses or in hexadecimal digits.
 std::string TextOf(const IPtr<IPdfObj>& object) {
+    if (object && object->Type() == kPdfString) return '(' + GetStringBytes(object);
     const IPtr<IPdfStream> text = NewMemoryPdfStream();
     if (object) SerializeObject(*object, text);
     return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
@@ -94,6 +96,10 @@ class Revisions {
         if (isAt(catalog, "Metadata")) return true;
         if (isAt(form, "Fields")) return AllowsFields(old, changed);
         if (IsListOfAnnotations(number)) return AllowsAnnotations(old, changed);
+        if (AsStream(old) && AsStream(changed) && GetNameStr(dict->Get("Subtype")) == "Form") {
+            const auto look = Looks().find(number);
+            return look != Looks().end() && NoteLook(look->second);
+        }
         if (IsComment(dict) && (!changedDict || IsComment(changedDict))) return NoteComment();
         if (!dict || !changedDict) return false;
         if (isAt(trailer, "Root")) {
@@ -148,6 +154,44 @@ class Revisions {
                                   : wasEmpty   ? FieldChange::FilledIn
                                                : FieldChange::Overwritten);
         return rights_.MayFillIn(field);
+    }
+
+    bool NoteLook(const std::u16string& field) {
+        changedFields_.try_emplace(field, FieldChange::Look);
+        return rights_.MayFillIn(field);
+    }
+
+    // The appearances that fields and nothing else refer to, with the names of these. Some programs put a new one in
+    // the place of the old.
+    const std::map<int32_t, std::u16string>& Looks() {
+        if (looks_) return *looks_;
+        looks_.emplace();
+        std::set<int32_t> others;
+        for (int32_t number = 1; number < before_.File()->ObjectNumberLimit(); ++number) {
+            const IPtr<IPdfObj> object = before_.File()->GetObjectInPassing(number);
+            const IPtr<IPdfDict> dict = AsDict(object);
+            const std::optional<std::u16string> field = dict ? FieldName(number, dict) : std::nullopt;
+            if (!field) {
+                AddReferences(object, others);
+                continue;
+            }
+            std::set<int32_t> own;
+            AddReferences(dict->Get("AP"), own);
+            for (const int32_t look : own) looks_->try_emplace(look, *field);
+            const IPtr<IPdfDict> rest = CopyOfDict(dict);
+            rest->Remove("AP");
+            AddReferences(rest, others);
+        }
+        for (const int32_t object : others) looks_->erase(object);
+        return *looks_;
+    }
+
+    static void AddReferences(const IPtr<IPdfObj>& value, std::set<int32_t>& numbers) {
+        if (const int32_t number = RefObjNum(value)) numbers.insert(number);
+        const IPtr<IPdfArray> array = AsArray(value);
+        for (uint32_t i = 0; array && i < array->Size(); ++i) AddReferences(array->Get(i), numbers);
+        const IPtr<IPdfDict> dict = AsDict(value);
+        for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddReferences(dict->ValueAt(i), numbers);
     }
 
     // In full, of a field that takes values or a widget of one; some forms don't list all that their pages show.
@@ -238,6 +282,7 @@ class Revisions {
     const ChangeRights rights_;
     const std::map<int32_t, std::u16string> fields_;
     std::map<std::u16string, FieldChange> changedFields_;
+    std::optional<std::map<int32_t, std::u16string>> looks_;
     bool hasComments_ = false;
     std::set<int32_t> signedFields_, validationData_, lists_;
     bool hasLists_ = false;

@@ -48,7 +48,7 @@ class Validation : public SigningDesk {
         const std::string body = std::to_string(number) + " 0 obj\n" + object + "\nendobj\n";
         char entry[32];
         std::snprintf(entry, sizeof entry, "%010zu 00000 n \n", file.size());
-        return file + body + "xref\n" + std::to_string(number) + " 1\n" + entry + "trailer<</Size 7/Root 1 0 R/Prev " +
+        return file + body + "xref\n" + std::to_string(number) + " 1\n" + entry + "trailer<</Size 9/Root 1 0 R/Prev " +
                std::to_string(file.find("xref\n")) + ">>\nstartxref\n" + std::to_string(file.size() + body.size()) +
                "\n%%EOF\n";
     }
@@ -172,6 +172,19 @@ TEST_F(Validation, OnlyWhatSigningBringsWithItIsNoChange) {
         SCOPED_TRACE(what);
         Write("case.pdf", Revised(good, number, object));
         EXPECT_EQ(Verdicts("case.pdf"), verdicts);
+    }
+}
+
+TEST_F(Validation, ANewLookInPlaceOfAFieldsOldOneIsNoChangeOfThePage) {
+    for (const bool showsItToo : {false, true}) {
+        const std::string look = "/Subtype/Form/BBox[0 0 9 9]";
+        const std::string good =
+            Craft({.catalog = "/AcroForm<</Fields[5 0 R 7 0 R]>>",
+                   .page = std::string("/Annots[7 0 R]") + (showsItToo ? "/Thumb 8 0 R" : ""),
+                   .fromSeventh = {"<</FT/Tx/T(a)/V(1)/Subtype/Widget/Rect[9 9 99 29]/AP<</N 8 0 R>>>>",
+                                   PdfStreamText("BT(1)Tj ET", look)}});
+        Write("case.pdf", Revised(good, 8, PdfStreamText("BT(9)Tj ET", look)));
+        EXPECT_EQ(Verdicts("case.pdf"), showsItToo ? "Valid Trusted Modified" : "Valid Trusted Overwritten");
     }
 }
 
