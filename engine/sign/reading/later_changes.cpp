@@ -142,17 +142,16 @@ class Revisions {
 
     bool AllowsField(const std::u16string& field, const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
         if (!IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"})) return false;
-        const bool hasSameValue = IsSame(old->Get("V"), changed->Get("V"));
+        const IPtr<IPdfObj> value = FieldView(before_, old).Inherited("V");
+        const bool hasSameValue = IsSame(value, FieldView(now_, changed).Inherited("V"));
         if (hasSameValue && IsDrawnForForm(old, changed)) return rights_.MayFillIn();
-        const IPtr<IPdfObj> value = before_.ResolveKey(old, "V");
         // Nothing shows a state that a button has no appearance for.
         const IPtr<IPdfDict> states = before_.ResolveKeyDict(before_.ResolveKeyDict(old, "AP"), "N");
         const bool isNoState = states && value && value->Type() == kPdfName && !states->Has(GetNameStr(value).c_str());
-        const bool wasEmpty = isNoState || IsEmptyValue(value) || IsSame(value, before_.ResolveKey(old, "DV"));
+        const bool wasEmpty =
+            isNoState || IsEmptyValue(value) || IsSame(value, FieldView(before_, old).Inherited("DV"));
         FieldChange& change = changedFields_[field];
-        change = std::max(change, hasSameValue ? FieldChange::Look
-                                  : wasEmpty   ? FieldChange::FilledIn
-                                               : FieldChange::Overwritten);
+        change = std::max(change, wasEmpty ? FieldChange::FilledIn : FieldChange::Overwritten);
         return rights_.MayFillIn(field);
     }
 
