@@ -27,7 +27,10 @@ class DropDown final : public QComboBox {
         const int screenWidth = screen()->availableGeometry().width();
         view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + bar + 2 * view()->frameWidth(), screenWidth));
         isOpen_ = true;
+        // The press that has opened it, here or on the page, ends over the box. The list would close again.
+        isPressed_ = QGuiApplication::mouseButtons() != Qt::NoButton;
         QComboBox::showPopup();
+        view()->window()->installEventFilter(this);
     }
     // The item that was chosen is told right after the list has closed.
     void hidePopup() override {
@@ -38,6 +41,8 @@ class DropDown final : public QComboBox {
 
     // What is typed over the open list is meant for the box. Tab takes the row and goes on.
     bool eventFilter(QObject* object, QEvent* event) override {
+        if (object == view()->window() && event->type() == QEvent::MouseButtonRelease)
+            return std::exchange(isPressed_, false);
         if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
@@ -52,7 +57,7 @@ class DropDown final : public QComboBox {
     }
 
   private:
-    bool isOpen_ = false;
+    bool isOpen_ = false, isPressed_ = false;
 };
 
 class ComboControl final : public Control {
