@@ -37,6 +37,16 @@ class DropDown final : public QComboBox {
         QComboBox::hidePopup();
         QTimer::singleShot(0, this, [this] { isOpen_ = view()->isVisible(); });
     }
+    // The arrows go on from what has been typed, not from the item that was chosen before.
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool steps = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+        const int typed = steps && isEditable() ? findText(currentText(), Qt::MatchFixedString) : -1;
+        if (typed >= 0 && typed != currentIndex()) {
+            const QSignalBlocker quiet(this);
+            setCurrentIndex(typed);
+        }
+        QComboBox::keyPressEvent(event);
+    }
     bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
 
     // What is typed over the open list is meant for the box. Tab takes the row and goes on.
@@ -138,6 +148,10 @@ class ComboControl final : public Control {
             case CB_SETITEMHEIGHT:
                 if (index == -1) box_->setFixedHeight(std::max(0, static_cast<int>(lParam)));
                 return index == -1 ? 0 : kError;
+            case CB_SETEDITSEL:
+                if (!box_->isEditable()) return kError;
+                box_->lineEdit()->setSelection(LOWORD(lParam), HIWORD(lParam) - LOWORD(lParam));
+                return TRUE;
             case CB_SHOWDROPDOWN:
                 index ? box_->showPopup() : box_->hidePopup();
                 return TRUE;
