@@ -57,12 +57,10 @@ class SignDialog {
     // Fields that wait for a signature. Each may wait for somebody else, so the user has to choose.
     void AddFields() {
         Dialog::Texts names = {u"None: an invisible signature"};
-        for (const int32_t number : tavro::pdfGetFieldNumbers(ActiveDocument())) {
+        for (const int32_t number : WaitingFields()) {
             tavro::TFieldInfo field;
-            const bool isWaiting = tavro::pdfGetFieldInfo(ActiveDocument(), number, &field) &&
-                                   field.type == tavro::kFieldSignature && !field.signature &&
-                                   !std::ranges::count(ActivePlacements(), number, &PlacedField::field);
-            if (!isWaiting) continue;
+            tavro::pdfGetFieldInfo(ActiveDocument(), number, &field);
+            if (number == signature_.field) field_ = static_cast<int>(fields_.size());
             fields_.push_back(number);
             names.push_back(field.name);
         }

@@ -88,8 +88,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Protect",
      u"Sign last: saving other changes to a signed document ends its signatures, and the reader warns you before it "
      u"does. Further signatures and time stamps leave them valid. To sign, you need a digital ID: a PKCS#12 file, "
-     u"ending in .p12 or .pfx, and its password. Where a form has a field for your signature, choose it in Sign "
-     u"Document. A signer is trusted when the system or you trust who issued the "
+     u"ending in .p12 or .pfx, and its password. Where a form has a field for your signature, choose Place "
+     u"Signature and click it. A signer is trusted when the system or you trust who issued the "
      u"certificate."},
     {"Protect",
      u"\"Valid\" says that what was signed is untouched, \"Modified since\" whether the document was changed "
