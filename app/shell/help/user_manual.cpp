@@ -87,10 +87,9 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"change it."},
     {"Protect",
      u"After you have signed, others can fill in fields, comment and sign too, and your signature stays valid unless "
-     u"it "
-     u"forbids that. Other changes end it, and the reader warns you before it saves them. To sign, you need a digital "
-     u"ID: a PKCS#12 file, "
-     u"ending in .p12 or .pfx, and its password. A signer is trusted when the system or you trust who issued the "
+     u"it forbids that. Other changes end it, and the reader warns you before it saves them. To sign, you need a "
+     u"digital ID: a PKCS#12 file, ending in .p12 or .pfx, and its password. Where a form has a field for your "
+     u"signature, choose Place Signature and click it. A signer is trusted when the system or you trust who issued the "
      u"certificate."},
     {"Protect",
      u"\"Valid\" says that what was signed is untouched, \"Modified since\" what was changed afterwards; the details "
