@@ -37,6 +37,12 @@ bool IsRow(std::u16string_view line) {
     return endsWithNumber || line.find(u'\t') != line.npos;
 }
 
+// Cells that have blanks behind them up to the next one come as lines of their own, though they stand in one.
+bool HasCellsAsLines(std::span<const std::u16string_view> texts, Lines lines) {
+    const auto hasText = [](std::u16string_view line) { return line.find_first_not_of(u" \u00A0") != line.npos; };
+    return !lines.empty() && static_cast<size_t>(std::ranges::count_if(texts, hasText)) >= 2 * lines.size();
+}
+
 // How far a line stands from the one before it; negative where they overlap.
 struct Distance {
     double along, across, height;
@@ -65,6 +71,17 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
     return end;
 }
 
+// The line to which a word belongs; that of a row also covers what another line wrote between its cells.
+const SelectionRect* LineAt(Lines lines, int32_t page, tavro::Point point) {
+    const SelectionRect* found = nullptr;
+    for (const SelectionRect& line : lines) {
+        if (line.page != page || !line.Box().Contains(point)) continue;
+        if (!found || line.Box().Width() * line.Box().Height() < found->Box().Width() * found->Box().Height())
+            found = &line;
+    }
+    return found;
+}
+
 std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& number) {
     // LibreOffice's way to say what number a text shows, in American English (1033).
     const std::string value = number ? " sdval=\"" + number->value + "\" sdnum=\"1033;0;" +
@@ -75,20 +92,23 @@ std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& 
 
 class Arranger {
   public:
-    explicit Arranger(tavro::Handle document) : document_(document) {}
+    Arranger(tavro::Handle document, Lines lines) : document_(document), lines_(lines) {}
 
     void AddLine(std::u16string_view line) {
         AddText(line);
         result_.html += "<p>" + base::XmlEscape(line) + "</p>";
     }
 
-    void AddTable(Lines lines) {
-        std::vector<tavro::Rect> boxes;
-        for (const SelectionRect& line : lines) boxes.push_back(line.Box());
-        const int32_t page = lines[0].page;
-        const NumberReader& numbers = numbers_.try_emplace(page, CollectPageTextItems(document_, page)).first->second;
+    void AddTable(Lines table) {
+        const int32_t page = table[0].page;
+        const auto isInTable = [&](tavro::Point point) {
+            const SelectionRect* line = LineAt(lines_, page, point);
+            return line && line >= table.data() && line < table.data() + table.size();
+        };
+        if (!numbers_.contains(page)) numbers_.emplace(page, CollectPageTextItems(document_, page));
+        const NumberReader& numbers = numbers_.at(page);
         result_.html += "<table>";
-        for (const PageTextRow& row : CollectTextWithin(document_, page, boxes).rows) AddRow(row, numbers);
+        for (const PageTextRow& row : CollectWordsAt(document_, page, isInTable).rows) AddRow(row, numbers);
         result_.html += "</table>";
     }
 
@@ -121,6 +141,7 @@ class Arranger {
     }
 
     tavro::Handle document_;
+    Lines lines_;
     std::map<int32_t, NumberReader> numbers_;  // by page
     TextWithTables result_;
     bool isFirst_ = true;
@@ -131,8 +152,15 @@ class Arranger {
 TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string& text,
                                    const std::vector<SelectionRect>& lines) {
     const std::vector<std::u16string_view> texts = LinesOf(text);
+    Arranger arranger(document, lines);
+    if (HasCellsAsLines(texts, lines)) {
+        for (size_t i = 0, end = 0; i < lines.size(); i = end) {
+            while (end < lines.size() && lines[end].page == lines[i].page) ++end;
+            arranger.AddTable(Lines(lines).subspan(i, end - i));
+        }
+        return arranger.Take();
+    }
     if (std::ranges::none_of(texts, IsRow) || texts.size() != lines.size()) return {};
-    Arranger arranger(document);
     for (size_t i = 0; i < texts.size();) {
         if (!IsRow(texts[i])) {
             arranger.AddLine(texts[i++]);

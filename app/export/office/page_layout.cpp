@@ -554,13 +554,12 @@ PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* 
     return ArrangeTextItems(ItemsOf(std::move(words)));
 }
 
-PageTextLayout CollectTextWithin(tavro::Handle document, int32_t page, std::span<const tavro::Rect> areas) {
+PageTextLayout CollectWordsAt(tavro::Handle document, int32_t page, const std::function<bool(tavro::Point)>& accept) {
     Words all, words;
     tavro::pdfReadShownPage(document, page, nullptr, AddWord, &all);
     for (size_t i = 0; i < all.items.size(); ++i) {
         const tavro::Rect& line = all.baselines[i];
-        const tavro::Point middle{(line.x0 + line.x1) / 2, (line.y0 + line.y1) / 2};
-        if (std::ranges::none_of(areas, [&](const tavro::Rect& area) { return area.Contains(middle); })) continue;
+        if (!accept({(line.x0 + line.x1) / 2, (line.y0 + line.y1) / 2})) continue;
         words.items.push_back(std::move(all.items[i]));
         words.baselines.push_back(line);
     }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -50,7 +50,7 @@ PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spa
 // What the page shows, annotations and fields included. Empty for a page without text or one that cannot be read. Any
 // number of threads may ask at once. `hasGraphics` tells whether there is more to see than text and rules.
 PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* hasGraphics = nullptr);
-// Only the words whose middle lies in one of the rectangles, which are in the page's user space.
-PageTextLayout CollectTextWithin(tavro::Handle document, int32_t page, std::span<const tavro::Rect> areas);
+// Only the words that are accepted by the middle of their baseline, in the page's user space.
+PageTextLayout CollectWordsAt(tavro::Handle document, int32_t page, const std::function<bool(tavro::Point)>& accept);
 
 }  // namespace rireriredor::exports
