@@ -15,7 +15,8 @@ namespace tavro {
 struct CodePiece {
     std::string bytes = {};
     std::string fontAlias = {};  // among the page's resources; empty for the font of the text around it
-    double width = 0;            // of codes in another font, in parts of its size
+    double scale = 1;            // of another font, whose letters may be higher or lower
+    double width = 0;            // of codes in another font, in parts of the size of the text around
     double number = 0;           // behind the codes, as a TJ array has it
 };
 
