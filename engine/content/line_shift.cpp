@@ -102,8 +102,8 @@ class LineMover {
             reach = std::max(reach, neighbours[next].extent.end);
             shifts_[neighbours[next].run] = Shift();
         }
-        moved_ = part_.keepsRight ? MovedLine{part_.run, -reach, part_.start, Shift()}
-                                  : MovedLine{part_.run, part_.end, reach, Shift()};
+        moved_ = part_.keepsRight ? MovedLine{part_.run, -reach, part_.start, Shift(), true}
+                                  : MovedLine{part_.run, part_.end, reach, Shift(), false};
         if (!part_.keepsRight) MakeRoom(std::span(neighbours).subspan(next), reach, columnGap);
     }
 
@@ -147,8 +147,8 @@ class LineMover {
         }
         if (byte >= run.raw.size()) return {};
         const double place = PlaceAlong(line_, run, PlaceOfByte(run, byte));
-        const double tolerance = kKerning * run.size;
-        const bool isBehind = part_.keepsRight ? place < part_.start + tolerance : place > part_.end - tolerance;
+        const bool isBehind =
+            part_.keepsRight ? place < (part_.start + part_.end) / 2 : place > part_.end - kKerning * run.size;
         return (isBehind ? Shift() : 0) - growth;
     }
 
@@ -260,6 +260,9 @@ double LineShift::At(double place) const {
 
 std::optional<Matrix> LineShift::Of(const Rect& box) const {
     if (line_.run < 0 || line_.by == 0 || box.Width() <= 0) return {};
+    // A shape in front of the line or behind it, such as a sign, covers no text.
+    const double tolerance = kNearEnough * size_;
+    if (line_.isLeftward ? box.x1 < line_.from + tolerance : box.x0 > line_.to - tolerance) return {};
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     const double start = At(box.x0), end = At(box.x1);
     if (!isOnLine || (start == 0 && end == 0)) return {};
