@@ -8,7 +8,7 @@
 #include "engine/cos/object_parser.h"
 #include "engine/data/builtin_fonts.h"
 #include "engine/fonts/font_program.h"
-#include "engine/fonts/serifs.h"
+#include "engine/fonts/letter_shapes.h"
 #include "engine/fonts/sfnt/sfnt_font.h"
 #include "font_samples.h"
 #include "platform/base/text.h"
