@@ -209,13 +209,10 @@ TEST(PageFont, SubstitutesByNameAndDescriptor) {
 }
 
 TEST(PageFont, LettersTellWhetherAFontHasSerifs) {
-    const std::pair<const char*, bool> kFonts[] = {{"Times-Roman", true},
-                                                   {"Times-BoldItalic", true},
-
-                                                   {"Helvetica", false},
-                                                   {"Calibri-Bold", false}};
+    const std::pair<const char*, bool> kFonts[] = {
+        {"Times-Roman", true}, {"Times-BoldItalic", true}, {"Helvetica", false}, {"Calibri-Bold", false}};
     for (const auto& [name, has] : kFonts) {
-        EXPECT_EQ(HasSerifs(*Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>")), has) << name;
+        EXPECT_EQ(ShapesOf(*Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>")).hasSerifs, has) << name;
     }
 }
 
