@@ -12,6 +12,7 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "engine/api/pages.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -72,7 +73,7 @@ struct BatchPrintResult {
 };
 
 // One job for each file, until the user cancels. What a tab shows is printed from there.
-BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::u16string>& paths) {
+BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<std::u16string>& paths) {
     ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;
     for (const std::u16string& path : paths) {
@@ -81,7 +82,8 @@ BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::
         const std::optional<OpenedFile> file = tab < 0 ? std::optional<OpenedFile>(std::in_place, path) : std::nullopt;
         const tavro::Handle document = file ? file->Document() : Tabs()[static_cast<size_t>(tab)].document;
         if (document) {
-            const PrintOutcome outcome = PrintPages(document, AllPages(document), printer.get(), name, progress);
+            const PrintOutcome outcome =
+                PrintPages(document, chosen.pages(tavro::pdfPageCount(document)), chosen.printer.get(), name, progress);
             if (outcome.aborted) break;
             result.pages += outcome.printed;
             result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
@@ -229,9 +231,9 @@ void BatchPrintCommand() {
     if (!dialog.Run()) return;
     if (files.paths.empty()) return Inform(u"Add at least one file.", caption);
 
-    const Printer printer = ChoosePrinter();
-    if (!printer) return;
-    const BatchPrintResult result = BatchPrintFiles(printer, files.paths);
+    const ChosenPrinter chosen = ChoosePrinter();
+    if (!chosen.printer) return;
+    const BatchPrintResult result = BatchPrintFiles(chosen, files.paths);
     const std::u16string report =
         u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";
     if (result.failures == 0) return Inform(report, caption);

@@ -48,11 +48,27 @@ void Complete(Handle document, bool isCatalogPending) {
     if (isCatalogPending) tavro::pdfImportCatalog(document);
 }
 
-bool IsEdited(Handle document) {
+const TabRecord* TabOf(Handle document) {
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (TabAt(tab).working.document == document) return TabAt(tab).edited;
+        if (TabAt(tab).working.document == document) return &TabAt(tab);
     }
-    return false;
+    return nullptr;
+}
+
+bool IsEdited(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    return tab && tab->edited;
+}
+
+tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+    if (tab.pagesEdited || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
+    const tavro::TSaveOptions options{.keepProtection = 1};
+    return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
+}
+
+bool KeepsSignatures(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    return tab && FindDocumentFacts(document)->signedFile && AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
 }
 
 bool TakePendingCatalog(Handle document) {
@@ -69,12 +85,13 @@ std::u16string WithReason(Handle document, std::u16string error) {
     return reason.empty() ? error : error + u"\n" + reason;
 }
 
+int32_t TakeBytes(void* writer, const void* bytes, uint64_t length) {
+    return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
+}
+
 // A complete document, on any thread.
 bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceWriter& write, std::u16string* error) {
-    const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
-        return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
-    };
-    if (tavro::pdfSaveCopyTo(document, take, const_cast<PieceWriter*>(&write), &options)) return true;
+    if (tavro::pdfSaveCopyTo(document, TakeBytes, const_cast<PieceWriter*>(&write), &options)) return true;
     if (!error) return false;
     *error = WithReason(document, options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
                                       ? u"The document could not be written with its own encryption."
@@ -114,6 +131,13 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
 
 Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
                       std::span<const int32_t> pages = {}) {
+    if (pages.empty() && KeepsSignatures(document)) {
+        return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+            if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
+            if (error) *error = WithReason(document, u"The changes could not be written.");
+            return false;
+        });
+    }
     const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
         Complete(document, isCatalogPending);
@@ -301,6 +325,10 @@ bool IsActiveFileUnchanged() {
     return IsFileUnchanged(App().document.working);
 }
 
+tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned) {
+    return HasDocument() ? AnswerFor(TabAt(ActiveTab()), isToBeSigned) : tavro::UpdateAnswer::Impossible;
+}
+
 void MarkDocumentDirty() {
     if (!HasDocument()) return;
     App().document.dirty = true;
@@ -348,8 +376,9 @@ bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
-    const DocumentFacts* facts = FindDocumentFacts(TabAt(tab).working.document);
-    return !facts->encrypted && !facts->signedFile && WriteTabCopy(tab, target);
+    const Handle document = TabAt(tab).working.document;
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    return !facts->encrypted && (!facts->signedFile || KeepsSignatures(document)) && WriteTabCopy(tab, target);
 }
 
 void SetPreSaveHook(PreSaveHook hook) {

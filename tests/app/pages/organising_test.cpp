@@ -439,10 +439,10 @@ TEST_F(Organising, BatchPrintMakesAJobOfEachFile) {
     Write("bad.pdf", "no PDF");
     Open(NumberedPdf("B", 1), "b.pdf");
     Open(NumberedPdf("A", 2));
-    Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...",
-         "file " + Path("paper.pdf"), "expect Printed 3 page(s) from 3 file(s).",
+    Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...", "press Options >>",
+         "set Reverse = on", "file " + Path("paper.pdf"), "expect Printed 3 page(s) from 3 file(s).",
          "expect 1 failed. Could not open " + Path("bad.pdf"), "press OK"});
-    EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper.pdf")}), "2\n");
+    EXPECT_EQ(TextOfPdf(Path("paper.pdf")), "A2\n\n\fA1\n\n\f");
     EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper-2.pdf")}), "1\n");
 }
 
