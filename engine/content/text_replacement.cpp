@@ -8,6 +8,7 @@
 
 #include "engine/content/actual_text.h"
 #include "engine/content/characters.h"
+#include "engine/content/joined_letters.h"
 #include "engine/content/line_shift.h"
 #include "engine/content/text_line.h"
 #include "engine/content/text_selection.h"
@@ -85,7 +86,9 @@ class Replacement {
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
-        return EditsFor(least);
+        const bool isJoined =
+            IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
+        return isJoined ? EditsForJoined(least) : EditsFor(least);
     }
 
   private:
@@ -136,6 +139,27 @@ class Replacement {
         const auto isInWord = [&](size_t place) { return RunAt(place) && base::IsLetterOrDigit(flow_.text[place]); };
         while (isInWord(difference.start - 1)) GrowLeft(difference);
         while (isInWord(difference.end)) GrowRight(difference);
+    }
+
+    bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
+
+    // Joined letters look different beside other ones: those beside the new text change, too. In another font the whole
+    // word does.
+    std::optional<std::vector<StringEdit>> EditsForJoined(Difference difference) {
+        const auto isInWord = [&](size_t place) {
+            return IsJoined(place) || (RunAt(place) && BidiClassOf(flow_.text[place]) == BidiClass::Mark);
+        };
+        Difference near = difference;
+        if (isInWord(near.start - 1)) GrowLeft(near);
+        if (isInWord(near.end)) GrowRight(near);
+        TakeWholeCharacters(near);
+        besideJoined_ = {IsJoined(near.start - 1) ? flow_.text.substr(near.start - 1, 1) : u"",
+                         IsJoined(near.end) ? flow_.text.substr(near.end, 1) : u""};
+        if (auto edits = EditsFor(near)) return edits;
+        while (isInWord(difference.start - 1)) GrowLeft(difference);
+        while (isInWord(difference.end)) GrowRight(difference);
+        besideJoined_.reset();
+        return EditsFor(difference);
     }
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
@@ -208,13 +232,28 @@ class Replacement {
         return true;
     }
 
+    // The first letters on the line are the last of the word.
+    bool EncodeJoined(const TextRun& run, std::u16string_view word, bool isFirst, bool isLast,
+                      std::vector<CodePiece>& codes) const {
+        const std::u16string asRead = AsDrawn(word);
+        const auto& [before, behind] = besideJoined_.value_or(std::pair<std::u16string, std::u16string>());
+        std::optional<std::string> own =
+            JoinedLetters(page_, flow_, *run.font).Encode(isLast ? before : u"", asRead, isFirst ? behind : u"");
+        if (own) codes.push_back({std::move(*own)});
+        return own || (!besideJoined_ && CanLeaveFont(run) && encodeInOther_(*run.font, asRead, codes));
+    }
+
     bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
         std::ranges::replace(text, u'\n', u' ');
-        if (EncodeInOwnFont(run, text, codes)) return true;
+        if (std::ranges::none_of(text, IsArabicLetter) && EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
             if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
-            if (!EncodeWord(run, text.substr(from, to - from), codes)) return false;
+            const std::u16string word = text.substr(from, to - from);
+            const bool isDone = std::ranges::any_of(word, IsArabicLetter)
+                                    ? EncodeJoined(run, word, from == 0, to == text.size(), codes)
+                                    : EncodeWord(run, word, codes);
+            if (!isDone) return false;
         }
         return true;
     }
@@ -509,6 +548,8 @@ class Replacement {
     const TextEncoder& encode_;
     const OtherFontEncoder& encodeInOther_;
     TextStretch stretch_;
+    // The letters in front of and behind the changed ones, while only these are to change.
+    std::optional<std::pair<std::u16string, std::u16string>> besideJoined_;
     bool isTraced_ = false;
     MovedLine moved_;
 };

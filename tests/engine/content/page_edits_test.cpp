@@ -212,6 +212,25 @@ TEST(TextReplacement, GoesToAnotherFontAndBackForLettersThatAreMissing) {
     }
 }
 
+TEST(TextReplacement, JoinedLettersHaveTheFormsThatTheirNeighboursAskFor) {
+    // "i", "m", "f" and "s" all mean "ب": at the beginning of a word, in the middle, at the end and alone.
+    const TextPage page("BT /G gs 100 700 Td (fmi) Tj 50 0 Td (s) Tj 50 0 Td (fi) Tj ET",
+                        {"<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/FirstChar 32"
+                         "/Widths 8 0 R/ToUnicode 10 0 R>>",
+                         PdfStreamText("4 beginbfchar <66> <0628> <69> <0628> <6D> <0628> <73> <0628> endbfchar")},
+                        "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    const auto shown = [&](const char* by) {
+        const std::string edited = Replaced(page, {{"ببب", by}});
+        const size_t start = edited.find('(');
+        return edited.substr(start, edited.find(')', start) + 1 - start);
+    };
+    EXPECT_EQ(shown("بب"), "(fi)");
+    EXPECT_EQ(shown("ب"), "(s)");
+    EXPECT_EQ(shown("ببببب"), "(fmmmi)");
+    EXPECT_EQ(shown("ب بب"), "(fi s)");
+    EXPECT_EQ(Replaced(page, {{"ببب", "ببت"}}), "refused");
+}
+
 TEST(TextReplacement, TracesItselfWhenAsked) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process, since the variable is read once
     const auto traced = [] {
