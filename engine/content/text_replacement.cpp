@@ -538,7 +538,15 @@ class Replacement {
         if (width <= 0 || unit == 0) return;
         const double excess = 1 - part.width / run.scale / width;
         std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
-        for (CodePiece& piece : codes) piece.number -= excess * WidthOfCodes(run, state, {&piece, 1}) / unit;
+        constexpr double kWidestGap = 0.08;  // of the size of the letters; wider ones count as blanks
+        double rest = 0;
+        for (CodePiece& piece : codes) {
+            const double way = -excess * WidthOfCodes(run, state, {&piece, 1});
+            const double taken = std::min(way, kWidestGap * run.fontSize * std::abs(state.horizScale));
+            piece.number += taken / unit;
+            rest += way - taken;
+        }
+        codes.back().number += rest / unit;
         edits[0].codes = std::move(codes);
     }
 

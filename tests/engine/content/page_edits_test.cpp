@@ -108,6 +108,8 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // Recognised words stay over their pictures, and a longer one is pressed together.
         {"3 Tr (modem) Tj 30 0 Td (age) Tj", "modem", "modern",
          "3 Tr [(m)83.333(o)83.333(d)83.333(e)83.333(r)83.333(n)83.333()] TJ 30 0 Td (age) Tj"},
+        // A shorter one does not fall into letters.
+        {"3 Tr (code) Tj 30 0 Td (age) Tj", "code", "cod", "3 Tr [(c)-80(o)-80(d)-340()] TJ 30 0 Td (age) Tj"},
     };
     for (const auto& c : cases) {
         const std::string start = "BT /F1 10 Tf ";
