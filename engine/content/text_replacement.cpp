@@ -45,6 +45,19 @@ std::u16string AsDrawn(std::u16string_view text) {
     return drawn;
 }
 
+std::u16string Capitals(std::u16string text) {
+    constexpr int kDistances[] = {32, 1, 80};  // from a small letter to its capital, in the scripts that have them
+    for (char16_t& unit : text) {
+        for (const int distance : kDistances) {
+            const auto capital = static_cast<char16_t>(unit - distance);
+            if (unit <= distance || capital == base::FoldCase(capital) || base::FoldCase(capital) != unit) continue;
+            unit = capital;
+            break;
+        }
+    }
+    return text;
+}
+
 // A stretch of the page's text and what is to stand there.
 struct Difference {
     size_t start, end;
@@ -258,6 +271,16 @@ class Replacement {
         return true;
     }
 
+    // Drawn as capitals, and said to be small letters.
+    bool IsSmallCapital(const TextRun& run) const {
+        if (!ActualTextOf(&run)) return false;
+        std::vector<TextCode> codes;
+        run.font->face->Decode(run.raw, codes);
+        std::u16string drawn;
+        for (const TextCode& code : codes) drawn += code.text;
+        return drawn != run.text && base::Folded(drawn) == run.text;
+    }
+
     std::optional<StringEdit> StringEditFor(const RunEdit& edit) const {
         const TextRun& run = page_.Run(edit.part.run);
         const auto from = static_cast<size_t>(edit.part.from), to = static_cast<size_t>(edit.part.to);
@@ -267,7 +290,7 @@ class Replacement {
         StringEdit result{edit.part.run, byteOf(from), byteOf(to), {}, edit.closesGap};
         if (edit.closesGap) return result.start = result.end = 0, result;
         if (ActualTextOf(&run)) result.start = 0, result.end = run.raw.size();
-        const bool isEncoded = Encode(run, edit.text, result.codes);
+        const bool isEncoded = Encode(run, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
         if (isTraced_) Trace(edit, isEncoded ? &result : nullptr);
         return isEncoded ? std::optional(result) : std::nullopt;
     }
@@ -622,6 +645,12 @@ std::optional<std::string> SpliceString(const PsrContent& content, const TextRun
     return writer.Finish();
 }
 
+// And does not only move them.
+bool ChangesCodes(const StringEdit& edit) {
+    return edit.start != edit.end ||
+           std::ranges::any_of(edit.codes, [](const CodePiece& p) { return !p.bytes.empty(); });
+}
+
 bool NeedsArray(const StringEdit& edit) {
     return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.number != 0 || !p.fontAlias.empty(); });
 }
@@ -670,7 +699,9 @@ std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& conten
         const TextRun& run = page.Run(first->run);
         const auto end = std::find_if(first, edits.end(), [&](const StringEdit& e) { return e.run != first->run; });
         if (!AddChangesOfRun(content, run, {first, end}, changes)) return {};
-        if (auto dropped = DropActualText(content, page, run)) changes.push_back(std::move(*dropped));
+        if (std::any_of(first, end, ChangesCodes)) {
+            if (auto dropped = DropActualText(content, page, run)) changes.push_back(std::move(*dropped));
+        }
         first = end;
     }
     return changes;

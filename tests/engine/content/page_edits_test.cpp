@@ -59,6 +59,10 @@ TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
         {"BT /F1 9 Tf (bold) Tj .2 0 Td (bold) Tj ET", "bold", "bald", "BT /F1 9 Tf (bald) Tj .2 0 Td (bald) Tj ET"},
         {"BT /F1 9 Tf /S <</MCID 1/ActualText (fi)>> BDC [(#)(#)] TJ EMC (n) Tj ET", "fin", "fun",
          "BT /F1 9 Tf /S <</MCID 1>> BDC [(fu)()] TJ EMC (n) Tj ET"},
+        // Small capitals; what only moves keeps its text.
+        {"BT /F1 9 Tf (A) Tj /S <</ActualText (b)>> BDC (B) Tj EMC /S <</ActualText (c)>> BDC 9 0 Td (C) Tj EMC ET",
+         "Abc", "Ad\303\251c",
+         "BT /F1 9 Tf (A) Tj /S <<>> BDC (D\311) Tj EMC /S <</ActualText (c)>> BDC 9 0 Td [-500(C)] TJ EMC ET"},
         {"BT /F1 9 Tf /S <</ActualText (one)>> BDC (one) Tj EMC ET", "one", "ore",
          "BT /F1 9 Tf /S <<>> BDC (ore) Tj EMC ET"},
         {"BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (one) Tj ET", "one", "two",
