@@ -313,11 +313,11 @@ std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const Pag
         tracker.Follow(op);
         if (op.op == PsrOperator::Save) clips.emplace_back();
         if (op.op == PsrOperator::Restore && clips.size() > 1) clips.pop_back();
-        const bool clipsToRectangle = i >= 2 && (op.op == PsrOperator::Clip || op.op == PsrOperator::ClipEvenOdd) &&
-                                      content.ops[static_cast<size_t>(i) - 1].op == PsrOperator::Rectangle &&
-                                      !IsPartOfPath(content.ops[static_cast<size_t>(i) - 2]);
+        const PsrOp* before = i > 0 ? &op - 1 : nullptr;
+        const bool clipsToRectangle = (op.op == PsrOperator::Clip || op.op == PsrOperator::ClipEvenOdd) && before &&
+                                      before->op == PsrOperator::Rectangle && (i == 1 || !IsPartOfPath(*(before - 1)));
         if (clipsToRectangle) {
-            clips.back().push_back({&content.ops[static_cast<size_t>(i) - 1], tracker.state.ctm * shift.ToLine()});
+            clips.back().push_back({before, tracker.state.ctm * shift.ToLine()});
         }
     }
     std::vector<ContentChange> changes;

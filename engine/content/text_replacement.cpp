@@ -8,6 +8,7 @@
 
 #include "engine/content/actual_text.h"
 #include "engine/content/characters.h"
+#include "engine/content/joined_letters.h"
 #include "engine/content/line_shift.h"
 #include "engine/content/text_line.h"
 #include "engine/content/text_selection.h"
@@ -42,6 +43,19 @@ std::u16string AsDrawn(std::u16string_view text) {
     std::u16string drawn;
     for (const LinePiece& piece : line) drawn += piece.first;
     return drawn;
+}
+
+std::u16string Capitals(std::u16string text) {
+    constexpr int kDistances[] = {32, 1, 80};  // from a small letter to its capital, in the scripts that have them
+    for (char16_t& unit : text) {
+        for (const int distance : kDistances) {
+            const auto capital = static_cast<char16_t>(unit - distance);
+            if (unit <= distance || capital == base::FoldCase(capital) || base::FoldCase(capital) != unit) continue;
+            unit = capital;
+            break;
+        }
+    }
+    return text;
 }
 
 // A stretch of the page's text and what is to stand there.
@@ -85,7 +99,9 @@ class Replacement {
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
-        return EditsFor(least);
+        const bool isJoined =
+            IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
+        return isJoined ? EditsForJoined(least) : EditsFor(least);
     }
 
   private:
@@ -136,6 +152,27 @@ class Replacement {
         const auto isInWord = [&](size_t place) { return RunAt(place) && base::IsLetterOrDigit(flow_.text[place]); };
         while (isInWord(difference.start - 1)) GrowLeft(difference);
         while (isInWord(difference.end)) GrowRight(difference);
+    }
+
+    bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
+
+    // Joined letters look different beside other ones: those beside the new text change, too. In another font the whole
+    // word does.
+    std::optional<std::vector<StringEdit>> EditsForJoined(Difference difference) {
+        const auto isInWord = [&](size_t place) {
+            return IsJoined(place) || (RunAt(place) && BidiClassOf(flow_.text[place]) == BidiClass::Mark);
+        };
+        Difference near = difference;
+        if (isInWord(near.start - 1)) GrowLeft(near);
+        if (isInWord(near.end)) GrowRight(near);
+        TakeWholeCharacters(near);
+        besideJoined_ = {IsJoined(near.start - 1) ? flow_.text.substr(near.start - 1, 1) : u"",
+                         IsJoined(near.end) ? flow_.text.substr(near.end, 1) : u""};
+        if (auto edits = EditsFor(near)) return edits;
+        while (isInWord(difference.start - 1)) GrowLeft(difference);
+        while (isInWord(difference.end)) GrowRight(difference);
+        besideJoined_.reset();
+        return EditsFor(difference);
     }
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
@@ -208,15 +245,40 @@ class Replacement {
         return true;
     }
 
+    // The first letters on the line are the last of the word.
+    bool EncodeJoined(const TextRun& run, std::u16string_view word, bool isFirst, bool isLast,
+                      std::vector<CodePiece>& codes) const {
+        const std::u16string asRead = AsDrawn(word);
+        const auto& [before, behind] = besideJoined_.value_or(std::pair<std::u16string, std::u16string>());
+        std::optional<std::string> own =
+            JoinedLetters(page_, flow_, *run.font).Encode(isLast ? before : u"", asRead, isFirst ? behind : u"");
+        if (own) codes.push_back({std::move(*own)});
+        return own || (!besideJoined_ && CanLeaveFont(run) && encodeInOther_(*run.font, asRead, codes));
+    }
+
     bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
         std::ranges::replace(text, u'\n', u' ');
-        if (EncodeInOwnFont(run, text, codes)) return true;
+        if (std::ranges::none_of(text, IsArabicLetter) && EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
             if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
-            if (!EncodeWord(run, text.substr(from, to - from), codes)) return false;
+            const std::u16string word = text.substr(from, to - from);
+            const bool isDone = std::ranges::any_of(word, IsArabicLetter)
+                                    ? EncodeJoined(run, word, from == 0, to == text.size(), codes)
+                                    : EncodeWord(run, word, codes);
+            if (!isDone) return false;
         }
         return true;
+    }
+
+    // Drawn as capitals, and said to be small letters.
+    bool IsSmallCapital(const TextRun& run) const {
+        if (!ActualTextOf(&run)) return false;
+        std::vector<TextCode> codes;
+        run.font->face->Decode(run.raw, codes);
+        std::u16string drawn;
+        for (const TextCode& code : codes) drawn += code.text;
+        return drawn != run.text && base::Folded(drawn) == run.text;
     }
 
     std::optional<StringEdit> StringEditFor(const RunEdit& edit) const {
@@ -228,7 +290,7 @@ class Replacement {
         StringEdit result{edit.part.run, byteOf(from), byteOf(to), {}, edit.closesGap};
         if (edit.closesGap) return result.start = result.end = 0, result;
         if (ActualTextOf(&run)) result.start = 0, result.end = run.raw.size();
-        const bool isEncoded = Encode(run, edit.text, result.codes);
+        const bool isEncoded = Encode(run, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
         if (isTraced_) Trace(edit, isEncoded ? &result : nullptr);
         return isEncoded ? std::optional(result) : std::nullopt;
     }
@@ -499,7 +561,15 @@ class Replacement {
         if (width <= 0 || unit == 0) return;
         const double excess = 1 - part.width / run.scale / width;
         std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
-        for (CodePiece& piece : codes) piece.number -= excess * WidthOfCodes(run, state, {&piece, 1}) / unit;
+        constexpr double kWidestGap = 0.08;  // of the size of the letters; wider ones count as blanks
+        double rest = 0;
+        for (CodePiece& piece : codes) {
+            const double way = -excess * WidthOfCodes(run, state, {&piece, 1});
+            const double taken = std::min(way, kWidestGap * run.fontSize * std::abs(state.horizScale));
+            piece.number += taken / unit;
+            rest += way - taken;
+        }
+        codes.back().number += rest / unit;
         edits[0].codes = std::move(codes);
     }
 
@@ -509,6 +579,8 @@ class Replacement {
     const TextEncoder& encode_;
     const OtherFontEncoder& encodeInOther_;
     TextStretch stretch_;
+    // The letters in front of and behind the changed ones, while only these are to change.
+    std::optional<std::pair<std::u16string, std::u16string>> besideJoined_;
     bool isTraced_ = false;
     MovedLine moved_;
 };
@@ -573,6 +645,12 @@ std::optional<std::string> SpliceString(const PsrContent& content, const TextRun
     return writer.Finish();
 }
 
+// And does not only move them.
+bool ChangesCodes(const StringEdit& edit) {
+    return edit.start != edit.end ||
+           std::ranges::any_of(edit.codes, [](const CodePiece& p) { return !p.bytes.empty(); });
+}
+
 bool NeedsArray(const StringEdit& edit) {
     return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.number != 0 || !p.fontAlias.empty(); });
 }
@@ -621,7 +699,9 @@ std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& conten
         const TextRun& run = page.Run(first->run);
         const auto end = std::find_if(first, edits.end(), [&](const StringEdit& e) { return e.run != first->run; });
         if (!AddChangesOfRun(content, run, {first, end}, changes)) return {};
-        if (auto dropped = DropActualText(content, page, run)) changes.push_back(std::move(*dropped));
+        if (std::any_of(first, end, ChangesCodes)) {
+            if (auto dropped = DropActualText(content, page, run)) changes.push_back(std::move(*dropped));
+        }
         first = end;
     }
     return changes;

@@ -14,8 +14,8 @@ struct LetterShapes {
 };
 LetterShapes ShapesOf(const PageFont& font);
 
-// How much a font must be scaled to make a letter as high as it would be in another one: by letters of the same kind
-// that both have. 1 when there are none.
+// How much `other` is to be scaled so that a letter is as high as it would be in `font`: by letters of the same
+// kind that both have. 1 when there are none.
 double ScaleToMatch(const PageFont& font, const SubstituteFont& other, char16_t letter);
 
 }  // namespace tavro

@@ -52,7 +52,7 @@ double TextBesidePage(int32_t page) {
 
 }  // namespace
 
-void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Point point) {
+void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Point point, bool isOfForm) {
     const int32_t page = list.page;
     const uint64_t serial = DocumentSerial();
     const bool isText = object.kind == PageObjectKind::Text;
@@ -84,10 +84,12 @@ void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Poin
     const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
     const double turn = ParseFieldDouble(rotation, angle) - angle;
     const bool isTransformed = move != Matrix() || scale != 1 || std::abs(turn) >= kNoTurn;
+    if (!isTransformed && text == oldText) return;
     const double besideBefore = TextBesidePage(page);
     bool isMoved = true, isReplaced = true;
     {
         const UndoStep step(u"Edit object");
+        if (isOfForm) TakeTextOutOfForm(page, point);
         // The text goes last: letters of another font are objects of their own from then on.
         if (isTransformed) {
             isMoved = TransformObjectCommand(u"Edit object", page, object,

@@ -8,6 +8,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
+#include "engine/api/form_texts.h"
 #include "engine/api/text.h"
 #include "platform/base/text.h"
 
@@ -191,6 +192,23 @@ bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& ne
     });
     marks.PushUndo(kLabel, page);
     return isDone;
+}
+
+bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
+    EditScope scope(u"Edit text", page);
+    if (!scope.IsOpen()) return false;
+    const KeptContent before({page});
+    const bool isFound = tavro::pdfUnfoldFormAt(ActiveDocument(), page, point.x, point.y) &&
+                         LoadPageObjects(ActiveDocument(), list, page, static_cast<uint32_t>(PageObjectKind::Text));
+    before.PutBack();
+    scope.Cancel();
+    return isFound;
+}
+
+bool TakeTextOutOfForm(int32_t page, tavro::Point point) {
+    return ChangePage(u"Edit text", page, [&](Handle document, PageObjectList&) {
+        return tavro::pdfUnfoldFormAt(document, page, point.x, point.y) != 0;
+    });
 }
 
 bool DeletePageObject(int32_t page, PageObject object) {

@@ -27,4 +27,9 @@ bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObjec
 bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& newText);
 bool DeletePageObject(int32_t page, PageObject object);
 
+// Text that the page shows as a part of something else, such as a page that was put onto it. False where there is none
+// that can be taken out of it. The list is as it would be then; the document is as it was.
+bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list);
+bool TakeTextOutOfForm(int32_t page, tavro::Point point);
+
 }  // namespace rireriredor::pages

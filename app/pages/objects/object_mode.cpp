@@ -63,10 +63,10 @@ tavro::Rect PickingBox(const PageObject& object) {
 }
 
 // The smallest object at the point; of equally small ones, the topmost.
-const PageObject* FindObjectAt(const PagePoint& point) {
+const PageObject* FindObjectAt(const PageObjectList& list, const PagePoint& point) {
     const auto area = [](const PageObject& object) { return BoxOf(object).Width() * BoxOf(object).Height(); };
     const PageObject* found = nullptr;
-    for (const PageObject& object : mode->list.objects) {
+    for (const PageObject& object : list.objects) {
         if (PickingBox(object).Contains({point.x, point.y}) && (!found || area(object) <= area(*found)))
             found = &object;
     }
@@ -86,7 +86,7 @@ std::optional<PagePoint> PointAt(int x, int y) {
 
 const PageObject* HitTestObject(const PagePoint& point) {
     if (point.page != mode->list.page) LoadObjectsForPage(point.page);
-    return FindObjectAt(point);
+    return FindObjectAt(mode->list, point);
 }
 
 void Select(const PageObject* object) {
@@ -119,21 +119,28 @@ void DeleteSelection() {
     if (DeletePageObject(mode->list.page, *mode->selection)) mode->selection = nullptr;
 }
 
+// Whether there is text of a form, a comment or a field.
+bool EditTextOfForm(const PagePoint& place) {
+    const tavro::Point point{place.x, place.y};
+    if (!IsEditKindChecked(kTextObjects) || !HasTextAt(mode->list, point)) return false;
+    PageObjectList unfolded;
+    const PageObject* text = FindTextOfForm(place.page, point, unfolded) ? FindObjectAt(unfolded, place) : nullptr;
+    if (text) {
+        EditObjectDialog(unfolded, *text, point, true);
+    } else {
+        Warn(
+            u"This text cannot be edited here. It belongs to a comment, to a field, or to something that the page "
+            u"shows in one piece. Edit Object moves or deletes such a piece.",
+            u"Edit Text");
+    }
+    return true;
+}
+
 bool OnDoubleClick(int x, int y) {
     FinishObjectMove();
     const std::optional<PagePoint> point = PointAt(x, y);
     if (const PageObject* hit = point ? HitTestObject(*point) : nullptr) Select(hit);
-    if (!mode->selection) {
-        const bool isOfForm = point && IsEditKindChecked(static_cast<int32_t>(PageObjectKind::Text)) &&
-                              HasTextAt(mode->list, {point->x, point->y});
-        if (isOfForm) {
-            Warn(
-                u"This text cannot be edited here. It belongs to a comment, to a field, or to something that the page "
-                u"shows in one piece, such as a letterhead. Edit Object moves or deletes such a piece.",
-                u"Edit Text");
-        }
-        return isOfForm;
-    }
+    if (!mode->selection) return point && EditTextOfForm(*point);
     EndPress();
     InvalidateDocumentArea();
     EditObjectDialog(mode->list, *mode->selection, point ? tavro::Point{point->x, point->y} : tavro::Point());
@@ -164,7 +171,7 @@ void OnDrag(int x, int y) {
 
 void OnHover(int x, int y) {
     const std::optional<PagePoint> point = PointAt(x, y);
-    const PageObject* hover = point && point->page == mode->list.page ? FindObjectAt(*point) : nullptr;
+    const PageObject* hover = point && point->page == mode->list.page ? FindObjectAt(mode->list, *point) : nullptr;
     if (std::exchange(mode->hover, hover) != hover) InvalidateDocumentArea();
 }
 

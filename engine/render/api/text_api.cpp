@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 
+#include "engine/api/form_texts.h"
 #include "engine/api/words.h"
 #include "engine/content/document_search.h"
 #include "engine/content/font_text_metrics.h"
@@ -12,6 +13,7 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/document/records/handed_out.h"
 #include "engine/document/source/import_source.h"
+#include "engine/generate/form_unfolding.h"
 #include "engine/generate/replacement_fonts.h"
 #include "engine/render/annotation_appearances.h"
 
@@ -284,6 +286,13 @@ int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFind
         return context->Replace(match ? StretchOf(*context, *match) : context->selection, newText,
                                 std::bind_front(EncodeForDocumentFont, std::ref(doc)),
                                 std::bind_front(EncodeInOtherFont, std::ref(doc), std::ref(*page), context->fontNames));
+    });
+}
+
+int32_t pdfUnfoldFormAt(Handle document, int32_t page, double x, double y) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        TTavroPdfPage* found = doc.PageAt(page - 1);
+        return found && UnfoldFormAt(doc, *found, DocumentLayers(doc), {x, y});
     });
 }
 

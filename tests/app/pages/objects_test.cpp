@@ -83,20 +83,39 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     Run({"command f-edit-text", "page 1 click 115 703 double", "type receive", "press Apply"});
     EXPECT_EQ(Pages(), "\"We\"receive1,140.00EURab");
     // A save does not end the mode.
-    Run({"command f-file-save", "page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double", "type You",
-         "press Apply", "page 1 click 84 653 double", "type c", "press Apply"});
+    Run({"command f-file-save", "page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double",
+         "type You", "press Apply", "page 1 click 84 653 double", "type c", "press Apply"});
     EXPECT_EQ(Pages(), "\"You\"receive9EURc");
 }
 
-TEST_F(Objects, TextOfAFormSaysWhyItIsNotEdited) {
-    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>>>>>",
-                   PdfStreamText("/X Do"),
-                   PdfStreamText("BT /F 12 Tf 72 700 Td (Letterhead) Tj ET",
-                                 "/Subtype/Form/BBox[0 0 612 792]/Resources<</Font<</F 6 0 R>>>>"),
-                   "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+TEST_F(Objects, TextOfAFormIsEditedOnThePageWhereItWasClicked) {
+    // A letterhead that two pages show, and whose font has the name of another one of the page
+    const auto letter = [](const std::string& entries) {
+        const std::string page =
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 5 0 R/Resources<</XObject<</X 6 0 R>>"
+            "/Font<</F 8 0 R>>>>>>";
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>", page, page,
+                         PdfStreamText("q 1 0 0 1 0 100 cm /X Do Q BT /F 12 Tf 72 500 Td (own) Tj ET"),
+                         PdfStreamText("q 0 g BT /F 12 Tf 72 600 Td (Letter head) Tj ET",
+                                       "/Subtype/Form/BBox[0 0 612 792]/Resources<</Font<</F 7 0 R>>>>" + entries),
+                         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+                         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"});
+    };
+    const std::string original = Open(letter("/Group<</S/Transparency/I true>>"));
+    Run({"command f-edit-text", "page 1 click 90 703 double", "press Cancel", "page 1 click 90 703 double",
+         "press Apply"});
+    EXPECT_FALSE(CanUndo());
+    Run({"page 1 click 90 703 double", "type Better", "press Apply"});
+    EXPECT_EQ(Pages(), "Betterheadown Letterheadown");
+    const tavro::Rect changed = Difference(PictureOf(original, 1), PictureOf(Saved(), 1));
+    EXPECT_TRUE(changed.y0 > 76 && changed.y1 < 97 && changed.x1 < 150);
+    Run({"command f-edit-undo"});
+    EXPECT_FALSE(CanUndo());
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+    // Its parts knock each other out, which they can't do on the page.
+    Open(letter("/Group<</S/Transparency/K true>>"), "other.pdf");
     Run({"command f-edit-text", "page 1 click 90 703 double", "expect in one piece", "press OK",
-         "page 1 click 90 603 double"});
+         "page 1 click 90 403 double"});
 }
 
 TEST_F(Objects, LinksAndMarksStayWithTheWordsBehindANewOne) {

@@ -10,6 +10,8 @@
 namespace tavro {
 namespace {
 
+using namespace std::string_literals;
+
 std::string Edited(const PsrContent& content, std::vector<ContentChange> changes) {
     EXPECT_TRUE(SortChanges(changes));
     return SerializeContentOps(content, changes);
@@ -57,6 +59,10 @@ TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
         {"BT /F1 9 Tf (bold) Tj .2 0 Td (bold) Tj ET", "bold", "bald", "BT /F1 9 Tf (bald) Tj .2 0 Td (bald) Tj ET"},
         {"BT /F1 9 Tf /S <</MCID 1/ActualText (fi)>> BDC [(#)(#)] TJ EMC (n) Tj ET", "fin", "fun",
          "BT /F1 9 Tf /S <</MCID 1>> BDC [(fu)()] TJ EMC (n) Tj ET"},
+        // Small capitals; what only moves keeps its text.
+        {"BT /F1 9 Tf (A) Tj /S <</ActualText (b)>> BDC (B) Tj EMC /S <</ActualText (c)>> BDC 9 0 Td (C) Tj EMC ET",
+         "Abc", "Ad\303\251c",
+         "BT /F1 9 Tf (A) Tj /S <<>> BDC (D\311) Tj EMC /S <</ActualText (c)>> BDC 9 0 Td [-500(C)] TJ EMC ET"},
         {"BT /F1 9 Tf /S <</ActualText (one)>> BDC (one) Tj EMC ET", "one", "ore",
          "BT /F1 9 Tf /S <<>> BDC (ore) Tj EMC ET"},
         {"BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (one) Tj ET", "one", "two",
@@ -92,9 +98,22 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
          "100 700 Td [500(4120)] TJ -5 -12 Td (3120) Tj 10 -12 Td (no) Tj"},
         {"100 700 Td (2026) Tj 0 -12 Td (31.12.2026) Tj 0 -12 Td (always) Tj", "2026", "12.2026",
          "100 700 Td (12.2026) Tj 0 -12 Td (31.12.2026) Tj 0 -12 Td (always) Tj"},
+        {"100 700 Td 50 Tz [(30)(.7)] TJ -2.5 -12 Td (312.7) Tj", ".7", "7",
+         "100 700 Td 50 Tz [-500(30)(7)] TJ -2.5 -12 Td (312.7) Tj"},
+        // Behind a full stop a justified line has a wider gap, which is none between columns.
+        {"(bis) Tj 20 0 Td (15.) Tj 24.5 0 Td (Mai) Tj", "bis", "until",
+         "(until) Tj 20 0 Td [-1000(15.)] TJ 24.5 0 Td [-1000(Mai)] TJ"},
+        // The next column gives way only to a text that would run into it.
+        {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
+        {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
+        // The kerning of two letters is none of a third one's.
+        {"[(W)80(o)] TJ", "Wo", "Wio", "[(Wi)80 -80(o)] TJ"},
+        {"3 Tc (,r) Tj 0 Tc 13 0 Td (es) Tj", "res", "rues", "3 Tc [(,r)300(u)300()] TJ 0 Tc 13 0 Td [-500(es)] TJ"},
         // Recognised words stay over their pictures, and a longer one is pressed together.
         {"3 Tr (modem) Tj 30 0 Td (age) Tj", "modem", "modern",
          "3 Tr [(m)83.333(o)83.333(d)83.333(e)83.333(r)83.333(n)83.333()] TJ 30 0 Td (age) Tj"},
+        // A shorter one does not fall into letters.
+        {"3 Tr (code) Tj 30 0 Td (age) Tj", "code", "cod", "3 Tr [(c)-80(o)-80(d)-340()] TJ 30 0 Td (age) Tj"},
     };
     for (const auto& c : cases) {
         const std::string start = "BT /F1 10 Tf ";
@@ -141,6 +160,28 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
     }
 }
 
+TEST(TextReplacement, WhatALineIsClippedToGrowsWithIt) {
+    const struct {
+        const char *clip, *expected;  // around "on", 10 points wide, which becomes "once"
+    } cases[] = {
+        {"0 -5 12 20 re W n ", "0 -5 20 20 re W n "},
+        {"2 0 0 2 0 0 cm 0 -2.5 6 10 re W* n .5 0 0 .5 0 0 cm ",
+         "2 0 0 2 0 0 cm 0 -2.5 10 10 re W* n .5 0 0 .5 0 0 cm "},
+        {"0 -5 8 20 re W n ", "0 -5 8 20 re W n "},  // hid a part of it before
+        {"0 -5 90 20 re W n ", "0 -5 90 20 re W n "},
+        {"q 0 -5 12 20 re W n Q ", "q 0 -5 12 20 re W n Q "},
+        {"0 -5 12 20 re f ", "0 -5 12 20 re f "},
+    };
+    for (const auto& c : cases) {
+        const TextPage page(c.clip + "BT /F1 10 Tf (on) Tj ET"s);
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        MovedLine moved;
+        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, {0, 2}, u"once", EncodeTextForFont, {}, &moved));
+        EXPECT_EQ(Edited(*page.ops, WidenClipsOfLine(*page.ops, *page.text, moved)),
+                  c.expected + "BT /F1 10 Tf (on) Tj ET"s);
+    }
+}
+
 TEST(TextReplacement, ChangesOneStringSeveralTimes) {
     const TextPage page("BT /F1 9 Tf (one two three) Tj ET");
     EXPECT_EQ(Replaced(page, {{"three", "3"}, {"one", "1"}}), "BT /F1 9 Tf (1 two 3) Tj ET");
@@ -175,6 +216,25 @@ TEST(TextReplacement, GoesToAnotherFontAndBackForLettersThatAreMissing) {
         const std::string edited = Replaced(page, {{"b", c.by}}, EncodeTextForFont, inOther);
         EXPECT_TRUE(edited.ends_with(c.expected)) << edited;
     }
+}
+
+TEST(TextReplacement, JoinedLettersHaveTheFormsThatTheirNeighboursAskFor) {
+    // "i", "m", "f" and "s" all mean "ب": at the beginning of a word, in the middle, at the end and alone.
+    const TextPage page("BT /G gs 100 700 Td (fmi) Tj 50 0 Td (s) Tj 50 0 Td (fi) Tj ET",
+                        {"<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/FirstChar 32"
+                         "/Widths 8 0 R/ToUnicode 10 0 R>>",
+                         PdfStreamText("4 beginbfchar <66> <0628> <69> <0628> <6D> <0628> <73> <0628> endbfchar")},
+                        "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    const auto shown = [&](const char* by) {
+        const std::string edited = Replaced(page, {{"ببب", by}});
+        const size_t start = edited.find('(');
+        return edited.substr(start, edited.find(')', start) + 1 - start);
+    };
+    EXPECT_EQ(shown("بب"), "(fi)");
+    EXPECT_EQ(shown("ب"), "(s)");
+    EXPECT_EQ(shown("ببببب"), "(fmmmi)");
+    EXPECT_EQ(shown("ب بب"), "(fi s)");
+    EXPECT_EQ(Replaced(page, {{"ببب", "ببت"}}), "refused");
 }
 
 TEST(TextReplacement, TracesItselfWhenAsked) {
@@ -226,6 +286,9 @@ TEST(ObjectEdits, TransformKeepsClipsAndSettings) {
         {"BT 1 2 (a) \" 3 Tw ET", 1, 1, "q\n1 0 0 1 10 20 cm\nBT 1 2 (a) \" 3 Tw ET\nQ\n2 Tc\n3 Tw\n"},
         {"BT 1 g /A cs 1 sc 0 G 0 sc (a) Tj ET", 6, 6,
          "q\n1 0 0 1 10 20 cm\nBT 1 g /A cs 1 sc 0 G 0 sc (a) Tj ET\nQ\n/A cs\n0 G\n0 sc\n"},
+        // Paths that some producers draw within a text object leave its text in place.
+        {"BT 0 0 m 9 9 l S 1 2 3 4 re f (a) Tj ET", 1, 3, "BT 10 20 m 19 29 l S 1 2 3 4 re f (a) Tj ET"},
+        {"BT 1 2 3 4 re f (a) Tj ET", 1, 2, "BT 11 22 m 14 22 l 14 26 l 11 26 l h f (a) Tj ET"},
         {"0 0 9 9 re W f", 0, 2, "q\n1 0 0 1 10 20 cm\n0 0 9 9 re W f\nQ\n0 0 9 9 re\nW\nn\n"},
     };
     for (const auto& c : cases) {

@@ -208,12 +208,29 @@ TEST(PageFont, SubstitutesByNameAndDescriptor) {
     }
 }
 
-TEST(PageFont, LettersTellWhetherAFontHasSerifs) {
-    const std::pair<const char*, bool> kFonts[] = {
-        {"Times-Roman", true}, {"Times-BoldItalic", true}, {"Helvetica", false}, {"Calibri-Bold", false}};
-    for (const auto& [name, has] : kFonts) {
-        EXPECT_EQ(ShapesOf(*Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>")).hasSerifs, has) << name;
+TEST(PageFont, LettersTellWhatAFontLooksLike) {
+    const struct {
+        const char* name;
+        bool hasSerifs, isBold;
+    } kFonts[] = {{"Times-Roman", true, false},           {"Times-Italic", true, false},
+                  {"Times-BoldItalic", true, true},       {"Helvetica", false, false},
+                  {"Helvetica-BoldOblique", false, true}, {"Calibri", false, false},
+                  {"Calibri-Bold", false, true}};
+    for (const auto& [name, hasSerifs, isBold] : kFonts) {
+        const auto font = Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>");
+        const LetterShapes shapes = ShapesOf(*font);
+        EXPECT_EQ(shapes.hasSerifs, hasSerifs) << name;
+        EXPECT_EQ(shapes.isBold, isBold) << name;
     }
+    const auto signs = Load("<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>");
+    EXPECT_FALSE(ShapesOf(*signs).hasSerifs || ShapesOf(*signs).isBold);
+
+    // Its small letters are lower than those of Arial, and its digits nearly as high.
+    const auto times = Load("<</Type/Font/Subtype/Type1/BaseFont/Times-Roman/Encoding/WinAnsiEncoding>>");
+    const auto arial = SubstituteFont::For({"Arial", false, false, ""});
+    EXPECT_NEAR(ScaleToMatch(*times, *arial, u'k'), 0.87, 0.03);
+    EXPECT_NEAR(ScaleToMatch(*times, *arial, u'7'), 0.95, 0.04);
+    EXPECT_EQ(ScaleToMatch(*signs, *arial, u'k'), 1);
 }
 
 TEST(PageFont, TracesEachFontOnce) {
@@ -309,6 +326,10 @@ TEST(PageFont, EncodesWhatItCanShow) {
         "<</Subtype/Type3/FirstChar 65/Widths[9 9]/Encoding<</Differences[65/own/other]>>"
         "/CharProcs<</own 10 0 R/other 10 0 R>>/ToUnicode 11 0 R>>",
         {"9 0 d0", "1 beginbfchar <41> <0078> endbfchar"});
+    // Its program draws a box for every letter but one.
+    const auto boxes =
+        Load("<</Subtype/TrueType/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile2 10 0 R/Flags 32>>>>",
+             {WithTable(WithTable(LoadBuiltinFont("Arial", 0), "post", {}), "cmap", CmapOf({{3, 1, 'A', 36}}))});
     const auto japanese = Load(Composite("X", "EUC-H", "Japan1")),
                numbered = Load(Composite("Arial", "Identity-H", ""));
     const struct {
@@ -327,6 +348,8 @@ TEST(PageFont, EncodesWhatItCanShow) {
         {*numbered, u"A", true, "\0\x24"s},
         {*fewWidths, u"ac", true, "ac"},
         {*fewWidths, u"b", false, ""},
+        {*boxes, u"A", true, "A"},
+        {*boxes, u"B", false, ""},
         {*type3, u"x", true, "A"},
         {*type3, u"B", false, ""},
     };

@@ -1,0 +1,202 @@
+#include "engine/generate/form_unfolding.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "engine/content/cached_values.h"
+#include "engine/content/content_serializer.h"
+#include "engine/content/text_interpreter.h"
+#include "engine/document/pages/pages.h"
+#include "engine/generate/page_resources.h"
+
+namespace tavro {
+namespace {
+
+using enum PsrOperator;
+
+// Finds the operation of the page that shows the topmost text at a point.
+class TextAtPoint final : public ContentObserver {
+  public:
+    TextAtPoint(const PsrContent& page, Point point) : page_(page), point_(point) {}
+
+    void Operation(const PsrOp& op, const TextGState&, const Matrix&, std::span<const TextRun> runs) override {
+        if (depth_ == 0) current_ = static_cast<size_t>(&op - page_.ops.data());
+        if (!std::ranges::any_of(runs, [&](const TextRun& run) { return Covers(run); })) return;
+        found = current_;
+        isInForm = depth_ > 0;
+    }
+    void BeginForm(const Matrix&, const std::optional<Rect>&) override { ++depth_; }
+    void EndForm() override { --depth_; }
+
+    std::optional<size_t> found;
+    bool isInForm = false;
+
+  private:
+    bool Covers(const TextRun& run) const {
+        if (run.isHidden || !run.toPage.IsInvertible()) return false;
+        const Point own = run.toPage.Inverted().Apply(point_);
+        return own.x >= 0 && own.x <= run.advance && own.y >= run.font->descent * run.fontSize &&
+               own.y <= run.font->ascent * run.fontSize;
+    }
+
+    const PsrContent& page_;
+    const Point point_;
+    size_t current_ = 0;
+    int depth_ = 0;
+};
+
+// Where an operation names a resource: its operand and the key of the resource dictionary.
+struct ResourceUse {
+    PsrOperator op;
+    size_t operand;
+    const char* category;
+    const char* prefix;  // of new names
+};
+constexpr ResourceUse kUses[] = {
+    {Font, 0, "Font", "F"},
+    {ExtGState, 0, "ExtGState", "GS"},
+    {XObject, 0, "XObject", "X"},
+    {Shading, 0, "Shading", "Sh"},
+    {FillColorSpace, 0, "ColorSpace", "CS"},
+    {StrokeColorSpace, 0, "ColorSpace", "CS"},
+    {BeginMarkedProperties, 1, "Properties", "MC"},
+    {MarkPointProperties, 1, "Properties", "MC"},
+};
+
+class FormUnfolding {
+  public:
+    FormUnfolding(TTavroPdfDoc& doc, TTavroPdfPage& page, const PageContent& source, const PsrContent& content,
+                  size_t index)
+        : doc_(doc), page_(page), source_(source.source), pageResources_(source.resources) {
+        const IPtr<IPdfDict> forms = source_.ResolveKeyDict(pageResources_, "XObject");
+        const std::string name(OperandText(content.ops[index], 0));
+        form_ = forms ? AsStream(source_.Resolve(forms->Get(name))) : IPtr<IPdfStreamObj>();
+        resources_ = form_ ? source_.ResolveKeyDict(form_, "Resources") : IPtr<IPdfDict>();
+        for (size_t i = 0; i < index; ++i) Follow(content.ops[i]);
+    }
+
+    // The form's content as it goes into the page.
+    std::optional<std::string> Text() {
+        if (!form_ || !LooksTheSame()) return {};
+        const std::shared_ptr<const PsrContent> own = StreamContent(doc_.cache, source_, form_);
+        std::optional<std::vector<ContentChange>> changes = Renamed(*own);
+        const std::optional<std::string> end = EndOf(*own);
+        if (!changes || !end || !SortChanges(*changes)) return {};
+        const Matrix m = ReadMatrix(source_, form_);
+        std::string text = "q\n" + SerializeOperation({m.a, m.b, m.c, m.d, m.e, m.f}, Concat) + "\n";
+        if (const std::optional<Rect> box = ReadBBox(source_, form_)) {
+            text += SerializeOperation({box->x0, box->y0, box->Width(), box->Height()}, Rectangle) + "\nW\nn\n";
+        }
+        return text + SerializeContentOps(*own, *changes) + "\n" + *end + "Q";
+    }
+
+  private:
+    void Follow(const PsrOp& op) {
+        if (op.op == Save) states_.push_back(states_.back());
+        if (op.op == Restore && states_.size() > 1) states_.pop_back();
+        if (op.op == ExtGState) states_.back().emplace_back(OperandText(op, 0));
+    }
+
+    // Whether a graphics state parameter dictionary lets something shine through.
+    bool Blends(const IPtr<IPdfDict>& state, bool alsoEvenly) const {
+        const std::string mode = source_.NameKey(state, "BM");
+        if (source_.ResolveKeyArray(state, "BM") || (!mode.empty() && mode != "Normal" && mode != "Compatible")) {
+            return true;
+        }
+        return alsoEvenly && (source_.RealKey(state, "ca", 1) < 1 || source_.RealKey(state, "CA", 1) < 1 ||
+                              source_.ResolveKeyDict(state, "SMask"));
+    }
+
+    // A group is painted as one thing. That is the same as painting its parts, unless it is seen through, or they knock
+    // each other out or blend with one another but not with what is below.
+    bool LooksTheSame() const {
+        if (form_->Get("OC") || form_->Get("StructParents") || form_->Get("StructParent")) return false;
+        const IPtr<IPdfDict> group = source_.ResolveKeyDict(form_, "Group");
+        if (!group) return true;
+        if (GetBoolOr(source_.ResolveKey(group, "K"), false)) return false;
+        const IPtr<IPdfDict> outer = source_.ResolveKeyDict(pageResources_, "ExtGState"),
+                             inner = source_.ResolveKeyDict(resources_, "ExtGState");
+        for (const std::string& name : states_.back()) {
+            if (outer && Blends(source_.ResolveDict(outer->Get(name)), true)) return false;
+        }
+        for (uint32_t i = 0; inner && i < inner->Count(); ++i) {
+            if (Blends(source_.ResolveDict(inner->ValueAt(i)), false)) return false;
+        }
+        return true;
+    }
+
+    // Closes what the content leaves open; nothing when it restores a state from outside itself.
+    static std::optional<std::string> EndOf(const PsrContent& content) {
+        int depth = 0, marked = 0;
+        bool isInText = false;
+        for (const PsrOp& op : content.ops) {
+            depth += (op.op == Save) - (op.op == Restore);
+            marked += (op.op == BeginMarked || op.op == BeginMarkedProperties) - (op.op == EndMarked);
+            if (op.op == BeginText || op.op == EndText) isInText = op.op == BeginText;
+            if (depth < 0 || marked < 0) return {};
+        }
+        std::string end = isInText ? "ET\n" : "";
+        for (; marked > 0; --marked) end += "EMC\n";
+        for (; depth > 0; --depth) end += "Q\n";
+        return end;
+    }
+
+    // Patterns lie in the space of the form, and inline images name colour spaces in their own way.
+    static bool CanBeMoved(const PsrOp& op) {
+        const bool isPattern = (op.op == FillColorN || op.op == StrokeColorN) && !op.operands.empty() &&
+                               op.operands.back().kind == PsrOperandKind::Name;
+        return !isPattern && op.op != InlineImage;
+    }
+
+    std::optional<std::vector<ContentChange>> Renamed(const PsrContent& own) {
+        std::vector<ContentChange> changes;
+        for (const PsrOp& op : own.ops) {
+            if (!CanBeMoved(op)) return {};
+            const auto use = std::ranges::find(kUses, op.op, &ResourceUse::op);
+            if (use == std::end(kUses) || use->operand >= op.operands.size()) continue;
+            const PsrOperand& name = op.operands[use->operand];
+            const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, use->category);
+            const IPtr<IPdfObj> entry = entries ? entries->Get(std::string(name.Text())) : IPtr<IPdfObj>();
+            if (name.kind != PsrOperandKind::Name || !entry) continue;  // a device's colours, or the page's own
+            const int32_t number =
+                RefObjNum(entry) ? RefObjNum(entry) : static_cast<int32_t>(doc_.objects.Append(entry));
+            const std::string alias = ResourceName(doc_, page_, use->category, use->prefix, number);
+            changes.push_back(
+                {name.start, name.end, SerializeOperand(PsrOperand::OfText(PsrOperandKind::Name, alias))});
+        }
+        return changes;
+    }
+
+    TTavroPdfDoc& doc_;
+    TTavroPdfPage& page_;
+    const ObjectSource source_;
+    const IPtr<IPdfDict> pageResources_;
+    IPtr<IPdfStreamObj> form_;
+    IPtr<IPdfDict> resources_;
+    std::vector<std::vector<std::string>> states_{1};  // graphics states in force, by depth of saved ones
+};
+
+}  // namespace
+
+bool UnfoldFormAt(TTavroPdfDoc& doc, TTavroPdfPage& page, const OptionalContent& layers, Point point) {
+    constexpr int kMostWithinEachOther = 8;
+    bool isUnfolded = false;
+    for (int i = 0; i < kMostWithinEachOther; ++i) {
+        std::string& text = ContentWriter(page).text;
+        PageContent source;
+        if (!PageContentOf(doc, page.Index(), source)) return false;
+        const std::shared_ptr<const PsrContent> content = ParseContentOps(text);
+        TextAtPoint at(*content, point);
+        CollectTextRuns(source, content, doc.cache, {.layers = &layers, .observer = &at});
+        if (!at.found || !at.isInForm) return isUnfolded && at.found;
+        const PsrOp& shown = content->ops[*at.found];
+        const std::optional<std::string> own = FormUnfolding(doc, page, source, *content, *at.found).Text();
+        if (!own) return false;
+        text.replace(shown.start, shown.end - shown.start, *own);
+        isUnfolded = true;
+    }
+    return false;
+}
+
+}  // namespace tavro
