@@ -69,7 +69,7 @@ bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) 
 // Programs that leave the drawing to the reader often do not care for /Rect: it is empty, a hair wide as that of the
 // letter behind which an office program has a note, or lies somewhere else.
 Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& rect) {
-    constexpr double kIconSize = 20, kSmallestIcon = 4;
+    constexpr double kIconSize = 20, kSmallestIcon = 1;
     const std::string subtype = source.NameKey(annotation, "Subtype");
     if (std::min(rect.Width(), rect.Height()) < kSmallestIcon && (subtype == "Text" || subtype == "FileAttachment"))
         return {rect.x0, rect.y1 - kIconSize, rect.x0 + kIconSize, rect.y1};
