@@ -103,7 +103,7 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     merged.known = static_cast<int32_t>(std::ranges::count_if(
         specs, [](const CommentSpec& spec) { return spec.existing && spec.type != tavro::kTypeUnknown; }));
     if (merged.known) merged.absent = CommentsThatAreAbsent(specs);
-    EditScope scope(label);
+    EditScope scope(label, 0, EditOf::Annotations);
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;
     for (const CommentSpec& spec : newer) {
