@@ -66,11 +66,12 @@ bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) 
     return source.IntKey(annotation, "F", 0) & kAnnotNoRotate;
 }
 
-// Programs that leave the drawing to the reader often do not care for /Rect: it is empty, or lies somewhere else.
+// Programs that leave the drawing to the reader often do not care for /Rect: it is empty, a hair wide as that of the
+// letter behind which an office program has a note, or lies somewhere else.
 Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& rect) {
-    constexpr double kIconSize = 20;
+    constexpr double kIconSize = 20, kSmallestIcon = 1;
     const std::string subtype = source.NameKey(annotation, "Subtype");
-    if (rect.IsEmpty() && (subtype == "Text" || subtype == "FileAttachment"))
+    if (std::min(rect.Width(), rect.Height()) < kSmallestIcon && (subtype == "Text" || subtype == "FileAttachment"))
         return {rect.x0, rect.y1 - kIconSize, rect.x0 + kIconSize, rect.y1};
     constexpr std::string_view kMarks[] = {"Highlight", "Underline", "StrikeOut", "Squiggly"};
     if (!std::ranges::count(kMarks, subtype)) return rect;

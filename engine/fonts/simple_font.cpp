@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "engine/fonts/encoding/glyph_names.h"
+#include "engine/fonts/encoding/tex_encoding.h"
 #include "engine/fonts/sfnt/font_rewriting.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "platform/base/text.h"
@@ -69,6 +70,7 @@ SimpleFont::SimpleFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
 
 void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
     const NumberedNames numbered(encoding.Names());
+    const TexEncoding tex(encoding.Names());
     for (uint32_t code = 0; code < 256; ++code) {
         TextCode& entry = codes_[code];
         entry.code = entry.cid = code;
@@ -79,6 +81,7 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
         if (entry.isSpace && entry.text.empty() && name == ".notdef" && description_.substitute) entry.text = u" ";
         if (!entry.text.empty() || name == ".notdef") continue;
         nameTexts_[code] = encoding.Text(static_cast<uint8_t>(code));
+        if (nameTexts_[code].empty()) nameTexts_[code] = tex.Text(static_cast<uint8_t>(code));
         if (nameTexts_[code].empty()) {
             isTextDoubtful_[code] = HasToUnicode();
             // Glyphs without a telling name mostly stand at the code of their character.

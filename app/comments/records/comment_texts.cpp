@@ -58,22 +58,23 @@ std::u16string FormatPdfDate(std::string_view date) {
         if (at + digits <= date.size()) std::from_chars(date.data() + at, date.data() + at + digits, value);
         return value;
     };
-    const unsigned hour = field(8, 2);
+    const unsigned month = field(4, 2), day = field(6, 2), hour = field(8, 2);
+    if (month < 1 || month > 12 || day < 1 || day > 31) return {};  // some programs write zeros for no date
     char text[64];
-    std::snprintf(text, sizeof text, "%02u/%02u/%04u %u:%02u:%02u %s", field(6, 2), field(4, 2), field(0, 4),
+    std::snprintf(text, sizeof text, "%02u/%02u/%04u %u:%02u:%02u %s", day, month, field(0, 4),
                   hour % 12 ? hour % 12 : 12, field(10, 2), field(12, 2), hour < 12 ? "AM" : "PM");
     return base::DecodeUtf8(text);
 }
 
 std::string DateOf(const AnnotInfo& record) {
-    for (const std::string* date : {&record.modificationDate, &record.creationDate}) {
-        if (!FormatPdfDate(*date).empty()) return *date;
-    }
-    return "D:" + LocalDate(base::LocalTimeNow());
+    const std::string& date =
+        FormatPdfDate(record.modificationDate).empty() ? record.creationDate : record.modificationDate;
+    return FormatPdfDate(date).empty() ? "D:" + LocalDate(base::LocalTimeNow()) : date;
 }
 
 std::u16string AnnotDateText(const AnnotInfo& record) {
-    return FormatPdfDate(DateOf(record));
+    const std::u16string changed = FormatPdfDate(record.modificationDate);
+    return changed.empty() ? FormatPdfDate(record.creationDate) : changed;
 }
 
 }  // namespace rireriredor::comments

@@ -20,6 +20,6 @@ std::u16string AuthorText(const std::u16string& author);  // also for none
 // not even the day is there.
 std::u16string FormatPdfDate(std::string_view date);
 std::string DateOf(const AnnotInfo& record);            // of its last change, else of its creation, else now
-std::u16string AnnotDateText(const AnnotInfo& record);  // the same, in the time of this place
+std::u16string AnnotDateText(const AnnotInfo& record);  // in the time of this place; empty when it has none
 
 }  // namespace rireriredor::comments

@@ -194,6 +194,7 @@ void CommitSingleNote() {
 void SetAllPopupsOpen(bool open) {
     if (!CommitTyping()) return;
     DropNotePopups();
+    InvalidateDocumentArea();  // the lines that lead to them
     areAllOpen = open;
     for (const AnnotInfo& record : AllComments()) {
         if (open && !record.IsHidden()) staying.insert(record.id);

@@ -120,6 +120,15 @@ TEST_F(Popups, AllOfThemStayOpenAndComeIntoViewWithTheirPages) {
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 2u);  // the file's own pop-ups are gone again
 }
 
+TEST_F(Popups, NothingOfThemStaysOnThePagesWhenTheyAreClosed) {
+    const auto shown = [] { return PixelsOf(1, {0, 0, 400, 300}).colours; };
+    const std::vector<COLORREF> before = shown();
+    Run({"command f-comments-open-all-popups"});
+    ASSERT_TRUE(shown() != before);
+    Run({"command f-comments-close-all-popups"});
+    EXPECT_TRUE(shown() == before);
+}
+
 TEST_F(Popups, ANewNoteIsTypedAtOnce) {
     Run({"command f-tool-note", "page 2 click 100 150", "type Привет", "key Enter", "type b"});
     POINT beside{DocumentArea().right + 60, DocumentArea().top + 10};

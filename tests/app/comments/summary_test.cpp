@@ -13,10 +13,13 @@ using Summarizing = Reviewing;
 TEST(CommentDates, AreShownAsFarAsTheyGo) {
     std::optional<ScopedVariable> zone(std::in_place, "TZ", "Europe/Berlin");
     tzset();
-    const std::pair<const char*, std::u16string> cases[] = {
-        {"D:20260131235958+01'00'", u"31/01/2026 11:59:58 PM"}, {"D:20240301030000+09'00'", u"29/02/2024 7:00:00 PM"},
-        {"D:20240301030000", u"01/03/2024 3:00:00 AM"},         {"20260131", u"31/01/2026 12:00:00 AM"},
-        {"D:20260131120", u"31/01/2026 12:00:00 PM"},           {"D:2026013", u""}};
+    const std::pair<const char*, std::u16string> cases[] = {{"D:20260131235958+01'00'", u"31/01/2026 11:59:58 PM"},
+                                                            {"D:20240301030000+09'00'", u"29/02/2024 7:00:00 PM"},
+                                                            {"D:20240301030000", u"01/03/2024 3:00:00 AM"},
+                                                            {"20260131", u"31/01/2026 12:00:00 AM"},
+                                                            {"D:20260131120", u"31/01/2026 12:00:00 PM"},
+                                                            {"D:2026013", u""},
+                                                            {"D:00000000000000Z", u""}};
     for (const auto& [date, shown] : cases) EXPECT_EQ(FormatPdfDate(date), shown);
     zone.reset();
     tzset();

@@ -50,8 +50,12 @@ std::vector<double> WidthsOf(const PageFont& font, std::string_view bytes) {
 
 TEST(PageFont, TextOfSimpleFonts) {
     const std::string toUnicode = "1 beginbfchar <41> <00660069> endbfchar";
+    const auto tex = [](const std::string& further) {
+        return "<</Subtype/Type3/CharProcs<<>>/Encoding<</Differences[46/a46 97/a97/a98/a99/a100/a101 " + further +
+               "]>>>>";
+    };
     const struct {
-        const char *what, *dictionary, *bytes, *text;
+        std::string what, dictionary, bytes, text;
     } rows[] = {
         {"standard", "<</Subtype/Type1/BaseFont/Helvetica>>", "A\x27\xE9", "A\u2019\u00D8"},
         {"Windows", "<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", "\x27\xE9\x80", "'\u00E9\u20AC"},
@@ -64,6 +68,8 @@ TEST(PageFont, TextOfSimpleFonts) {
         {"hexadecimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/G4B/G61/GE9]>>>>", "\1\2\3",
          "Ka\u00E9"},
         {"decimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/C75/C97]>>>>", "\1\2", "Ka"},
+        {"a bitmap font of TeX", tex("27/a27/a28 255/a255"), "a\x1B\x1C\xFF.", "afffiß."},
+        {"an older one", tex("12/a12 25/a25 123/a123"), "a\x0C\x19{.", "afiß–."},
         {"nothing known", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[65/mark 66/.notdef]>>>>", "AB", "A"},
         {"symbols", "<</Subtype/Type1/BaseFont/Symbol>>", "ab", "\u03B1\u03B2"},
         {"dingbats", "<</Subtype/Type1/BaseFont/ZapfDingbats>>", "4", "\u2714"},

@@ -92,6 +92,7 @@ TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
         Annotated("a mark with an empty rectangle", "/StrikeOut/Rect[0 0 0 0]/C[1 0 0]/QuadPoints[0 40 40 40 0 0 40 0]",
                   {{20, 17, kRed}}),
         Annotated("a note with an empty rectangle", "/Text/Name/Insert/C[1 0 0]/Rect[0 40 0 40]", {{10, 28, kRed}}),
+        Annotated("a note a hair wide", "/Text/Name/Insert/C[1 0 0]/Rect[0 28 0.05 40]", {{10, 28, kRed}}),
         Annotated("stamp", "/Stamp" + red, {{36, 20, kRed}, {39, 20, kWhite}}),
         Annotated("note", "/Text/Name/Insert" + red, {{10, 28, kRed}, {30, 10, kWhite}}),
         Annotated("a reply is not on the page", "/Text/IRT 1 0 R/Name/Insert" + red, {{10, 28, kWhite}}),
