@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 #include <memory>
 #include <numeric>
 #include <utility>
@@ -181,17 +180,6 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The new file replaces the old one under this name alone.
-bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
-    std::error_code isNew;
-    const uintmax_t names = std::filesystem::hard_link_count(base::EncodeUtf8(path), isNew);
-    if (isNew || names < 2) return true;
-    return Confirm(u"The file " + FileNameOfPath(path) +
-                       u" has another name on its disk (a hard link). Under that name it will stay as it is "
-                       u"now.\n\nContinue and save?",
-                   caption, Tone::Information);
-}
-
 // The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
 bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
     if (!ReopenActive(path, password)) {
@@ -206,7 +194,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
 }
 
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
-    if (!MayLosePages(caption) || !MayPartFromOtherNames(path, caption)) return false;
+    if (!MayLosePages(caption)) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     const Written written = WriteActiveDocument(path, error, password);
@@ -238,7 +226,8 @@ void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
     dialog.Buttons(u"Save As...");
 }
 
-bool SaveInPlace() {
+// `isChosen` when the user has just named the file, and was asked about it.
+bool SaveInPlace(bool isChosen) {
     Dialog dialog(u"Save");
     int answer = kReplace;
     if (tavro::pdfHasLostItsFile(ActiveDocument())) {
@@ -251,7 +240,8 @@ bool SaveInPlace() {
         answer = dialog.Run();
     }
     if (answer == kAnswerOk) return SaveAsDialog();
-    return answer == kReplace && SaveActiveDocumentTo(ActivePath(), u"Save");
+    return answer == kReplace && (isChosen || MayPartFromOtherNames(ActivePath(), u"Save")) &&
+           SaveActiveDocumentTo(ActivePath(), u"Save");
 }
 
 bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
@@ -267,7 +257,6 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
 
 // Copies the file byte for byte, so that its signatures stay valid.
 bool CopyActiveFileTo(const std::u16string& path) {
-    if (!MayPartFromOtherNames(path, u"Save As")) return false;
     std::u16string error;
     const std::u16string source = ActivePath();
     const Written written = WriteInBackground(
@@ -282,7 +271,7 @@ bool CopyActiveFileTo(const std::u16string& path) {
 }  // namespace
 
 bool SaveDocument() {
-    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace());
+    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace(false));
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
@@ -290,7 +279,7 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
     const std::u16string path = AbsolutePath(givenPath);
     // When another program has changed or removed the file, only the reader still has what it shows.
     const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
-    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace();
+    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace(true);
     for (const TabInfo& tab : Tabs()) {
         if (!SameFile(tab.path, path)) continue;
         Warn(u"That file is open in another tab. Close it first.", u"Save As");

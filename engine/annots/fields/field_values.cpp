@@ -212,6 +212,15 @@ bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on) {
     return true;
 }
 
+bool ReleaseButtonsFor(TTavroPdfDoc& doc, int32_t handle, int32_t pressed) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    const FormFieldEntry* other = FindValueField(doc, pressed);
+    if (!field || !other || !ViewOf(doc, *field).HasStates()) return false;
+    SetState(doc, *field, nullptr);
+    StoreValue(doc, *field, NewPdfName(ViewOf(doc, *other).source.NameKey(other->FieldDict, "V")));
+    return true;
+}
+
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices) {
     FormFieldEntry* field = FindValueField(doc, handle);
     if (!field || !ViewOf(doc, *field).HasOptions()) return false;

@@ -22,6 +22,8 @@ TFieldVisibility VisibilityOf(const FieldView& widget);
 bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values);
 bool SetFieldDisplay(TTavroPdfDoc& doc, int32_t handle, const std::u16string& text);
 bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
+// The field's buttons go off for `pressed`, a field of the same name: the two are one group, and have one value.
+bool ReleaseButtonsFor(TTavroPdfDoc& doc, int32_t handle, int32_t pressed);
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices);
 bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);

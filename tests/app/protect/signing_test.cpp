@@ -224,6 +224,8 @@ TEST_F(Signing, AFieldThatWaitsIsSignedOnlyByWhoeverChoosesIt) {
               "press Close"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 2);
     EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Digitally signed by:"));
+    Run(Steps{"command f-sign-place", "page 1 click 60 450"} + WithId() + OnSave() + save +
+        Steps{"command f-sign-validate", "expect 3 signatures: 3 valid.", "expect Employee: Valid", "press Close"});
 }
 
 TEST_F(Signing, AnIdThatWillNotDoIsToldInTheDialog) {
