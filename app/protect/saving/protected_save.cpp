@@ -117,7 +117,7 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection) {
     std::u16string text =
         std::u16string(u"This document is signed, and ") + cause +
         u". In the file that is written now, the signatures that are there will be reported as invalid.";
-    if (IsSigning(protection) && IsDocumentEdited() && !protection.encryption) {
+    if (IsSigning(protection) && IsDocumentEdited() && !protection.encryption && answer == UpdateAnswer::Impossible) {
         text +=
             u"\n\nTo add yours and keep them valid, take the changes back first: choose File > Revert, and sign the "
             u"document as it is on disk.";

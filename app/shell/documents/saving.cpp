@@ -133,6 +133,7 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
                       std::span<const int32_t> pages = {}) {
     if (pages.empty() && KeepsSignatures(document)) {
         return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+            Complete(document, false);
             if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
             if (error) *error = WithReason(document, u"The changes could not be written.");
             return false;

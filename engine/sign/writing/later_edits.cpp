@@ -185,11 +185,14 @@ class EditWriter {
         }
         const IPtr<IPdfDict> dict = update_.CopyOf(number);
         const std::vector<std::string> changed = ChangedKeys(now, dict, mayChange);
+        // Importing gives a widget that does not name its field the value of that.
+        const bool isOrphan = now->Has("Parent") && !dict->Has("Parent");
+        if (changed.empty() || (isOrphan && changed == std::vector<std::string>{"V"})) return {};
         for (const std::string& key : changed) {
             const IPtr<IPdfObj> value = now->Get(key.c_str());
             IsNothing(value) ? dict->Remove(key) : dict->Set(key, copier_.Member(value));
         }
-        if (!changed.empty()) update_.Replace(number, dict);
+        update_.Replace(number, dict);
         return changed;
     }
 
