@@ -163,7 +163,6 @@ Place PlaceOf(std::string_view tag) {
 }
 
 // LibreOffice shows text of 0% that it reads in a Word file.
-constexpr char kInvisibleName[] = "PdfInvisible";
 constexpr char kInvisibleStyle[] =
     R"(<style:style style:name="PdfInvisible" style:family="text"><style:text-properties loext:opacity="1%"/></style:style>)";
 constexpr char kInvisibleLine[] =
@@ -249,8 +248,7 @@ std::string Hung(const std::string& shape, const SourcePage& page, WordFormat fo
     const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
     if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
     if (isTurned && shape.find("<draw:image") != kNowhere) PlaceTurnedPicture(tag);
-    const bool isSeen = shape.find(kInvisibleName) == kNowhere;
-    if (isTurned && isSeen && shape.find("<draw:text-box") != kNowhere && format == WordFormat::Docx) TurnText(tag);
+    if (isTurned && shape.find("<draw:text-box") != kNowhere && format == WordFormat::Docx) TurnText(tag);
     for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) RemoveAttribute(tag, old);
     if (page.left != 0 || page.top != 0) {
         for (const char* name : {"svg:x", "svg:x1", "svg:x2"}) MoveAttribute(tag, name, -page.left);
