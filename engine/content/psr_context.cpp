@@ -115,7 +115,10 @@ bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const
                          const OtherFontEncoder& encodeInOther) {
     moved_ = {};
     const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved_);
-    return strings && AddEdit(MoveRulesOfLine(*content_, *text_, objects_, moved_), *strings);
+    if (!strings) return false;
+    std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
+    Append(changes, WidenClipsOfLine(*content_, *text_, moved_));
+    return AddEdit(changes, *strings);
 }
 
 std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {
