@@ -202,6 +202,35 @@ void PlaceTurnedPicture(std::string& tag) {
     MoveTranslation(tag, -place.height * std::sin(place.angle), place.height * (1 - std::cos(place.angle)));
 }
 
+// LibreOffice fills the wide gaps of a justified line with up to three blanks each: nobody would find "for a year" in
+// it. Figures keep theirs, which may be the columns of a table.
+void NarrowBlanks(std::string& content) {
+    constexpr std::string_view kBlanks = "<text:s";
+    constexpr size_t kLeastGaps = 5;
+    std::vector<std::pair<size_t, size_t>> further;  // blanks behind the first of a gap
+    std::string text;
+    const size_t start = content.find("<text:p"), last = content.find("</text:p>");
+    for (size_t at = std::min(start, last), end = 0; at < std::min(last, content.size()); at = end) {
+        end = std::min(content.find(content[at] == '<' ? '>' : '<', at), content.size());
+        if (content[at] != '<') {
+            text += content.substr(at, end - at);
+            continue;
+        }
+        end = std::min(end + 1, content.size());
+        const std::string_view tag = std::string_view(content).substr(at, end - at);
+        if (!tag.starts_with(kBlanks) || tag.starts_with("<text:span")) continue;
+        const std::string_view count = AttributeOf(tag, "text:c");
+        if (!count.empty() && count != "2") return;
+        further.emplace_back(at, end - at);
+    }
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto gaps = static_cast<size_t>(std::ranges::count(text, ' '));
+    if (gaps < kLeastGaps || static_cast<size_t>(std::ranges::count_if(text, isDigit)) > gaps) return;
+    for (auto blanks = further.rbegin(); blanks != further.rend(); ++blanks) {
+        content.erase(blanks->first, blanks->second);
+    }
+}
+
 // Writer frames, as opposed to shapes with text, can be written upwards and downwards.
 constexpr char kSidewaysStyle[] =
     R"(<style:style style:name="{0}" style:family="graphic" style:parent-style-name="Frame"><style:graphic-properties )"
@@ -258,6 +287,7 @@ std::string Hung(const std::string& shape, const SourcePage& page, WordFormat fo
     tag.insert(std::min(tag.find(' '), tag.size()), R"( text:anchor-type="char")");
     std::string content = shape.substr(end);
     ReplaceAll(content, "<text:tab/>", " ");  // a page has no tabs; some producers call their blanks so
+    NarrowBlanks(content);
     return tag + content;
 }
 

@@ -37,7 +37,8 @@ struct TabParagraph {
 constexpr TabParagraph kTabIntroductions[] = {
     {"Home",
      u"What one needs for reading. With the Hand, dragging moves the page and a click follows a link; with Select, "
-     u"dragging selects text, which a right click copies or marks, and a click selects a picture of the page. "
+     u"dragging selects text, which a right click copies or marks, and a click selects a picture of the page. A table "
+     u"that is copied keeps its rows and columns in a spreadsheet. "
      u"Zooming and rotating here change only the view, never the file."},
     {"Home",
      u"Recognize Text lays invisible text over scanned pages, also those that lie on their side, so that they can be "
@@ -174,7 +175,8 @@ void WriteFilePage(ManualWriter& writer) {
          u"A save writes the whole file anew. What that would make untrue is left out: usage rights, the mark of an "
          u"archive format such as PDF/A, and the XFA copy of a form that was filled in.",
          u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, a page of "
-         u"the sheet's own size keeps its size, others are fitted to the sheet, and wide ones are turned. In a file all "
+         u"the sheet's own size keeps its size, others are fitted to the sheet, and wide ones are turned. In a file "
+         u"all "
          u"keep their size, unless you choose a paper under Properties, and their text."});
 }
 

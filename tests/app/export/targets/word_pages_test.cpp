@@ -100,3 +100,17 @@ TEST(WordPages, TextUpOrDownThePageStaysSo) {
     EXPECT_LT(pages.find(">down<"), pages.find("\"PdfSame\">"));
     EXPECT_GT(pages.find(">slanted<"), pages.find("\"PdfSame\">"));
 }
+
+TEST(WordPages, TheWordsOfAJustifiedLineAreOneBlankApart) {
+    const std::string wide = " <text:s text:c=\"2\"/>";
+    const std::string table = "a" + wide + "12,50" + wide + "13,50" + wide + "14,50" + wide + "15,50" + wide + "16,50";
+    const std::string pages = HangShapesOnTheirPages(
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></"
+        "office:master-styles><office:text>" +
+            Box("1", "1", "5",
+                ("free" + wide + "from" + wide + "defects <text:s/>for" + wide + "a year or 2").c_str()) +
+            Box("1", "2", "5", table.c_str()) + "</office:text>",
+        {{}});
+    EXPECT_NE(pages.find(">free from defects for a year or 2<"), std::string::npos) << pages;
+    EXPECT_NE(pages.find(table), std::string::npos);
+}
