@@ -2,6 +2,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/pages/objects/object_mode.h"
+#include "app/pages/ocr/languages.h"
 #include "app/pages/ocr/ocr_commands.h"
 #include "app/pages/organise/file_commands.h"
 #include "app/pages/organise/insert_pages.h"
@@ -54,6 +55,7 @@ void Init() {
     LookForRecogniser();
     HasSearchableText.Offer(ProbeForText);
     MakeSearchable.Offer(MakeDocumentSearchable);
+    RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);
     LeaveObjectEditMode.Offer(EndObjectEditMode);
 }

@@ -294,12 +294,23 @@ class AmountColumns {
 
     // The edge keeps clear of what stands before the amounts, and of the text that may follow right behind them.
     void Finish() const {
-        for (const auto& [cell, index] : members_) {
-            const Column& column = columns_[index];
-            const Before& before = column.before;
-            cell->edge = column.left >= before.end ? column.left : (before.end + column.lastLeft) / 2;
-            if (before.end > -HUGE_VAL) cell->edge = std::min(cell->edge, column.right - tolerance_);
+        for (const auto& [cell, index] : members_) cell->edge = EdgeOf(columns_[index]);
+    }
+
+    // Edges of neighbours that are two columns though they may never share a row, as debit and credit.
+    std::vector<std::pair<double, double>> Pairs() const {
+        constexpr size_t kLeastAmounts = 3;
+        std::vector<Column> columns;
+        std::ranges::copy_if(columns_, std::back_inserter(columns),
+                             [](const Column& column) { return column.amounts >= kLeastAmounts; });
+        std::ranges::sort(columns, {}, &Column::left);
+        std::vector<std::pair<double, double>> pairs;
+        for (size_t i = 1; i < columns.size(); ++i) {
+            const Column &left = columns[i - 1], &right = columns[i];
+            const bool areInOneTable = left.firstRow < right.row && right.firstRow < left.row;
+            if (areInOneTable && left.right < right.left) pairs.emplace_back(EdgeOf(left), EdgeOf(right));
         }
+        return pairs;
     }
 
   private:
@@ -313,9 +324,10 @@ class AmountColumns {
     struct Column {
         double right, left = HUGE_VAL, lastLeft = -HUGE_VAL;
         Before before = {};  // the furthest of all rows
-        size_t row = 0;
+        size_t row = 0, firstRow = 0, amounts = 0;
 
         void Add(const PageTextCell& cell, const Before& cells, size_t index) {
+            if (amounts++ == 0) firstRow = index;
             left = std::min(left, cell.left);
             lastLeft = std::max(lastLeft, cell.left);
             before = {std::max(before.first, cells.first), std::max(before.last, cells.last),
@@ -323,6 +335,12 @@ class AmountColumns {
             row = index;
         }
     };
+
+    double EdgeOf(const Column& column) const {
+        const Before& before = column.before;
+        const double edge = column.left >= before.end ? column.left : (before.end + column.lastLeft) / 2;
+        return before.end > -HUGE_VAL ? std::min(edge, column.right - tolerance_) : edge;
+    }
 
     // With tab stops a total may even stand over the small number that comes before the amount above it.
     bool Accepts(const Column& column, const PageTextCell& cell, const Before& before, bool isAmount) const {
@@ -376,15 +394,17 @@ struct Column {
 
 // Clusters that never share a row are one column: a cluster opens a new one when some row has a cell in it and a cell
 // in the current column. Of all the clusters that it shares a row with, only the nearest to its left matters for that.
-std::vector<Column> ColumnsOfClusters(const std::vector<PageTextRow>& rows, const std::vector<double>& centres) {
+std::vector<Column> ColumnsOfClusters(const std::vector<PageTextRow>& rows, const std::vector<double>& centres,
+                                      const std::vector<std::pair<double, double>>& pairs) {
     std::vector<size_t> endOfConflicts(centres.size(), 0);
+    const auto part = [&](double leftEdge, double rightEdge) {
+        const size_t left = NearestCluster(centres, leftEdge), right = NearestCluster(centres, rightEdge);
+        if (left < right) endOfConflicts[right] = std::max(endOfConflicts[right], left + 1);
+    };
     for (const PageTextRow& row : rows) {
-        for (size_t i = 1; i < row.cells.size(); ++i) {
-            const size_t left = NearestCluster(centres, row.cells[i - 1].edge);
-            const size_t right = NearestCluster(centres, row.cells[i].edge);
-            if (left < right) endOfConflicts[right] = std::max(endOfConflicts[right], left + 1);
-        }
+        for (size_t i = 1; i < row.cells.size(); ++i) part(row.cells[i - 1].edge, row.cells[i].edge);
     }
+    for (const auto& [left, right] : pairs) part(left, right);
     std::vector<Column> columns{{0, centres[0]}};
     for (size_t cluster = 1, first = 0; cluster < centres.size(); ++cluster) {
         const bool opens = endOfConflicts[cluster] > first;
@@ -409,7 +429,7 @@ void AssignColumns(PageTextLayout& layout, double tolerance) {
     std::for_each(layout.rows.rbegin(), layout.rows.rend(), [&](PageTextRow& row) { amounts.AddRow(row); });
     amounts.Finish();
     const std::vector<double> centres = ClusterCentres(layout.rows, tolerance);
-    const std::vector<Column> columns = ColumnsOfClusters(layout.rows, centres);
+    const std::vector<Column> columns = ColumnsOfClusters(layout.rows, centres, amounts.Pairs());
     for (PageTextRow& row : layout.rows) {
         const double unit = kIndentUnit * (row.height > 1 ? row.height : 10);
         int32_t previous = -1;

@@ -74,6 +74,13 @@ std::string Moved(std::string_view text, double points) {
     return base::FormatFixed(length.value + points * length.perPoint, 4) + std::string(length.unit);
 }
 
+void RemoveAttribute(std::string& tag, std::string_view name) {
+    const std::string_view value = AttributeOf(tag, name);
+    if (!value.data()) return;
+    const size_t start = static_cast<size_t>(value.data() - tag.data()) - name.size() - 3;
+    tag.erase(start, name.size() + value.size() + 4);
+}
+
 void MoveAttribute(std::string& tag, std::string_view name, double points) {
     const std::string_view value = AttributeOf(tag, name);
     if (value.empty()) return;
@@ -92,14 +99,15 @@ void MoveTranslation(std::string& tag, double x, double y) {
 }
 
 // The box is as wide as its line of text: in another font that runs wider, the last words would go below and vanish.
+constexpr double kRoomForFonts = 1.5;
+
 void Widen(std::string& tag) {
-    constexpr double kRoom = 1.5;
     const std::string_view value = AttributeOf(tag, "svg:width");
     double width = 0;
     std::from_chars(value.data(), value.data() + value.size(), width);
     const size_t unit = value.find_first_not_of("0123456789.");
     if (unit == kNowhere) return;
-    tag.replace(static_cast<size_t>(value.data() - tag.data()), unit, base::FormatFixed(width * kRoom, 4));
+    tag.replace(static_cast<size_t>(value.data() - tag.data()), unit, base::FormatFixed(width * kRoomForFonts, 4));
 }
 
 // In Word files of LibreOffice, polygons lie above all text, the shades of tables included. Drawn as shapes of their
@@ -194,19 +202,83 @@ void PlaceTurnedPicture(std::string& tag) {
     MoveTranslation(tag, -place.height * std::sin(place.angle), place.height * (1 - std::cos(place.angle)));
 }
 
+// LibreOffice fills the wide gaps of a justified line with up to three blanks each: nobody would find "for a year" in
+// it. Figures keep theirs, which may be the columns of a table.
+void NarrowBlanks(std::string& content) {
+    constexpr std::string_view kBlanks = "<text:s";
+    constexpr size_t kLeastGaps = 5;
+    std::vector<std::pair<size_t, size_t>> further;  // blanks behind the first of a gap
+    std::string text;
+    const size_t start = content.find("<text:p"), last = content.find("</text:p>");
+    for (size_t at = std::min(start, last), end = 0; at < std::min(last, content.size()); at = end) {
+        end = std::min(content.find(content[at] == '<' ? '>' : '<', at), content.size());
+        if (content[at] != '<') {
+            text += content.substr(at, end - at);
+            continue;
+        }
+        end = std::min(end + 1, content.size());
+        const std::string_view tag = std::string_view(content).substr(at, end - at);
+        if (!tag.starts_with(kBlanks) || tag.starts_with("<text:span")) continue;
+        const std::string_view count = AttributeOf(tag, "text:c");
+        if (!count.empty() && count != "2") return;
+        further.emplace_back(at, end - at);
+    }
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto gaps = static_cast<size_t>(std::ranges::count(text, ' '));
+    if (gaps < kLeastGaps || static_cast<size_t>(std::ranges::count_if(text, isDigit)) > gaps) return;
+    for (auto blanks = further.rbegin(); blanks != further.rend(); ++blanks) {
+        content.erase(blanks->first, blanks->second);
+    }
+}
+
+// Writer frames, as opposed to shapes with text, can be written upwards and downwards.
+constexpr char kSidewaysStyle[] =
+    R"(<style:style style:name="{0}" style:family="graphic" style:parent-style-name="Frame"><style:graphic-properties )"
+    R"({1}:writing-mode="{2}" fo:border="none" fo:padding="0in" style:background-transparency="100%" )"
+    R"(style:wrap="run-through" style:run-through="background" style:vertical-pos="from-top" style:vertical-rel="page" )"
+    R"(style:horizontal-pos="from-left" style:horizontal-rel="page" loext:allow-overlap="true" )"
+    R"(style:flow-with-text="false"/></style:style>)";
+constexpr char kUpwards[] = "PdfUpwards", kDownwards[] = "PdfDownwards";
+
+void SetAttribute(std::string& tag, std::string_view name, const std::string& value) {
+    const std::string_view old = AttributeOf(tag, name);
+    if (old.data()) {
+        tag.replace(static_cast<size_t>(old.data() - tag.data()), old.size(), value);
+    } else {
+        tag.insert(tag.find(' '), FillXml(R"( {0}="{1}")", {std::string(name), value}));
+    }
+}
+
+// LibreOffice shows turned text in a Word file upright. Text that is written up or down the page stays so.
+void TurnText(std::string& tag) {
+    constexpr double kQuarter = 1.5707963, kAlmost = 0.05;
+    const Place place = PlaceOf(tag);
+    if (std::abs(std::abs(place.angle) - kQuarter) > kAlmost) return;
+    const bool goesUp = place.angle > 0;
+    const double length = place.width * kRoomForFonts;
+    const auto points = [](double value) { return base::FormatFixed(value, 2) + "pt"; };
+    SetAttribute(tag, "svg:x", points(goesUp ? place.corner.x : place.corner.x - place.height));
+    SetAttribute(tag, "svg:y", points(goesUp ? place.corner.y - length : place.corner.y));
+    SetAttribute(tag, "svg:width", points(place.height));
+    SetAttribute(tag, "svg:height", points(length));
+    SetAttribute(tag, "draw:style-name", goesUp ? kUpwards : kDownwards);
+    RemoveAttribute(tag, "draw:transform");
+}
+
+bool IsSideways(std::string_view shape) {
+    const std::string_view style = AttributeOf(shape.substr(0, shape.find('>')), "draw:style-name");
+    return style == kUpwards || style == kDownwards;
+}
+
 // The same shape, at its place on the page that is shown, hanging on a character.
-std::string Hung(const std::string& shape, const SourcePage& page) {
+std::string Hung(const std::string& shape, const SourcePage& page, WordFormat format) {
     const size_t end = shape.find('>');
     std::string tag = shape.substr(0, end);
     const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
     if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
     if (isTurned && shape.find("<draw:image") != kNowhere) PlaceTurnedPicture(tag);
-    for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) {
-        const std::string_view value = AttributeOf(tag, old);
-        if (value.empty()) continue;
-        const size_t start = static_cast<size_t>(value.data() - tag.data()) - old.size() - 3;
-        tag.erase(start, old.size() + value.size() + 4);
-    }
+    if (isTurned && shape.find("<draw:text-box") != kNowhere && format == WordFormat::Docx) TurnText(tag);
+    for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) RemoveAttribute(tag, old);
     if (page.left != 0 || page.top != 0) {
         for (const char* name : {"svg:x", "svg:x1", "svg:x2"}) MoveAttribute(tag, name, -page.left);
         for (const char* name : {"svg:y", "svg:y1", "svg:y2"}) MoveAttribute(tag, name, -page.top);
@@ -215,6 +287,7 @@ std::string Hung(const std::string& shape, const SourcePage& page) {
     tag.insert(std::min(tag.find(' '), tag.size()), R"( text:anchor-type="char")");
     std::string content = shape.substr(end);
     ReplaceAll(content, "<text:tab/>", " ");  // a page has no tabs; some producers call their blanks so
+    NarrowBlanks(content);
     return tag + content;
 }
 
@@ -232,7 +305,10 @@ constexpr char kPageLayout[] =
 class PageStyles {
   public:
     explicit PageStyles(WordFormat format)
-        : automatic(FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}) + kInvisibleStyle),
+        : automatic(FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}) +
+                    FillXml(kParagraphStyle, {"PdfSame", "", ""}) + kInvisibleStyle +
+                    FillXml(kSidewaysStyle, {kUpwards, "loext", "bt-lr"}) +
+                    FillXml(kSidewaysStyle, {kDownwards, "style", "tb-rl"})),
           format_(format) {}
 
     // The style of the paragraph that begins a page.
@@ -315,20 +391,25 @@ bool InsertBefore(std::string& text, std::string_view place, const std::string& 
 std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages, WordFormat format) {
     const size_t body = document.find('>', document.find("<office:text")) + 1, end = document.rfind("</office:text>");
     if (body == 0 || end == kNowhere || end < body) return {};
-    std::vector<std::string> shapes(pages.size());
+    std::vector<std::string> shapes(pages.size()), frames(pages.size());
     for (const std::string_view element : ElementsOf(document.substr(body, end - body))) {
         const std::string_view number = AttributeOf(element.substr(0, element.find('>')), "text:anchor-page-number");
         size_t page = 0;
         std::from_chars(number.data(), number.data() + number.size(), page);
         if (page < 1 || page > pages.size()) continue;
         const std::string shape = JoinInvisible(WithoutPolygon(element), pages[page - 1].words, format);
-        if (!shape.empty()) shapes[page - 1] += Hung(shape, pages[page - 1]);
+        if (shape.empty()) continue;
+        const std::string hung = Hung(shape, pages[page - 1], format);
+        (IsSideways(hung) ? frames : shapes)[page - 1] += hung;
     }
 
     PageStyles styles(format);
     std::string text;
     for (size_t i = 0; i < pages.size(); ++i) {
-        text += FillXml(R"(<text:p text:style-name="{0}">)", {styles.StyleOf(pages[i].size)}) + shapes[i] + "</text:p>";
+        text += FillXml(R"(<text:p text:style-name="{0}">)", {styles.StyleOf(pages[i].size)});
+        // LibreOffice writes the page's end between the shapes and the frames of its last paragraph.
+        if (!frames[i].empty()) text += frames[i] + R"(</text:p><text:p text:style-name="PdfSame">)";
+        text += shapes[i] + "</text:p>";
     }
     std::string result(document.substr(0, body));
     ReplaceAll(result, R"(style:horizontal-rel="paragraph")", R"(style:horizontal-rel="page")");

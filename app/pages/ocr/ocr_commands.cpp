@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/pages/common/page_edits.h"
+#include "app/pages/ocr/languages.h"
 #include "app/pages/ocr/ocr_run.h"
 #include "app/rendering/page_objects.h"
 #include "app/shell/package.h"
@@ -107,7 +108,7 @@ void QuickRecognitionCommand() {
     Dialog dialog(u"Quick Recognition (OCR)");
     dialog.Choice(u"Recognise", {u"Current page", u"All pages", u"Page range (below)"}, which);
     dialog.Text(kPageRangeLabel, range).EnabledIf([&] { return which == kRange; });
-    dialog.Text(u"Language (tesseract code)", language);
+    dialog.Text(u"Language (tesseract code)", LanguageProposals(), language);
     dialog.Choice(u"Resolution", {u"200 dpi (fast)", u"300 dpi (accurate)"}, isAccurate);
     dialog.Note(u"Adds an invisible, searchable text layer over each page image.");
     dialog.Buttons(u"Recognise");

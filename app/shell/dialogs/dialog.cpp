@@ -452,6 +452,21 @@ DialogControl Dialog::Text(std::u16string label, std::u16string& value) {
     return DialogControl(item);
 }
 
+DialogControl Dialog::Text(std::u16string label, std::vector<Proposal> proposals, std::u16string& value) {
+    DialogItem& item = Add(std::move(label), u"COMBOBOX", WS_TABSTOP | CBS_DROPDOWN);
+    for (const Proposal& proposal : proposals) item.choices.push_back(proposal.shown);
+    const auto get = [proposals](HWND window) {
+        const std::u16string text = WindowText(window);
+        const auto proposal = std::ranges::find(proposals, text, &Proposal::shown);
+        return std::optional(proposal == proposals.end() ? text : proposal->value);
+    };
+    Bind(item, value, get, [proposals](HWND window, const std::u16string& text) {
+        const auto proposal = std::ranges::find(proposals, text, &Proposal::value);
+        PutText(window, proposal == proposals.end() ? text : proposal->shown);
+    });
+    return DialogControl(item);
+}
+
 DialogControl Dialog::Password(std::u16string label, std::u16string& value) {
     const DialogControl control = Text(std::move(label), value);
     state_->items.back().style |= ES_PASSWORD;

@@ -58,6 +58,11 @@ class DialogControl {
     DialogItem* item_;
 };
 
+// A text that stands in a list under another name.
+struct Proposal {
+    std::u16string value, shown;
+};
+
 class Dialog {
   public:
     using Texts = std::vector<std::u16string>;
@@ -73,6 +78,7 @@ class Dialog {
     DialogControl Status(const std::u16string& text);  // a note that follows its variable
     DialogControl Status(std::u16string&&) = delete;
     DialogControl Text(std::u16string label, std::u16string& value);
+    DialogControl Text(std::u16string label, std::vector<Proposal> proposals, std::u16string& value);  // or any other
     DialogControl Password(std::u16string label, std::u16string& value);
     DialogControl TextArea(std::u16string label, std::u16string& value, int lines = 5);
     // The dialog does not close on anything but a number within the limits.

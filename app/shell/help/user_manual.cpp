@@ -37,7 +37,8 @@ struct TabParagraph {
 constexpr TabParagraph kTabIntroductions[] = {
     {"Home",
      u"What one needs for reading. With the Hand, dragging moves the page and a click follows a link; with Select, "
-     u"dragging selects text, which a right click copies or marks, and a click selects a picture of the page. "
+     u"dragging selects text, which a right click copies or marks, and a click selects a picture of the page. A table "
+     u"that is copied keeps its rows and columns in a spreadsheet. "
      u"Zooming and rotating here change only the view, never the file."},
     {"Home",
      u"Recognize Text lays invisible text over scanned pages, also those that lie on their side, so that they can be "

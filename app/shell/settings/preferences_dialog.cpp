@@ -4,6 +4,7 @@
 #include <array>
 
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/services/pages.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/window/bands.h"
@@ -36,7 +37,7 @@ struct Values {
     bool restoreSession = ReadSettingBool(u"RestoreSession", false);
     std::u16string author = ReadSettingString(u"Author", u"");
     std::u16string server = ReadSettingString(u"TsaUrl", u"");
-    std::u16string language = ReadSettingString(u"OcrLang", u"eng");
+    std::u16string language = ReadSettingString(u"ocrLang", u"eng");
     std::u16string wheelLines = base::IntToWide(PreferredWheelLines());
     int unit = static_cast<int>(PreferredUnit());
     int touch = IsTouchMode();
@@ -49,7 +50,7 @@ void Store(const Values& values) {
     WriteSettingBool(u"RestoreSession", values.restoreSession);
     WriteSettingString(u"Author", values.author);
     WriteSettingString(u"TsaUrl", values.server);
-    WriteSettingString(u"OcrLang", values.language);
+    WriteSettingString(u"ocrLang", values.language);
     const int64_t lines = base::ParseInteger(base::EncodeUtf8(values.wheelLines)).value_or(0);
     WriteSettingDword(u"WheelLines", lines >= 0 && lines <= kMostWheelLines ? static_cast<int32_t>(lines) : 0);
     WritePreferredUnit(static_cast<Unit>(values.unit));
@@ -68,7 +69,7 @@ bool PreferencesDialog() {
     dialog.BeginGroup(u"Comments, signing, OCR");
     dialog.Text(u"Author name:", values.author).Id(kAuthor);
     dialog.Text(u"Time-stamp server URL:", values.server).Id(kServer);
-    dialog.Text(u"OCR language (tesseract):", values.language).Id(kLanguage).Width(110);
+    dialog.Text(u"OCR language (tesseract):", pages::RecognisedLanguages(), values.language).Id(kLanguage);
     dialog.BeginGroup(u"Display and input");
     dialog.Choice(u"Page display units:", {u"Points", u"Millimetres", u"Inches", u"Centimetres"}, values.unit)
         .Id(kUnits);

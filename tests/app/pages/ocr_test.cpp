@@ -1,6 +1,7 @@
 #include "app/pages/ocr/ocr_run.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/services/pages.h"
+#include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
 #include "paging.h"
 #include "stand_in_programs.h"
@@ -9,6 +10,9 @@ namespace rireriredor {
 namespace {
 
 constexpr char kOneWord[] = R"(printf 'head\n5\t1\t1\t1\t1\t1\t200\t200\t300\t40\t90\tword\n' > "$2.tsv")";
+
+constexpr char kLanguages[] =
+    "[ \"$1\" = --list-langs ] && exec printf 'List of 4 languages:\\neng\\nosd\\ndeu\\nscript/Latin\\n'\n";
 
 class Ocr : public Paging {
   protected:
@@ -22,7 +26,7 @@ class Ocr : public Paging {
     }
 
     void StartWith(const std::string& script) {
-        programs.Add("tesseract", script);
+        programs.Add("tesseract", kLanguages + script);
         Restart();
         Open(NumberedPdf("A", 3));
     }
@@ -95,7 +99,7 @@ TEST_F(Ocr, ASidewaysOrTurnedScanIsReadAsWell) {
 }
 
 TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
-    programs.Add("tesseract", kOneWord);
+    programs.Add("tesseract", std::string(kLanguages) + kOneWord);
     Restart();
     Open(PagesPdf({{Line(72, 700, "A page that was typed")}, {Line(72, 700, "A2")}}));
     Run({"command f-ocr-recognize", "press Recognise", "expect The page has text already", "press OK",
@@ -113,6 +117,20 @@ TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {
     Run({"command f-ocr-recognize", "set Language (tesseract code) = fra", "press Recognise",
          "expect The language \"fra\" is not installed. The package tesseract-ocr-fra brings it.", "press OK",
          "command f-ocr-recognize", "press Recognise", "expect 1 words", "press OK"});
+}
+
+TEST_F(Ocr, OffersTheInstalledLanguagesByNameAndKeepsTheirCodes) {
+    StartWith(kOneWord);
+    const auto language = [] { return ReadSettingString(u"ocrLang", u""); };
+    Run({"command f-ocr-recognize", "expect English (eng)",
+         "set Language (tesseract code) = German and English (deu+eng)", "press Recognise", "press OK"});
+    EXPECT_EQ(language(), u"deu+eng");
+    Run({"command f-prefs-dialog", "expect German and English (deu+eng)", "set OCR language = German (deu)",
+         "press OK"});
+    EXPECT_EQ(language(), u"deu");
+    Run({"command f-prefs-dialog", "set OCR language = eng+deu", "press OK", "command f-prefs-dialog", "expect eng+deu",
+         "press OK"});
+    EXPECT_EQ(language(), u"eng+deu");
 }
 
 TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndOneUndoTakesTheWords) {

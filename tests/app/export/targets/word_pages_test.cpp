@@ -72,3 +72,45 @@ TEST(WordPages, ATurnedPictureLiesOnItsPage) {
         {{}});
     EXPECT_NE(pages.find("translate (3.0000in 3.0000in)"), std::string::npos) << pages;
 }
+
+TEST(WordPages, TextUpOrDownThePageStaysSo) {
+    const auto turned = [](const char* angle, const char* text) {
+        return std::string(
+                   "<draw:frame text:anchor-type=\"page\" text:anchor-page-number=\"1\" draw:style-name=\"gr1\" "
+                   "svg:width=\"2in\" svg:height=\"0.5in\" draw:transform=\"rotate (") +
+               angle + ") translate (4in 6in)\"><draw:text-box>" + text + "</draw:text-box></draw:frame>";
+    };
+    const std::string document =
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></"
+        "office:master-styles><office:text>" +
+        turned("0.5", "slanted") + turned("1.5707963268", "up") + turned("-1.5707963268", "down") + "</office:text>";
+    const std::string pages = HangShapesOnTheirPages(document, {{}});
+    const auto place = [&](const std::string& text) {
+        const size_t end = pages.find('>' + text + '<'), start = pages.rfind("<draw:frame", end);
+        return end == std::string::npos ? "" : pages.substr(start, end - start);
+    };
+    for (const char* piece :
+         {"\"PdfUpwards\"", "svg:x=\"288.00", "svg:y=\"216.00", "svg:width=\"36.00pt", "svg:height=\"216.00pt"}) {
+        EXPECT_NE(place("up").find(piece), std::string::npos) << piece << place("up");
+    }
+    for (const char* piece : {"\"PdfDownwards\"", "svg:x=\"252.00", "svg:y=\"432.00"}) {
+        EXPECT_NE(place("down").find(piece), std::string::npos) << piece << place("down");
+    }
+    EXPECT_NE(place("slanted").find("rotate (0.5)"), std::string::npos);
+    EXPECT_LT(pages.find(">down<"), pages.find("\"PdfSame\">"));
+    EXPECT_GT(pages.find(">slanted<"), pages.find("\"PdfSame\">"));
+}
+
+TEST(WordPages, TheWordsOfAJustifiedLineAreOneBlankApart) {
+    const std::string wide = " <text:s text:c=\"2\"/>";
+    const std::string table = "a" + wide + "12,50" + wide + "13,50" + wide + "14,50" + wide + "15,50" + wide + "16,50";
+    const std::string pages = HangShapesOnTheirPages(
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></"
+        "office:master-styles><office:text>" +
+            Box("1", "1", "5",
+                ("free" + wide + "from" + wide + "defects <text:s/>for" + wide + "a year or 2").c_str()) +
+            Box("1", "2", "5", table.c_str()) + "</office:text>",
+        {{}});
+    EXPECT_NE(pages.find(">free from defects for a year or 2<"), std::string::npos) << pages;
+    EXPECT_NE(pages.find(table), std::string::npos);
+}

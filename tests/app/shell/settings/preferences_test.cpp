@@ -40,7 +40,7 @@ TEST_F(Preferring, KeepsNeitherWhatWasCancelledNorNonsense) {
     Run({"command f-prefs-dialog", "set Wheel lines = 250", "press OK"});
     EXPECT_EQ(ReadSettingDword(u"WheelLines", -1), 0);
     EXPECT_EQ(ReadSettingDword(u"DefaultZoom", -1), 0);
-    EXPECT_EQ(ReadSettingString(u"OcrLang", u""), u"eng");
+    EXPECT_EQ(ReadSettingString(u"ocrLang", u""), u"eng");
 }
 
 }  // namespace
