@@ -133,6 +133,10 @@ CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity, double 
     return Scallops(corners, radius);
 }
 
+double CloudHeight(int32_t intensity) {
+    return ScallopRadius(intensity);
+}
+
 double CloudValleyDepth(int32_t intensity) {
     return ScallopRadius(intensity) * (1 - std::sqrt(1 - kScallopSpacing * kScallopSpacing / 4));
 }

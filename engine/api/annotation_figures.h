@@ -36,5 +36,6 @@ double ScallopGrowth(double lineWidth);
 CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity, double lineWidth);
 // How deep the valleys between the scallops are.
 double CloudValleyDepth(int32_t intensity);
+double CloudHeight(int32_t intensity);  // how far it reaches beyond the polygon
 
 }  // namespace tavro
