@@ -178,10 +178,11 @@ IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPd
         const std::string key = dict->KeyAt(i);
         if (stream && key == "Length") continue;  // comes from the data
         const IPtr<IPdfObj> value = dict->ValueAt(i);
-        const IPtr<IPdfObj> carried = stream && dropsGroups && key == "Group" ? NewPdfNull()
-                                      : dropsUnusedResources && key == "Resources"
-                                          ? Carry(from, UsedResourcesOf(from, dict))
-                                          : Carry(from, value);
+        IPtr<IPdfObj> carried = stream && dropsGroups && key == "Group"      ? NewPdfNull()
+                                : dropsUnusedResources && key == "Resources" ? Carry(from, UsedResourcesOf(from, dict))
+                                                                             : Carry(from, value);
+        // An appearance that was made for a page can hold a further form by itself; a file cannot.
+        if (AsStream(carried)) carried = NewPdfRef(static_cast<int32_t>(file_.Add(carried)), 0);
         if (!copy && carried == value) continue;
         if (!copy) copy = CopyOfFirstEntries(dict, i);
         if (carried->Type() != kPdfNull) copy->Set(key, carried);

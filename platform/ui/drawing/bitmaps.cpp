@@ -57,7 +57,8 @@ struct PackedPicture {
         }
     }
 
-    QImage Image() const {
+    QImage Image() const {  // good as long as the bits are
+        if (bytes == 4 && pitch > 0) return QImage(bits, width, height, pitch, QImage::Format_RGB32);
         QImage image(width, height, QImage::Format_RGB32);
         for (int y = 0; y < image.height(); ++y) CopyRow(0, y, width, reinterpret_cast<uint32_t*>(image.scanLine(y)));
         return image;

@@ -316,6 +316,9 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
     if (dialog->nMaxPage) box.setMinMax(std::max<int>(dialog->nMinPage, 1), dialog->nMaxPage);
     if (dialog->nFromPage) box.setFromTo(dialog->nFromPage, dialog->nToPage);
     box.setPrintRange(dialog->Flags & PD_PAGENUMS ? QAbstractPrintDialog::PageRange : QAbstractPrintDialog::AllPages);
+    // Qt still offers a range for printers, and refuses every page of it but the first.
+    if (auto* range = box.findChild<QWidget*>("gbPrintRange"); range && dialog->Flags & PD_NOPAGENUMS)
+        range->setEnabled(false);
     const PaperWatch paper;
     const bool chosen = box.exec() == QDialog::Accepted;
     modal.End();

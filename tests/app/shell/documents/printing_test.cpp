@@ -59,7 +59,7 @@ TEST_F(Printing, AFileHasRealPagesAsTheyArePrinted) {
     // A field without the flag for print, one with it, and content that leaves its own coordinate system behind.
     const std::string field = "<</Subtype/Widget/FT/Tx/T(a)/V(typed)/DA(/F 12 Tf 0 g)/Rect[100 500 200 520]/F ";
     Open(PagesPdf({{Line(72, 700, "small print", 4), "/Rotate 90"},
-                   {"q 2 0 0 2 100 100 cm 1 0 0 rg 0 0 300 300 re f", Square("4")},
+                   {"q 2 0 0 2 100 100 cm 1 0 0 rg 0 0 300 300 re f", Square("4/CA 0.9")},
                    {Line(72, 700, "three"), "/Annots[" + field + "4>>" + field + "0/Rect[100 100 200 120]>>]"}}));
     Run({"command print", "press Options >>", "set Copies = 2", "file " + Path("paper.pdf")});
     EXPECT_TRUE(IsSoundPdf(Path("paper.pdf")));

@@ -101,7 +101,7 @@ TEST(PagePrinting, FillsThePaperOfAPrinter) {
 TEST(PagePrinting, KeepsTheSizeOfAPageThatIsAsLargeAsThePaper) {
     const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 842 595]/Contents 4 0 R>>",
-                                     PdfStreamText("1 0 0 rg 100 50 642 445 re f")}));
+                                     PdfStreamText("1 0 0 rg 100 50 642 445 re f 700 20 100 10 re f")}));
     const base::TemporaryFolder folder;
     const std::string path = folder.Path() + "/printed.pdf";
     const Reader reader;
@@ -129,8 +129,12 @@ TEST(PagePrinting, KeepsTheSizeOfAPageThatIsAsLargeAsThePaper) {
     const auto isRed = [&](int x, int y) {
         return (pixels[static_cast<size_t>(y * kWidth + x)] & 0xF0F0F0) == 0xF00000;
     };
-    for (const auto& [inside, outside] : std::initializer_list<std::pair<POINT, POINT>>{
-             {{300, 102}, {300, 97}}, {{300, 739}, {300, 744}}, {{102, 400}, {97, 400}}, {{542, 400}, {547, 400}}}) {
+    for (const auto& [inside, outside] : std::initializer_list<std::pair<POINT, POINT>>{{{300, 102}, {300, 97}},
+                                                                                        {{300, 739}, {300, 744}},
+                                                                                        {{102, 400}, {97, 400}},
+                                                                                        {{542, 400}, {547, 400}},
+                                                                                        {{570, 139}, {570, 145}},
+                                                                                        {{570, 45}, {570, 39}}}) {
         EXPECT_TRUE(isRed(inside.x, inside.y)) << inside.x << " " << inside.y;
         EXPECT_FALSE(isRed(outside.x, outside.y)) << outside.x << " " << outside.y;
     }
