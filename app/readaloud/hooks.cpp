@@ -26,6 +26,7 @@ struct Reading {
     bool barShown = false;
     std::optional<ReadAloudBar> bar;  // made when it is first shown
     int32_t pageInBar = 0;
+    bool voiceWasLost = false;
     std::vector<SelectionRect> highlight;
 };
 
@@ -85,9 +86,8 @@ bool IsReading() {
 std::u16string StatusLine() {
     const ReadAloudPlayer& player = reading->player;
     char line[200];
-    if (reading->voice.Error()) {
-        std::snprintf(line, sizeof line, "Read aloud: no speech engine available (error 0x%08X)",
-                      reading->voice.Error());
+    if (reading->voice.IsLost()) {
+        std::snprintf(line, sizeof line, "Read aloud: speech-dispatcher is missing or does not answer");
     } else if (IsReading()) {
         std::snprintf(line, sizeof line, "%s page %d  \u00B7  sentence %zu/%zu  \u00B7  speed %+d  \u00B7  vol %d",
                       player.IsPaused() ? "Paused" : "Reading", player.Page(), player.CurrentSentence() + 1,
@@ -102,9 +102,7 @@ std::u16string StatusLine() {
 void ShowBar(bool shown);
 
 void StartReading(int32_t firstPage, int32_t lastPage) {
-    ShowBar(true);                                                                     // without a voice it says so
-    if (!reading->voice.Get() && !reading->bar->IsShown()) return Warn(StatusLine());  // the bar has no room
-    if (!reading->voice.Get()) return;
+    ShowBar(true);
     const auto text = [document = ActiveDocument()](int32_t page) {
         return JoinDividedWords(PageTextOf(document, page));
     };
@@ -163,8 +161,8 @@ void PlaceReadAloudBar() {
 void ShowBar(bool shown) {
     reading->barShown = shown;
     if (shown) {
-        const WaitCursor wait;  // the speech service may have to start
         reading->voice.Create();
+        reading->voiceWasLost = false;
         if (!reading->bar) reading->bar.emplace(BarContent());
     } else {
         StopReading();
@@ -193,7 +191,17 @@ void OnDocChanged() {
     });
 }
 
+// The bar says it, unless it has no room.
+void TellOfLostVoice() {
+    const bool wasReading = IsReading();
+    StopReading();
+    UpdateBar();
+    if (wasReading && !reading->bar->IsShown()) Warn(StatusLine());
+}
+
 void OnTimer() {
+    const bool isLost = reading->voice.IsLost();
+    if (!std::exchange(reading->voiceWasLost, isLost) && isLost) return TellOfLostVoice();
     reading->player.Poll();
     if (reading->barShown && std::exchange(reading->pageInBar, CurrentPage()) != CurrentPage()) UpdateBar();
 }

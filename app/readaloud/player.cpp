@@ -14,13 +14,12 @@ constexpr int kMostPagesAtOnce = 50;  // without text, as in a scan: the window 
 
 }  // namespace
 
-bool SpeechVoice::Create() {
-    if (voice_) return true;
-    voice_ = speech::Voice::Create(error_);
-    if (!voice_) return false;
+void SpeechVoice::Create() {
+    if (voice_ && !IsLost()) return;
+    voice_.reset();
+    voice_ = std::make_unique<speech::Voice>();
     voice_->SetRate(Rate());
     voice_->SetVolume(Volume());
-    return true;
 }
 
 int SpeechVoice::Rate() {
@@ -69,13 +68,9 @@ void ReadAloudPlayer::NextPage() {
     onSentenceChanged();
 }
 
-// What the voice refuses is offered again at the next poll.
 void ReadAloudPlayer::QueueSentences() {
-    while (streams_.size() < std::min(sentences_.size(), current_ + 2)) {
-        const uint32_t stream = voice_.Get()->Speak(sentences_[streams_.size()]);
-        if (stream == 0) return;
-        streams_.push_back(stream);
-    }
+    while (streams_.size() < std::min(sentences_.size(), current_ + 2))
+        streams_.push_back(voice_.Get()->Speak(sentences_[streams_.size()]));
 }
 
 void ReadAloudPlayer::Poll() {

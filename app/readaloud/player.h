@@ -15,9 +15,9 @@ class SpeechVoice {
   public:
     static constexpr int kFastest = 10, kLoudest = 100;
 
-    bool Create();  // true when there is a voice
+    void Create();  // anew when the last one was lost
     speech::Voice* Get() const { return voice_.get(); }
-    uint32_t Error() const { return error_; }  // 0 until Create has failed
+    bool IsLost() const { return voice_ && voice_->GetStatus().isLost; }
 
     static int Rate();
     static int Volume();
@@ -26,7 +26,6 @@ class SpeechVoice {
 
   private:
     std::unique_ptr<speech::Voice> voice_;
-    uint32_t error_ = 0;
 };
 
 // Speaks pages sentence by sentence. The voice never holds more than the sentence being spoken and the next one; how

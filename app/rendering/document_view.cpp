@@ -11,6 +11,7 @@ namespace {
 
 constexpr int32_t kMargin = 14;  // beside the pages, and between two that lie side by side
 constexpr int32_t kLargestSide = 200000;
+constexpr int32_t kPartKept = 12;  // this part of the frame
 // Positions are 32-bit numbers. What would lie beyond the end is piled up there, and can be reached at a smaller zoom.
 constexpr int32_t kLargestPage = 1 << 28, kLongestLayout = 1 << 30;
 
@@ -236,6 +237,25 @@ int32_t DocumentView::ScrollInRowOf(int32_t page, int32_t scroll) const {
         scroll = std::clamp(scroll, row.scrollTop, row.scrollTop + std::max(0, row.extent - frameHeight_));
     }
     return std::clamp(scroll, 0, ScrollMax());
+}
+
+int32_t DocumentView::ScreenStep(int32_t scroll, bool down) const {
+    const int32_t kept = frameHeight_ / kPartKept, screen = frameHeight_ - kept;
+    const int32_t index = mode_ == LayoutMode::SinglePage || IsPaged(mode_) ? -1 : RowAt(scroll);
+    if (index < 0) return down ? screen : -screen;
+    const auto fits = [&](const LayoutRow& row) { return row.height <= frameHeight_; };
+    const auto end = [](const LayoutRow& row) { return row.top + row.height; };
+    const auto margin = [&](const LayoutRow& row) { return fits(row) ? kept : 0; };  // without it a page counts as seen
+    auto row = rows_.begin() + index;
+    if (down) {
+        while (row != rows_.end() && end(*row) <= scroll + frameHeight_ + margin(*row)) ++row;
+        return row != rows_.end() && fits(*row) && row->top > scroll ? row->scrollTop - scroll : screen;
+    }
+    if (row != rows_.begin() && row->top >= scroll - margin(*row)) --row;
+    if (!fits(*row)) return -screen;
+    const int32_t bottom = end(*row);
+    while (row != rows_.begin() && bottom - (row - 1)->top <= frameHeight_) --row;
+    return (row == rows_.begin() ? 0 : row->scrollTop) - scroll;
 }
 
 void DocumentView::VisiblePages(int32_t scroll, std::vector<int32_t>* pages) const {

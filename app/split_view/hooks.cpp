@@ -88,7 +88,7 @@ bool OnKey(const KeyPress& press) {
     if (press.control || !HasDocument()) return false;
     bool taken = false;
     ForEachPane([&](SplitPane& pane) { taken = taken || (pane.IsUnderPointer() && pane.ScrollByKey(press.key)); });
-    return taken || StepMainView(KeyStep(press.key, View().FrameHeight()));
+    return taken || StepMainView(KeyStep(press.key, View(), ScrollY()));
 }
 
 bool OnMouse(const MouseInput& mouse) {

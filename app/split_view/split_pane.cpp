@@ -148,7 +148,7 @@ bool SplitPane::IsUnderPointer() const {
 
 bool SplitPane::ScrollByKey(int key) {
     LayOut();
-    if (const int32_t step = KeyStep(key, view_.FrameHeight())) {
+    if (const int32_t step = KeyStep(key, view_, vertical_.get())) {
         ScrollTo(StepScroll(view_, vertical_.get(), step));
     } else if (key == kKeyHome || key == kKeyEnd) {
         ScrollTo(key == kKeyHome ? 0 : view_.ScrollMax());

@@ -17,12 +17,9 @@ int32_t StepScroll(const DocumentView& view, int32_t position, int32_t delta) {
     return std::min(row.scrollTop + (delta > 0 ? 0 : slack()), view.ScrollMax());
 }
 
-int32_t KeyStep(int key, int32_t viewHeight) {
-    return key == kKeyPageUp     ? -viewHeight
-           : key == kKeyPageDown ? viewHeight
-           : key == kKeyUp       ? -ArrowStep()
-           : key == kKeyDown     ? ArrowStep()
-                                 : 0;
+int32_t KeyStep(int key, const DocumentView& view, int32_t position) {
+    if (key == kKeyPageUp || key == kKeyPageDown) return view.ScreenStep(position, key == kKeyPageDown);
+    return key == kKeyUp ? -ArrowStep() : key == kKeyDown ? ArrowStep() : 0;
 }
 
 }  // namespace rireriredor::split_view

@@ -13,6 +13,6 @@ inline bool ShowsOneSpread(const DocumentView& view) {
 int32_t StepScroll(const DocumentView& view, int32_t position, int32_t delta);
 
 // How far a key asks to scroll down; 0 for one that does not scroll up or down by a step.
-int32_t KeyStep(int key, int32_t viewHeight);
+int32_t KeyStep(int key, const DocumentView& view, int32_t position);
 
 }  // namespace rireriredor::split_view

@@ -2,21 +2,27 @@
 
 #include <speech-dispatcher/libspeechd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <csignal>
+#include <condition_variable>
 #include <cstdlib>
+#include <deque>
 #include <functional>
-#include <future>
+#include <mutex>
 #include <optional>
 #include <thread>
+#include <utility>
+#include <vector>
 
 #include "platform/base/text.h"
 
 namespace speech {
 namespace {
 
-constexpr uint32_t kNotInstalled = 0x80040154;  // "class not registered"
-constexpr std::chrono::seconds kTimeToStart(20), kTimeToAnswer(5);
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::seconds kTimeToAnswer(20), kTimeToEnd(2);
 
 // The library calls back on a thread of its own and without a pointer of ours, so there is one voice at a time.
 std::atomic<uint32_t> begun, finished;
@@ -41,76 +47,101 @@ SPDConnection* Connect() {
     return connection;
 }
 
-// The library waits for the service's answer without end, and the service can get stuck. So each call has a thread of
-// its own, which is left behind when it takes too long.
-template <class Call>
-std::optional<std::invoke_result_t<Call>> Within(std::chrono::seconds limit, Call call) {
-    std::packaged_task<std::invoke_result_t<Call>()> task(std::move(call));
-    auto answer = task.get_future();
-    std::thread thread(std::move(task));
-    if (answer.wait_for(limit) == std::future_status::timeout) {
-        thread.detach();
-        return std::nullopt;
-    }
-    thread.join();
-    return answer.get();
-}
-
 }  // namespace
 
-struct Voice::Connection {
-    // The library's result, or -1. After a call without an answer the connection is not used again.
-    int Ask(std::function<int(SPDConnection*)> call) {
-        if (!handle) return -1;
-        const std::optional<int> result = Within(kTimeToAnswer, std::bind_front(std::move(call), handle));
-        if (!result) handle = nullptr;
-        return result.value_or(-1);
+// The library waits for the service's answer without end, and the service can get stuck. So it is called by a thread of
+// its own, which shares this with the voice and is left behind when it does not come back.
+struct Voice::Service {
+    using Call = std::function<void(Service&, SPDConnection*)>;
+
+    void Ask(Call call) {
+        const std::lock_guard guard(lock);
+        calls.push_back(std::move(call));
+        changed.notify_all();
     }
 
-    SPDConnection* handle;
+    void Run() {
+        // What the library writes to a service that has ended would end the program.
+        sigset_t brokenPipe;
+        sigemptyset(&brokenPipe);
+        sigaddset(&brokenPipe, SIGPIPE);
+        pthread_sigmask(SIG_BLOCK, &brokenPipe, nullptr);
+        SPDConnection* connection = Connect();
+        std::unique_lock guard(lock);
+        isMissing = !connection;
+        while (connection) {
+            answerBy.reset();
+            changed.wait(guard, [this] { return isEnding || !calls.empty(); });
+            if (calls.empty()) break;
+            const Call call = std::move(calls.front());
+            calls.pop_front();
+            answerBy = Clock::now() + kTimeToAnswer;
+            guard.unlock();
+            call(*this, connection);
+            guard.lock();
+        }
+        guard.unlock();
+        if (connection) spd_close(connection);
+        guard.lock();
+        hasEnded = true;
+        changed.notify_all();
+    }
+
+    std::mutex lock;
+    std::condition_variable changed;
+    std::deque<Call> calls;
+    std::vector<int> messages;  // the service's numbers of the streams
+    std::optional<Clock::time_point> answerBy = Clock::now() + kTimeToAnswer;
+    bool isMissing = false, isEnding = false, hasEnded = false;
+    uint32_t spoken = 0;  // of the voice alone
 };
 
-Voice::Voice(std::unique_ptr<Connection> connection) : connection_(std::move(connection)) {}
-
-std::unique_ptr<Voice> Voice::Create(uint32_t& error) {
-    SPDConnection* connection = Within(kTimeToStart, Connect).value_or(nullptr);
-    error = connection ? 0 : kNotInstalled;
-    if (!connection) return nullptr;
+Voice::Voice() : service_(std::make_shared<Service>()) {
     begun = finished = 0;
-    return std::unique_ptr<Voice>(new Voice(std::make_unique<Connection>(Connection{connection})));
+    std::thread([service = service_] { service->Run(); }).detach();
 }
 
 Voice::~Voice() {
     Purge();
-    connection_->Ask([](SPDConnection* service) {
-        spd_close(service);
-        return 0;
-    });
+    std::unique_lock guard(service_->lock);
+    service_->isEnding = true;
+    service_->changed.notify_all();
+    const bool answers = !service_->answerBy || Clock::now() < *service_->answerBy;
+    if (answers) service_->changed.wait_for(guard, kTimeToEnd, [this] { return service_->hasEnded; });
 }
 
 uint32_t Voice::Speak(const std::u16string& text) {
     // At this priority texts wait for each other; at the lower ones a new text ends the one before it.
-    const int message = connection_->Ask([utf8 = base::EncodeUtf8(text)](SPDConnection* service) {
-        return spd_say(service, SPD_MESSAGE, utf8.c_str());
+    service_->Ask([utf8 = base::EncodeUtf8(text)](Service& service, SPDConnection* connection) {
+        const int message = spd_say(connection, SPD_MESSAGE, utf8.c_str());
+        const std::lock_guard guard(service.lock);
+        service.messages.push_back(message);
+        service.isMissing = service.isMissing || message <= 0;
     });
-    return message > 0 ? static_cast<uint32_t>(message) : 0;
+    return ++service_->spoken;
 }
 
 Voice::Status Voice::GetStatus() const {
-    return {begun, finished};
+    const std::lock_guard guard(service_->lock);
+    const std::vector<int>& messages = service_->messages;
+    const auto streamOf = [&](uint32_t message) {
+        return static_cast<uint32_t>(std::ranges::upper_bound(messages, static_cast<int>(message)) - messages.begin());
+    };
+    const bool isStuck = service_->answerBy && Clock::now() > *service_->answerBy;
+    return {streamOf(begun), streamOf(finished), service_->isMissing || isStuck};
 }
 
 void Voice::Purge() {
-    connection_->Ask(spd_cancel);
+    service_->Ask([](Service&, SPDConnection* connection) { spd_cancel(connection); });
 }
 
 // The service counts both from -100 to 100.
 void Voice::SetRate(int rate) {
-    connection_->Ask([rate](SPDConnection* service) { return spd_set_voice_rate(service, rate * 10); });
+    service_->Ask([rate](Service&, SPDConnection* connection) { spd_set_voice_rate(connection, rate * 10); });
 }
 
 void Voice::SetVolume(int volume) {
-    connection_->Ask([volume](SPDConnection* service) { return spd_set_volume(service, volume * 2 - 100); });
+    service_->Ask([volume](Service&, SPDConnection* connection) { spd_set_volume(connection, volume * 2 - 100); });
 }
 
 }  // namespace speech

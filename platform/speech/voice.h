@@ -4,22 +4,22 @@
 #include <memory>
 #include <string>
 
-// The desktop's voice: speech-dispatcher. It speaks in its own time; no call waits for that.
+// The desktop's voice: speech-dispatcher. It starts and speaks in its own time; no call waits for that.
 namespace speech {
 
 class Voice {
   public:
-    // Null when there is no speech service; `error` is then a result code that says so.
-    static std::unique_ptr<Voice> Create(uint32_t& error);
+    Voice();
     ~Voice();  // falls silent
     Voice(const Voice&) = delete;
     Voice& operator=(const Voice&) = delete;
 
-    // Plain text, spoken after all that is waiting. Its stream number, which grows from text to text; 0 on failure.
+    // Plain text, spoken after all that is waiting. Its stream number, which grows from text to text.
     uint32_t Speak(const std::u16string& text);
     struct Status {
         uint32_t currentStream = 0;   // the last that was begun
         uint32_t finishedStream = 0;  // the last that came to its end, or that the service gave up
+        bool isLost = false;          // there is no service, or it no longer answers: this voice will not speak again
     };
     Status GetStatus() const;
 
@@ -28,10 +28,8 @@ class Voice {
     void SetVolume(int volume);  // 0 to 100
 
   private:
-    struct Connection;
-    explicit Voice(std::unique_ptr<Connection> connection);
-
-    const std::unique_ptr<Connection> connection_;
+    struct Service;
+    const std::shared_ptr<Service> service_;
 };
 
 }  // namespace speech

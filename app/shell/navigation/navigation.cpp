@@ -282,6 +282,10 @@ void ScrollBy(int32_t dy) {
     if (dy < 0 && app.view.CurrentPage() != page) ScrollToY(INT32_MAX);
 }
 
+void ScrollByScreen(bool down) {
+    ScrollBy(App().view.ScreenStep(glideTarget.value_or(App().document.scroll), down));
+}
+
 int32_t ShownZoomPercent() {
     return ZoomPercent(App().document.zoom / ScreenScale());
 }

@@ -29,6 +29,7 @@ void ScrollToY(int32_t y);
 void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.
 void ScrollBy(int32_t dy);
+void ScrollByScreen(bool down);
 
 // The place that is shown, in a form that holds for another screen and another layout, and going back to it.
 DocumentPlace CurrentPlace();

@@ -85,7 +85,6 @@ void GoToTypedPage() {
 
 void OnOwnKey(const Shortcut& key) {
     const ApplicationState& app = App();
-    const int32_t page = app.ViewHeight();
     const int step = ArrowStep();
     const bool turn = key.control && key.shift;
     switch (key.key) {
@@ -98,7 +97,7 @@ void OnOwnKey(const Shortcut& key) {
             return OnEscape();
         case VK_PRIOR:
         case VK_NEXT:
-            ScrollBy(key.key == VK_NEXT ? page : -page);
+            ScrollByScreen(key.key == VK_NEXT);
             return SettleRender();
         case VK_HOME:
             return ScrollAndSettle(0);

@@ -73,7 +73,6 @@ void OnCreate(HWND main) {
     }
     Relayout();
     StartupPhase("Relayout (WM_CREATE end)");
-    StartTimer(kTickTimer, kTimerMilliseconds, OnTimer);
 }
 
 // Closes everything in the order in which it depends on each other: packages, tabs, renderers.
@@ -387,6 +386,8 @@ HWND OpenMainWindow() {
     StartupStep("RestoreWindowPlacement");
     ShowWindow(main, show);
     StartupStep("ShowWindow");
+    // Not before: a window manager may take its time, and the last session waits for what the command line names.
+    StartTimer(kTickTimer, kTimerMilliseconds, OnTimer);
     return main;
 }
 
@@ -394,7 +395,7 @@ void OpenFirstDocuments(const std::vector<std::u16string>& files) {
     for (const std::u16string& file : files) {
         if (!file.empty()) OpenDocument(file);
     }
-    if (TabCount() > 1) ActivateTab(0);
+    if (files.size() > 1 && TabCount() > 1) ActivateTab(0);
 }
 
 int RunMainWindow(const std::vector<std::u16string>& files) {

@@ -272,4 +272,16 @@ bool ResetField(TTavroPdfDoc& doc, int32_t handle) {
     return isSet || SetFieldValue(doc, handle, {});  // a default that the field does not offer leaves it empty
 }
 
+void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfDict>& widget) {
+    const FieldView view(ObjectSource(&doc.objects), widget);
+    if (view.Type() != kFieldText || !(view.Flags() & kFieldFlagPassword)) return;
+    const bool isTyped = std::ranges::any_of(doc.forms->Fields, [&](const FormFieldEntry& entry) {
+        return entry.TypedPassword && entry.WidgetAnnotHandle == annot.handle;
+    });
+    if (!isTyped) return;
+    const IPtr<IPdfDict> appearances = NewPdfDict();
+    appearances->Set("N", EmptyWidgetAppearance(view, doc.forms->defaults));
+    widget->Set("AP", appearances);
+}
+
 }  // namespace tavro

@@ -6,6 +6,7 @@
 
 #include "engine/annots/fields/field_view.h"
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/records/form_records.h"
 
 // Filling a form. A handle names a field or one of its widgets; the value is set on the field, and all its widgets show
@@ -29,5 +30,8 @@ bool ResetField(TTavroPdfDoc& doc, int32_t handle);
 // Makes what a form with /NeedAppearances leaves to whoever shows it.
 void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget);
 bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility);
+// For the entries of a widget that go into a file: a password that was typed stays out, and so do the stars that would
+// claim that it is there.
+void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfDict>& widget);
 
 }  // namespace tavro

@@ -60,10 +60,13 @@ TEST_F(ReadingAloud, OutlastsAnEditAndItsBarAnotherTab) {
     reader.reset();
 }
 
-TEST_F(ReadingAloud, AServiceThatNoLongerAnswersDoesNotHoldTheReader) {
+TEST_F(ReadingAloud, AServiceThatDoesNotAnswerDoesNotHoldTheReader) {
     const SpeechService service;
     Open(Story());
+    service.Signal(SIGSTOP);
     Run({"command f-read-current-page"});
+    EXPECT_TRUE(IsEnabled("f-read-stop"));  // it speaks as soon as there is a voice
+    service.Signal(SIGCONT);
     EXPECT_TRUE(service.HasSpoken("0 Once more.\n"));
     service.Signal(SIGSTOP);
     Run({"command f-read-stop"});
@@ -71,6 +74,17 @@ TEST_F(ReadingAloud, AServiceThatNoLongerAnswersDoesNotHoldTheReader) {
     reader.reset();
     service.GoOn();
     service.Signal(SIGCONT);
+}
+
+TEST_F(ReadingAloud, EndsWithTheService) {
+    const SpeechService service;
+    Open(Story());
+    Run({"command f-read-current-page"});
+    EXPECT_TRUE(service.HasSpoken("0 Once more.\n"));
+    service.Signal(SIGKILL);
+    Run({"command f-read-pause", "command f-read-pause"});
+    EXPECT_TRUE(ui_test::PumpUntil([] { return !IsEnabled("f-read-stop"); }, 30000));
+    service.GoOn();
 }
 
 TEST_F(ReadingAloud, KeepsTheSentenceInSight) {

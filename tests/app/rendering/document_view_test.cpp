@@ -50,6 +50,27 @@ TEST(DocumentView, PutsPagesIntoRows) {
     }
 }
 
+TEST(DocumentView, PageKeysShowPagesWholeAndLoseNoLine) {
+    ShownDocument doc(ColouredPages(8), 300, 120);  // 80 points high
+    ComposedFrame frame;
+    const auto turn = [&](bool down, int times) {
+        std::vector<int32_t> positions;
+        for (int32_t at = down ? 0 : doc.view.ScrollMax(); times-- > 0; positions.push_back(at))
+            at = std::clamp(at + doc.view.ScreenStep(at, down), 0, doc.view.ScrollMax());
+        return positions;
+    };
+    doc.view.Compose(0, 1, 0, &frame);
+    EXPECT_EQ(turn(true, 4), (std::vector<int32_t>{108, 202, 296, 390}));
+    EXPECT_EQ(turn(false, 7).back(), 0);
+    EXPECT_EQ(doc.view.ScreenStep(202 - 9, true), 296 - 193);  // its margin is cut
+    EXPECT_EQ(doc.view.ScreenStep(202 + 9, false), 108 - 211);
+    doc.view.Compose(0, 0.5f, 0, &frame);  // two and a half to a screen
+    EXPECT_EQ(turn(true, 2), (std::vector<int32_t>{122, 230}));
+    doc.view.Compose(0, 4, 0, &frame);
+    EXPECT_EQ(turn(true, 3), (std::vector<int32_t>{110, 220, 330}));
+    EXPECT_EQ(doc.view.ScreenStep(330, false), -110);
+}
+
 TEST(DocumentView, ScrollsSidewaysWhereAPageIsWide) {
     ShownDocument doc(ColouredPages(2, 200, 50), 100, 100);
     ComposedFrame frame;

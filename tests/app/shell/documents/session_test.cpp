@@ -6,6 +6,7 @@
 
 #include "app/shell/package.h"
 #include "app/shell/settings/remembered.h"
+#include "app/shell/window/main_window.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
@@ -36,6 +37,7 @@ TEST_F(Session, TheLastSessionComesBackWhenItIsWantedAndNothingElseIsOpen) {
     std::filesystem::remove(Path("gone.pdf"));
     RestoreSession();
     ASSERT_EQ(TabCount(), 2);
+    OpenFirstDocuments({});
     EXPECT_EQ(Tabs()[0].path, paths[0]);
     EXPECT_EQ(ActivePath(), paths[2]);  // as it was in front
 }
