@@ -174,7 +174,8 @@ void WriteFilePage(ManualWriter& writer) {
          u"A save writes the whole file anew. What that would make untrue is left out: usage rights, the mark of an "
          u"archive format such as PDF/A, and the XFA copy of a form that was filled in.",
          u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, a page of "
-         u"the sheet's own size keeps its size, others are fitted to the sheet, and wide ones are turned. In a file all "
+         u"the sheet's own size keeps its size, others are fitted to the sheet, and wide ones are turned. In a file "
+         u"all "
          u"keep their size, unless you choose a paper under Properties, and their text."});
 }
 
