@@ -89,8 +89,8 @@ class DocumentView {
     bool PageScrollTarget(int32_t page, int32_t* scroll) const;
     // The nearest position at which the page's row is shown, where rows are shown one at a time.
     int32_t ScrollInRowOf(int32_t page, int32_t scroll) const;
-    // What Page Down and Page Up scroll by. Pages that fit into the frame come whole; of longer ones a few lines stay in
-    // sight, since one of them may be cut.
+    // What Page Down and Page Up scroll by. Pages that fit into the frame come whole; of longer ones a few lines stay
+    // in sight, since one of them may be cut.
     int32_t ScreenStep(int32_t scroll, bool down) const;
     void VisiblePages(int32_t scroll, std::vector<int32_t>* pages) const;
     bool GetRow(int32_t index, LayoutRow* row) const;

@@ -39,7 +39,7 @@ using OtherFontEncoder =
 struct MovedLine {
     int32_t run = -1;  // one of that line; -1 when nothing has moved
     double from = 0, to = 0, by = 0;
-    bool isLeftward = false;  // the text in front of the new one has moved, not that behind it
+    bool isLeftward = false;          // the text in front of the new one has moved, not that behind it
     std::optional<double> kept = {};  // where a text begins that has got a new beginning
 };
 

@@ -82,8 +82,9 @@ bool InPlaceEditor::Open(Request request) {
     if (IsList()) SendMessageW(control_, LB_SETTOPINDEX, static_cast<WPARAM>(request_.firstRow), 0);
     SetFocus(control_);
     const int length = GetWindowTextLengthW(control_);
-    if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(request_.selectAll ? 0 : length), length);
-    if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(0, length));
+    const int from = request_.selectAll ? 0 : length;
+    if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(from), length);
+    if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(from, length));
     opened_ = Current(Ending::Asked);
     busy_ = false;
     if (request_.click) Click(*request_.click);
