@@ -248,12 +248,13 @@ std::vector<ContentChange> TransformShownText(const PsrContent& content, const P
 }
 
 std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range, const Matrix& m) {
+    if (!std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
     const DisplayList::OpRange own = std::exchange(range, WithTextObject(content, range));
     if (range.first != own.first && std::ranges::any_of(OpsIn(content, own), IsPartOfPath)) {
         return TransformPath(content, own, m);
     }
     const std::optional<std::string> state = StateAgain(content, range);
-    if (!state || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    if (!state) return {};
     const std::span<const PsrOp> ops = OpsIn(content, range);
     const std::string before = "q\n" + SerializeOperation({m.a, m.b, m.c, m.d, m.e, m.f}, Concat) + "\n";
     return {{ops.front().start, ops.front().start, before}, {ops.back().end, ops.back().end, "\nQ\n" + *state}};

@@ -1,6 +1,7 @@
 #include "engine/generate/form_unfolding.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -64,6 +65,8 @@ constexpr ResourceUse kUses[] = {
     {MarkPointProperties, 1, "Properties", "MC"},
 };
 
+constexpr const char* kDefaultSpaces[] = {"DefaultGray", "DefaultRGB", "DefaultCMYK"};
+
 class FormUnfolding {
   public:
     FormUnfolding(TTavroPdfDoc& doc, TTavroPdfPage& page, const PageContent& source, const PsrContent& content,
@@ -78,7 +81,7 @@ class FormUnfolding {
 
     // The form's content as it goes into the page.
     std::optional<std::string> Text() {
-        if (!form_ || !LooksTheSame()) return {};
+        if (!form_ || isInText_ || !LooksTheSame()) return {};
         const std::shared_ptr<const PsrContent> own = StreamContent(doc_.cache, source_, form_);
         std::optional<std::vector<ContentChange>> changes = Renamed(*own);
         const std::optional<std::string> end = EndOf(*own);
@@ -93,9 +96,13 @@ class FormUnfolding {
 
   private:
     void Follow(const PsrOp& op) {
-        if (op.op == Save) states_.push_back(states_.back());
-        if (op.op == Restore && states_.size() > 1) states_.pop_back();
-        if (op.op == ExtGState) states_.back().emplace_back(OperandText(op, 0));
+        if (op.op == BeginText || op.op == EndText) isInText_ = op.op == BeginText;
+        if (op.op == Save) saved_.push_back(states_.size());
+        if (op.op == Restore && !saved_.empty()) {
+            states_.resize(saved_.back());
+            saved_.pop_back();
+        }
+        if (op.op == ExtGState) states_.emplace_back(OperandText(op, 0));
     }
 
     // Whether a graphics state parameter dictionary lets something shine through.
@@ -108,16 +115,28 @@ class FormUnfolding {
                               source_.ResolveKeyDict(state, "SMask"));
     }
 
+    // Whether the colours of devices mean the same on the page as in the form.
+    bool SharesDevices() const {
+        const IPtr<IPdfDict> outer = source_.ResolveKeyDict(pageResources_, "ColorSpace"),
+                             inner = source_.ResolveKeyDict(resources_, "ColorSpace");
+        return !resources_ || std::ranges::all_of(kDefaultSpaces, [&](const char* name) {
+            const IPtr<IPdfObj> one = outer ? outer->Get(name) : IPtr<IPdfObj>(),
+                                other = inner ? inner->Get(name) : IPtr<IPdfObj>();
+            return one == other || (one && other && RefObjNum(one) && RefObjNum(one) == RefObjNum(other));
+        });
+    }
+
     // A group is painted as one thing. That is the same as painting its parts, unless it is seen through, or they knock
     // each other out or blend with one another but not with what is below.
     bool LooksTheSame() const {
         if (form_->Get("OC") || form_->Get("StructParents") || form_->Get("StructParent")) return false;
+        if (!SharesDevices()) return false;
         const IPtr<IPdfDict> group = source_.ResolveKeyDict(form_, "Group");
         if (!group) return true;
         if (GetBoolOr(source_.ResolveKey(group, "K"), false)) return false;
         const IPtr<IPdfDict> outer = source_.ResolveKeyDict(pageResources_, "ExtGState"),
                              inner = source_.ResolveKeyDict(resources_, "ExtGState");
-        for (const std::string& name : states_.back()) {
+        for (const std::string& name : states_) {
             if (outer && Blends(source_.ResolveDict(outer->Get(name)), true)) return false;
         }
         for (uint32_t i = 0; inner && i < inner->Count(); ++i) {
@@ -149,19 +168,42 @@ class FormUnfolding {
         return !isPattern && op.op != InlineImage;
     }
 
+    // The numbers of marked content count within a stream; those of the page are other ones.
+    static void DropNumber(const PsrOp& op, std::vector<ContentChange>& changes) {
+        for (const PsrOperand& operand : op.operands) {
+            const std::span<const PsrOperand> items = operand.Items();
+            if (operand.kind != PsrOperandKind::Dictionary) continue;
+            for (size_t i = 0; i + 1 < items.size(); i += 2) {
+                if (items[i].Text() == "MCID") changes.push_back({items[i].start, items[i + 1].end, {}});
+            }
+        }
+    }
+
+    // Old files leave a form's resources to the stream that shows it, where they have other names from now on.
+    bool BorrowsNames(const IPtr<IPdfObj>& object) const {
+        const IPtr<IPdfStreamObj> stream = AsStream(source_.Resolve(object));
+        return stream && source_.NameKey(stream, "Subtype") != "Image" && !source_.ResolveKeyDict(stream, "Resources");
+    }
+
     std::optional<std::vector<ContentChange>> Renamed(const PsrContent& own) {
         std::vector<ContentChange> changes;
+        std::map<std::pair<std::string_view, std::string_view>, std::string> names;  // by category and old name
         for (const PsrOp& op : own.ops) {
             if (!CanBeMoved(op)) return {};
+            if (op.mcid >= 0) DropNumber(op, changes);
             const auto use = std::ranges::find(kUses, op.op, &ResourceUse::op);
             if (use == std::end(kUses) || use->operand >= op.operands.size()) continue;
             const PsrOperand& name = op.operands[use->operand];
             const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, use->category);
             const IPtr<IPdfObj> entry = entries ? entries->Get(std::string(name.Text())) : IPtr<IPdfObj>();
             if (name.kind != PsrOperandKind::Name || !entry) continue;  // a device's colours, or the page's own
-            const int32_t number =
-                RefObjNum(entry) ? RefObjNum(entry) : static_cast<int32_t>(doc_.objects.Append(entry));
-            const std::string alias = ResourceName(doc_, page_, use->category, use->prefix, number);
+            std::string& alias = names[{use->category, name.Text()}];
+            if (alias.empty()) {
+                if (op.op == XObject && BorrowsNames(entry)) return {};
+                const int32_t number =
+                    RefObjNum(entry) ? RefObjNum(entry) : static_cast<int32_t>(doc_.objects.Append(entry));
+                alias = ResourceName(doc_, page_, use->category, use->prefix, number);
+            }
             changes.push_back(
                 {name.start, name.end, SerializeOperand(PsrOperand::OfText(PsrOperandKind::Name, alias))});
         }
@@ -174,7 +216,9 @@ class FormUnfolding {
     const IPtr<IPdfDict> pageResources_;
     IPtr<IPdfStreamObj> form_;
     IPtr<IPdfDict> resources_;
-    std::vector<std::vector<std::string>> states_{1};  // graphics states in force, by depth of saved ones
+    std::vector<std::string> states_;  // the graphics states in force
+    std::vector<size_t> saved_;        // how many there were
+    bool isInText_ = false;
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "app/pages/common/fields.h"
 #include "app/pages/common/page_edits.h"
@@ -89,13 +90,14 @@ void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Poin
     bool isMoved = true, isReplaced = true;
     {
         const UndoStep step(u"Edit object");
-        if (isOfForm) TakeTextOutOfForm(page, point);
+        std::optional<tavro::Point> inForm = isOfForm ? std::optional(point) : std::nullopt;
         // The text goes last: letters of another font are objects of their own from then on.
         if (isTransformed) {
             isMoved = TransformObjectCommand(u"Edit object", page, object,
-                                             ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move);
+                                             ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move, 0, inForm);
+            if (isMoved) inForm.reset();
         }
-        if (text != oldText) isReplaced = ReplaceObjectText(page, object, text);
+        if (text != oldText) isReplaced = ReplaceObjectText(page, object, text, inForm);
     }
     if (!isReplaced) {
         Warn(

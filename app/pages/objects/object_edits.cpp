@@ -21,12 +21,14 @@ using tavro::PsrFindResult;
 constexpr uint32_t kAllKinds = 0;
 
 bool ChangePage(const std::u16string& label, int32_t page,
-                const std::function<bool(Handle document, PageObjectList& list)>& change, uint64_t series = 0) {
+                const std::function<bool(Handle document, PageObjectList& list)>& change, uint64_t series = 0,
+                const std::optional<tavro::Point>& inForm = {}) {
     EditScope scope(label, page);
     if (!scope.IsOpen()) return false;
     const KeptContent before({page});
     PageObjectList list;
-    if (!LoadPageObjects(ActiveDocument(), list, page, kAllKinds) || !change(ActiveDocument(), list)) {
+    const bool isOnPage = !inForm || tavro::pdfUnfoldFormAt(ActiveDocument(), page, inForm->x, inForm->y);
+    if (!isOnPage || !LoadPageObjects(ActiveDocument(), list, page, kAllKinds) || !change(ActiveDocument(), list)) {
         before.PutBack();
         scope.Cancel();
         return false;
@@ -165,7 +167,7 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
 }
 
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
-                            uint64_t series) {
+                            uint64_t series, const std::optional<tavro::Point>& inForm) {
     const auto transform = [&](Handle document, PageObjectList& list) {
         if (object.kind != PageObjectKind::Text) {
             return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
@@ -174,14 +176,15 @@ bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObjec
         return tavro::pdfPSRTransformShownText(list.context, object.record, &matrix) &&
                tavro::pdfPSRWriteBack(document, list.context, 0, 0);
     };
-    return ChangePage(label, page, transform, series);
+    return ChangePage(label, page, transform, series, inForm);
 }
 
-bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& newText) {
+bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& newText,
+                       const std::optional<tavro::Point>& inForm) {
     constexpr char16_t kLabel[] = u"Edit text";
     const UndoStep step(kLabel);
     MarksOfLine marks;
-    const bool isDone = ChangePage(kLabel, page, [&](Handle document, PageObjectList& list) {
+    const auto replace = [&](Handle document, PageObjectList& list) {
         const std::optional<PsrFindResult> text = TextOf(list, object);
         if (!text || !ReplaceMatch(document, list.context, *text, newText) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
@@ -189,7 +192,8 @@ bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& ne
         }
         marks.Move(document, list.context, page);
         return true;
-    });
+    };
+    const bool isDone = ChangePage(kLabel, page, replace, 0, inForm);
     marks.PushUndo(kLabel, page);
     return isDone;
 }
@@ -203,12 +207,6 @@ bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
     before.PutBack();
     scope.Cancel();
     return isFound;
-}
-
-bool TakeTextOutOfForm(int32_t page, tavro::Point point) {
-    return ChangePage(u"Edit text", page, [&](Handle document, PageObjectList&) {
-        return tavro::pdfUnfoldFormAt(document, page, point.x, point.y) != 0;
-    });
 }
 
 bool DeletePageObject(int32_t page, PageObject object) {

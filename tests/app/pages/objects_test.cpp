@@ -104,6 +104,8 @@ TEST_F(Objects, TextOfAFormIsEditedOnThePageWhereItWasClicked) {
     const std::string original = Open(letter("/Group<</S/Transparency/I true>>"));
     Run({"command f-edit-text", "page 1 click 90 703 double", "press Cancel", "page 1 click 90 703 double",
          "press Apply"});
+    Run({"page 1 click 90 703 double", "set Text = \U0010FFF0", "press Apply", "expect could not be replaced",
+         "press OK"});
     EXPECT_FALSE(CanUndo());
     Run({"page 1 click 90 703 double", "type Better", "press Apply"});
     EXPECT_EQ(Pages(), "Betterheadown Letterheadown");
