@@ -2,6 +2,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/export/commands/export_commands.h"
+#include "app/export/office/copied_tables.h"
 #include "app/export/targets/outside_targets.h"
 
 namespace rireriredor::exports {
@@ -16,6 +17,12 @@ bool CanSendToOneNote() {
     return IsOfficeFakeMode() || !ProbeOfficeTargets().oneNotePrinter.empty();
 }
 
+void Init() {
+    ArrangeTables.Offer([](const std::u16string& text, const std::vector<SelectionRect>& lines) {
+        return ArrangeCopiedTables(ActiveDocument(), text, lines);
+    });
+}
+
 void Export(int32_t target) {
     ExportToOffice(static_cast<OfficeTarget>(target));
 }
@@ -24,15 +31,17 @@ void Export(int32_t target) {
 
 FeatureHooks Hooks() {
     return {.name = "export",
-            .commands = {
-                {cmd::kExportOffice, [] {}},  // the button of the menu with the four below
-                {cmd::kExportWord, Export, [] { return HasDocument() && ProbeOfficeTargets().word; }},
-                {cmd::kExportExcel, Export},
-                {cmd::kExportPowerpoint, Export},
-                {cmd::kExportXps, Export, [] { return HasDocument() && ProbeOfficeTargets().xpsPrinter; }},
-                {cmd::kShareEvernote, EvernoteCommand, CanSendToEvernote},
-                {cmd::kShareOneNote, OneNoteCommand, CanSendToOneNote},
-            }};
+            .commands =
+                {
+                    {cmd::kExportOffice, [] {}},  // the button of the menu with the four below
+                    {cmd::kExportWord, Export, [] { return HasDocument() && ProbeOfficeTargets().word; }},
+                    {cmd::kExportExcel, Export},
+                    {cmd::kExportPowerpoint, Export},
+                    {cmd::kExportXps, Export, [] { return HasDocument() && ProbeOfficeTargets().xpsPrinter; }},
+                    {cmd::kShareEvernote, EvernoteCommand, CanSendToEvernote},
+                    {cmd::kShareOneNote, OneNoteCommand, CanSendToOneNote},
+                },
+            .init = Init};
 }
 
 }  // namespace rireriredor::exports

@@ -12,6 +12,7 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/settings/preferences_dialog.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
@@ -74,7 +75,8 @@ const std::vector<PackageCommand>& ShellCommands() {
          [] { return App().pointer.handMode && !features::IsToolActive(); }},
         {cmd::kSelectText, [] { ChooseMouseMode(false); }, Always,
          [] { return !App().pointer.handMode && !features::IsToolActive(); }},
-        {cmd::kCopy, CopySelection, HasTextSelection},
+        {cmd::kCopy, [] { HasTextSelection() ? CopySelection() : tools::CopyAnnotations(); },
+         [] { return HasTextSelection() || tools::CanCopyAnnotations(); }},
         {cmd::kSelectAll, SelectAll},
         {cmd::kFind, OpenFindDialog},
         {cmd::kFindNext, [] { FindNext(true); }, CanFindNext},

@@ -120,6 +120,7 @@ void Init() {
         return handles;
     });
     ChangeTextOf.Offer(ChangeText);
+    OfferCopying();
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });
 }
 

@@ -1,6 +1,7 @@
 #include "engine/annots/annotation_info.h"
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/appearance/shown_things.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/rich_text.h"
@@ -58,6 +59,13 @@ void ReadTexts(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotatio
     info.fileName = FileName(table, info.type == kTypeFileLink ? action->Get("F") : dict->Get("FS"));
 }
 
+// The words of a text box that has them in its picture alone.
+std::u16string ShownWords(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfStreamObj> form = AsStream(table.ResolveKey(table.ResolveKeyDict(dict, "AP"), "N"));
+    return form && !form->Has(kGeneratedKey) ? WhatFormShows(doc.cache, table, form)->text : u"";
+}
+
 void ReadPoints(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotationInfo& info) {
     info.vertices = Pairs(table, dict->Get(info.type == kTypeLine       ? "L"
                                            : info.type == kTypeFreeText ? "CL"
@@ -80,6 +88,7 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     info.box = dict->Has("RD") ? AnnotInnerRect(table, dict) : info.rect;
     ReadLook(table, dict, info);
     ReadTexts(table, dict, info);
+    if (info.type == kTypeFreeText && info.contents.empty()) info.contents = ShownWords(doc, dict);
     ReadPoints(table, dict, info);
 
     const auto linked = [&](const char* key) {

@@ -38,6 +38,10 @@ struct Change {
         return true;
     }
     bool DoneWithNewLook(RectFit fit = RectFit::Tight) const {
+        if (type == kTypeFreeText && HasUnseenBackground(doc, *annot)) dict->Remove("C");
+        return DoneWithGivenLook(fit);
+    }
+    bool DoneWithGivenLook(RectFit fit = RectFit::Tight) const {
         if (dict->Has("Measure")) RenewMeasuredContents(table, dict, result);
         RenewAppearance(doc, *annot, fit);
         return Done();
@@ -260,7 +264,7 @@ bool SetFreeTextStyle(TTavroPdfDoc& doc, int32_t handle, const TFreeTextStyle& s
         TextFrame::OfBox(box ? box->Normalised() : old.Box(pageRotation), pageRotation, style.rotation);
     WriteFreeTextStyle(change.table, change.dict, style);
     WriteTextFrame(change.table, change.dict, frame);
-    return change.DoneWithNewLook();
+    return change.DoneWithGivenLook();
 }
 
 bool SetFreeTextStrings(TTavroPdfDoc& doc, int32_t handle, const std::string& appearance, const std::string& style) {

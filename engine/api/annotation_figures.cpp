@@ -115,8 +115,14 @@ CloudPath CloudScallops(double width, double height, int32_t intensity, double i
     return Scallops(corners, radius);
 }
 
-CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity) {
-    if (ScallopRadius(intensity) == 0) return {};
+double ScallopGrowth(double lineWidth) {
+    constexpr double kUsualWidth = 2;
+    return std::max(lineWidth / kUsualWidth, 1.0);
+}
+
+CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity, double lineWidth) {
+    const double radius = ScallopRadius(intensity) * ScallopGrowth(lineWidth);
+    if (radius == 0) return {};
     std::vector<Point> corners(polygon.begin(), polygon.end());
     double area = 0;
     for (size_t i = 0; i < corners.size(); ++i) {
@@ -124,7 +130,11 @@ CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity) {
         area += corners[i].x * next.y - corners[i].y * next.x;
     }
     if (area < 0) std::ranges::reverse(corners);
-    return Scallops(corners, ScallopRadius(intensity));
+    return Scallops(corners, radius);
+}
+
+double CloudHeight(int32_t intensity) {
+    return ScallopRadius(intensity);
 }
 
 double CloudValleyDepth(int32_t intensity) {

@@ -30,9 +30,12 @@ struct CloudPath {
 };
 // The cloud that fills a box from (0, 0) to (width, height) but for `inset`; the intensity is 1 or 2.
 CloudPath CloudScallops(double width, double height, int32_t intensity, double inset);
+// Thick lines need larger scallops than the usual ones, or no cloud is seen.
+double ScallopGrowth(double lineWidth);
 // The cloud whose scallops have their centres on a polygon, whichever way that runs.
-CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity);
+CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity, double lineWidth);
 // How deep the valleys between the scallops are.
 double CloudValleyDepth(int32_t intensity);
+double CloudHeight(int32_t intensity);  // how far it reaches beyond the polygon
 
 }  // namespace tavro

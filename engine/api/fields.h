@@ -105,6 +105,8 @@ int32_t pdfSetFieldValue(Handle document, int32_t field, const char* utf8);
 int32_t pdfSetFieldDisplay(Handle document, int32_t field, const char16_t* text);
 // The other buttons of a group go off when one goes on.
 int32_t pdfSetCheckBoxState(Handle document, int32_t widget, int32_t on);
+// For files that have several fields of one name: the buttons of `field` go off, and it takes the value of `pressed`.
+int32_t pdfReleaseButtonsFor(Handle document, int32_t field, int32_t pressed);
 int32_t pdfSelectFieldOption(Handle document, int32_t field, int32_t option, int32_t asValue, int32_t asDefault);
 // Options that the field doesn't have are passed over; none at all clears it.
 int32_t pdfSelectFieldOptions(Handle document, int32_t field, const std::vector<int32_t>& options);

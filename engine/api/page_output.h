@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 #include "engine/api/handles.h"
@@ -8,8 +10,14 @@
 // on paper with the layers and annotations that are to be printed.
 namespace tavro {
 
-// ---- Paper. All sizes are in dots of the device.
+// ---- Paper
 
+// Whether a page lies on paper of its own size, which is known to the millimetre. All in points.
+inline bool HasSizeOfPaper(double pageWidth, double pageHeight, double paperWidth, double paperHeight) {
+    return std::max(std::abs(pageWidth - paperWidth), std::abs(pageHeight - paperHeight)) < 2;
+}
+
+// From here on all sizes are in dots of the device.
 struct TPrintPlace {
     int32_t left, top, width, height;  // the printable area; without a size the picture's own counts
     int32_t marginX, marginY;          // kept free on both sides; one that leaves no room is ignored

@@ -35,9 +35,17 @@ int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSa
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options = nullptr);
 void pdfReleaseSavedBytes(Handle document);
 
+// What pages are printed on. A wide page turns upright paper.
+struct TPrintSheet {
+    double width = 0, height = 0;                     // of the paper in points; 0: each page keeps its own
+    double left = 0, top = 0, right = 0, bottom = 0;  // margins, between which a page is fitted into the middle
+    bool hasChosenMargins = false;                    // else a page of the paper's size keeps its size
+    bool isGray = false;
+};
 // Pages, from 1, as a printer would put them on paper: without anything that can be clicked, and with what is to be
 // printed of fields, comments and layers as part of the page. Text stays text. A page may be named again.
-int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context);
+int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context,
+                             const TPrintSheet* sheet = nullptr);
 
 // Whether another program has overwritten a large file that the document is read from, or its disk is gone. No way to
 // save can succeed then. What was made here can still be exported, such as comments.

@@ -22,8 +22,8 @@ struct TSigning {
     // The empty signature field that is signed. Without one: the first that was made in this document, else a new
     // invisible one, since an empty field of the file waits for somebody. A time stamp always gets an invisible one.
     int32_t field = 0;
-    // Nothing was changed since the document was opened, but for new annotations and fields: kDocSignIncrementally, for
-    // this once.
+    // Nothing was changed since the document was opened, but for comments and fields: kDocSignIncrementally, for this
+    // once.
     bool isOnlySigned = false;
     std::string timeStampServer{};        // RFC 3161; a signature carries its token
     std::function<bool()> isCancelled{};  // asked while the file is written and while the server is awaited
@@ -34,9 +34,20 @@ int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning&
                           const TSaveOptions* options = nullptr);
 
 // With the document flag kDocSignIncrementally the signed file is the opened one with an update behind it, so that its
-// signatures stay valid. The update holds new annotations and signature fields and no other change: the flag is for a
+// signatures stay valid. The update holds what was done to comments and fields and no other change: the flag is for a
 // document that was opened only to be signed. This says whether that can be done; else the file is written anew.
-int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr, bool isOnlySigned = false);
+int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr);
+
+// For a document in which nothing but comments and fields was changed since it was opened: whether such an update can
+// hold all of that, and a signature besides.
+enum class UpdateAnswer : int32_t {
+    Impossible,
+    Forbidden,  // by a signature of the file, which would count as broken
+    Possible
+};
+UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr, bool isToBeSigned = false);
+// The opened file with that update, as pdfSaveCopyTo hands it out. Passwords and rights stay.
+int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
 
 // These write to the document's output file and close it.
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
@@ -79,9 +90,11 @@ struct SignatureCheckResult {
     // Whether the signed revision is as the owner of the certificate signed it, and whether that certificate is
     // trusted.
     Verdict verdict = Verdict::Unknown, chainVerdict = Verdict::Unknown;
-    // Later revisions have changed the document: they hold more than further signatures, time stamps and validation
-    // data.
-    bool modifiedSince = false;
+    // What later revisions have changed, besides further signatures, time stamps and validation data.
+    // These the signature leaves to others.
+    std::vector<std::u16string> filledInSince, overwrittenSince;  // fields that were empty, and fields that were not
+    bool commentedSince = false;
+    bool modifiedSince = false;  // by anything else
     // The signer's, in DER, when all that speaks against it is that nobody vouches for it whom this computer trusts.
     std::string unknownCertificate;
     std::u16string details;  // sentences for the user

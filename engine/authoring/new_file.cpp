@@ -11,7 +11,8 @@ IPtr<IPdfObj> NewFile::PageReference(int32_t pageIndex) const {
 
 IPtr<IPdfObj> NewFile::LayerReference(int32_t layer) const {
     const size_t position = static_cast<size_t>(layer) - 1;
-    return position < layerNumbers.size() ? Reference(layerNumbers[position]) : IPtr<IPdfObj>();
+    return position < layerNumbers.size() && layerNumbers[position] ? Reference(layerNumbers[position])
+                                                                    : IPtr<IPdfObj>();
 }
 
 IPtr<IPdfStreamObj> NewFile::DataStream(const std::string& data) const {

@@ -11,8 +11,11 @@ namespace tavro {
 namespace {
 
 // Parts of the size of the letters
-constexpr double kColumnGap = 0.8;  // justified lines have narrower ones between their words
-constexpr double kKerning = 0.3;    // how far a letter may begin before the one in front of it ends
+constexpr double kWordGap = 0.125, kColumnGap = 0.8;
+constexpr double kTimesWordGap = 2.5;    // behind a full stop justified lines have wider gaps than between other words
+constexpr double kLeastGap = 0.25;       // that a longer text leaves in front of the next column
+constexpr double kKerning = 0.3;         // how far a letter may begin before the one in front of it ends
+constexpr double kSignTolerance = 0.65;  // how far the baseline of a single sign may be off
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
 constexpr double kNothing = 0.01;                                 // of a rule's width
 
@@ -56,32 +59,64 @@ class LineMover {
         return part_.keepsRight ? Extent{-end, -start} : Extent{start, end};
     }
 
-    // The runs that move along.
+    struct Neighbour {
+        Extent extent;
+        size_t run;
+    };
+
+    // The least gap that is one between columns.
+    double ColumnGap(std::span<const Neighbour> line) const {
+        double wordGap = kColumnGap * line_.size, reach = HUGE_VAL;
+        for (const Neighbour& one : line) {
+            const double gap = one.extent.start - reach;
+            if (gap > kWordGap * line_.size) wordGap = std::min(wordGap, gap);
+            reach = reach == HUGE_VAL ? one.extent.end : std::max(reach, one.extent.end);
+        }
+        const bool hasWords = wordGap < kColumnGap * line_.size;
+        return std::max(kColumnGap * line_.size, hasWords ? kTimesWordGap * wordGap : 0);
+    }
+
+    // The runs that move along, and how far.
     void FindFollowers() {
-        struct Neighbour {
-            Extent extent;
-            size_t run;
-        };
         const double edge = part_.keepsRight ? -part_.start : part_.end;
         double reach = edge;
-        std::vector<Neighbour> neighbours;
+        std::vector<Neighbour> line, neighbours;
         for (size_t i = 0; i < page_.runs.size(); ++i) {
             const TextRun& run = page_.runs[i];
-            if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run)) continue;
+            // Some producers lower a raised quotation mark to open a quotation.
+            const double tolerance = run.glyphs.size() == 1 ? kSignTolerance : kLineTolerance;
+            if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run, tolerance)) continue;
             const Extent extent = ExtentOf(run);
+            line.push_back({extent, i});
             if (edits_.contains(static_cast<int32_t>(i))) reach = std::max(reach, extent.end);
             const bool isBehind = extent.start + extent.end >= 2 * edge && extent.start >= edge - kKerning * run.size;
             if (isBehind) neighbours.push_back({extent, i});
         }
-        std::ranges::sort(neighbours, {}, [](const Neighbour& one) { return one.extent.start; });
-        isFollower_.resize(page_.runs.size());
-        for (const auto& [extent, run] : neighbours) {
-            if (extent.start - reach > kColumnGap * std::max(line_.size, page_.runs[run].size)) break;
-            reach = std::max(reach, extent.end);
-            isFollower_[run] = true;
+        const auto startOf = [](const Neighbour& one) { return one.extent.start; };
+        std::ranges::sort(line, {}, startOf);
+        std::ranges::sort(neighbours, {}, startOf);
+        const double columnGap = ColumnGap(line);
+        shifts_.resize(page_.runs.size());
+        size_t next = 0;
+        for (; next < neighbours.size() && neighbours[next].extent.start - reach <= columnGap; ++next) {
+            reach = std::max(reach, neighbours[next].extent.end);
+            shifts_[neighbours[next].run] = Shift();
         }
-        moved_ = part_.keepsRight ? MovedLine{part_.run, -reach, part_.start, Shift()}
-                                  : MovedLine{part_.run, part_.end, reach, Shift()};
+        moved_ = part_.keepsRight ? MovedLine{part_.run, -reach, part_.start, Shift(), true}
+                                  : MovedLine{part_.run, part_.end, reach, Shift(), false};
+        if (!part_.keepsRight) MakeRoom(std::span(neighbours).subspan(next), reach, columnGap);
+    }
+
+    // Other columns keep their place, unless the line now runs into them.
+    void MakeRoom(std::span<const Neighbour> others, double reach, double columnGap) {
+        double shift = Shift();
+        for (const auto& [extent, run] : others) {
+            const double gap = extent.start - reach;
+            if (gap > columnGap) shift = std::max(0.0, shift - gap + kLeastGap * line_.size);
+            if (shift <= 0) break;
+            reach = std::max(reach, extent.end);
+            shifts_[run] = shift;
+        }
     }
 
     // How far what follows moves on the page, along the line.
@@ -95,7 +130,7 @@ class LineMover {
     std::optional<double> Wanted(size_t index, const TextParameters& state) const {
         const TextRun& run = page_.runs[index];
         const auto found = edits_.find(static_cast<int32_t>(index));
-        double wanted = isFollower_[index] ? Shift() : 0;
+        const double wanted = shifts_[index];
         if (found == edits_.end()) return wanted;
         double growth = 0;  // in front of what decides
         size_t byte = 0;
@@ -112,8 +147,8 @@ class LineMover {
         }
         if (byte >= run.raw.size()) return {};
         const double place = PlaceAlong(line_, run, PlaceOfByte(run, byte));
-        const double tolerance = kKerning * run.size;
-        const bool isBehind = part_.keepsRight ? place < part_.start + tolerance : place > part_.end - tolerance;
+        const bool isBehind =
+            part_.keepsRight ? place < (part_.start + part_.end) / 2 : place > part_.end - kKerning * run.size;
         return (isBehind ? Shift() : 0) - growth;
     }
 
@@ -164,7 +199,7 @@ class LineMover {
     std::unordered_map<int32_t, std::vector<const StringEdit*>> edits_;  // by run
     const StringEdit* newText_ = nullptr;                                // null when text only goes
     double newWidth_ = 0;
-    std::vector<bool> isFollower_;
+    std::vector<double> shifts_;  // by run
     std::vector<StringEdit> moves_;
 };
 
@@ -225,6 +260,9 @@ double LineShift::At(double place) const {
 
 std::optional<Matrix> LineShift::Of(const Rect& box) const {
     if (line_.run < 0 || line_.by == 0 || box.Width() <= 0) return {};
+    // A shape in front of the line or behind it, such as a sign, covers no text.
+    const double tolerance = kNearEnough * size_;
+    if (line_.isLeftward ? box.x1 < line_.from + tolerance : box.x0 > line_.to - tolerance) return {};
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     const double start = At(box.x0), end = At(box.x1);
     if (!isOnLine || (start == 0 && end == 0)) return {};
@@ -254,6 +292,49 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
                     ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
                     : DeleteOperations(content, page, objects.ranges[entry]);
             changes.insert(changes.end(), more.begin(), more.end());
+        }
+    }
+    return changes;
+}
+
+std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const MovedLine& line) {
+    if (line.run < 0 || line.by == 0) return {};
+    const LineShift shift(page, line);
+    const double start = line.from + std::min(line.by, 0.0), end = line.to + std::max(line.by, 0.0);
+    struct Clip {
+        const PsrOp* rectangle;
+        Matrix toLine;
+    };
+    std::vector<std::vector<Clip>> clips(1);  // by depth of saved states
+    TextStateTracker tracker;
+    const int32_t text = page.Run(line.run).opIndex;
+    for (int32_t i = 0; i < text; ++i) {
+        const PsrOp& op = content.ops[static_cast<size_t>(i)];
+        tracker.Follow(op);
+        if (op.op == PsrOperator::Save) clips.emplace_back();
+        if (op.op == PsrOperator::Restore && clips.size() > 1) clips.pop_back();
+        const bool clipsToRectangle = i >= 2 && (op.op == PsrOperator::Clip || op.op == PsrOperator::ClipEvenOdd) &&
+                                      content.ops[static_cast<size_t>(i) - 1].op == PsrOperator::Rectangle &&
+                                      !IsPartOfPath(content.ops[static_cast<size_t>(i) - 2]);
+        if (clipsToRectangle) {
+            clips.back().push_back({&content.ops[static_cast<size_t>(i) - 1], tracker.state.ctm * shift.ToLine()});
+        }
+    }
+    std::vector<ContentChange> changes;
+    for (const std::vector<Clip>& ofDepth : clips) {
+        for (const auto& [rectangle, toLine] : ofDepth) {
+            const auto number = [op = rectangle](int i) { return OperandNumberOr(*op, i, 0); };
+            const Rect own = Rect{number(0), number(1), number(0) + number(2), number(1) + number(3)}.Normalised();
+            Rect box = toLine.Apply(own);
+            // What was hidden before stays so.
+            const double tolerance = kNearEnough * page.Run(line.run).size;
+            const bool wasWhole = line.from >= box.x0 - tolerance && line.to <= box.x1 + tolerance;
+            if (!wasWhole || (start >= box.x0 && end <= box.x1) || !toLine.IsInvertible()) continue;
+            box.x0 = std::min(box.x0, start);
+            box.x1 = std::max(box.x1, end);
+            const Rect wide = toLine.Inverted().Apply(box);
+            changes.push_back({rectangle->start, rectangle->end,
+                               SerializeOperation({wide.x0, wide.y0, wide.Width(), wide.Height()}, rectangle->op)});
         }
     }
     return changes;

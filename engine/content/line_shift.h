@@ -51,5 +51,7 @@ class LineShift {
 // Underlines and backgrounds
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line);
+// What a line is clipped to, such as a cell of a sheet, becomes as wide as the line.
+std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const MovedLine& line);
 
 }  // namespace tavro

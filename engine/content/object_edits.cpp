@@ -4,6 +4,7 @@
 #include <cmath>
 #include <list>
 #include <map>
+#include <utility>
 
 #include "engine/content/actual_text.h"
 #include "engine/content/text_state.h"
@@ -24,9 +25,6 @@ bool IsBetween(PsrOperator op, PsrOperator first, PsrOperator last) {
 }
 bool IsClip(const PsrOp& op) {
     return op.op == Clip || op.op == ClipEvenOdd;
-}
-bool IsPartOfPath(const PsrOp& op) {
-    return IsBetween(op.op, MoveTo, ClipEvenOdd);
 }
 
 std::vector<const TextRun*> RunsOf(const PageText& page, int32_t index) {
@@ -161,7 +159,37 @@ DisplayList::OpRange WithTextObject(const PsrContent& content, DisplayList::OpRa
     return {first, last < count && is(last, EndText) ? last : range.last};
 }
 
+// The path itself with other points: within a text object no matrix can be set for it alone.
+std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList::OpRange range, const Matrix& m) {
+    std::vector<ContentChange> changes;
+    for (const PsrOp& op : OpsIn(content, range)) {
+        const auto point = [&](int index) {
+            const Point moved = m.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
+            return FormatReal(moved.x) + " " + FormatReal(moved.y) + " ";
+        };
+        std::string text;
+        if (op.op == Rectangle) {
+            const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+            const double right = x + OperandNumberOr(op, 2, 0), top = y + OperandNumberOr(op, 3, 0);
+            for (const Point corner : {Point{x, y}, {right, y}, {right, top}, {x, top}}) {
+                const Point moved = m.Apply(corner);
+                text += SerializeOperation({moved.x, moved.y}, text.empty() ? MoveTo : LineTo) + " ";
+            }
+            text += OperatorKeyword(ClosePath);
+        } else if (IsBetween(op.op, MoveTo, CurveToY)) {
+            for (size_t i = 0; i + 1 < op.operands.size(); i += 2) text += point(static_cast<int>(i));
+            text += OperatorKeyword(op.op);
+        }
+        if (!text.empty()) changes.push_back({op.start, op.end, std::move(text)});
+    }
+    return changes;
+}
+
 }  // namespace
+
+bool IsPartOfPath(const PsrOp& op) {
+    return IsBetween(op.op, MoveTo, ClipEvenOdd);
+}
 
 std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
                                             DisplayList::OpRange range) {
@@ -220,7 +248,10 @@ std::vector<ContentChange> TransformShownText(const PsrContent& content, const P
 }
 
 std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range, const Matrix& m) {
-    range = WithTextObject(content, range);
+    const DisplayList::OpRange own = std::exchange(range, WithTextObject(content, range));
+    if (range.first != own.first && std::ranges::any_of(OpsIn(content, own), IsPartOfPath)) {
+        return TransformPath(content, own, m);
+    }
     const std::optional<std::string> state = StateAgain(content, range);
     if (!state || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
     const std::span<const PsrOp> ops = OpsIn(content, range);

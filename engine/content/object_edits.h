@@ -10,6 +10,8 @@ namespace tavro {
 // What surrounds an object stays as it was: clips that it makes, the settings that it leaves behind, the place of text
 // that goes on after it.
 
+bool IsPartOfPath(const PsrOp& op);  // or clips to one
+
 // Takes the operations of an object out of a page.
 std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
                                             DisplayList::OpRange range);

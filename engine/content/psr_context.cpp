@@ -6,7 +6,6 @@
 #include "engine/content/characters.h"
 #include "engine/content/line_shift.h"
 #include "engine/content/object_edits.h"
-#include "engine/content/table_copy.h"
 #include "engine/content/text_state.h"
 #include "engine/cos/lexer.h"
 #include "engine/document/pages/pages.h"
@@ -67,7 +66,11 @@ std::u16string PSRContext::TextOf(TextStretch stretch) {
 }
 
 std::u16string PSRContext::CopyOf(TextStretch stretch) {
-    return CopyWithColumns(*text_, Flow(), stretch);
+    std::u16string text = TextOf(stretch);
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Flow().places[stretch.start + i].endsColumn) text[i] = u'\t';
+    }
+    return text;
 }
 
 std::vector<RunPart> PSRContext::PartsOf(TextStretch stretch) {
@@ -112,7 +115,10 @@ bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const
                          const OtherFontEncoder& encodeInOther) {
     moved_ = {};
     const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved_);
-    return strings && AddEdit(MoveRulesOfLine(*content_, *text_, objects_, moved_), *strings);
+    if (!strings) return false;
+    std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
+    Append(changes, WidenClipsOfLine(*content_, *text_, moved_));
+    return AddEdit(changes, *strings);
 }
 
 std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {

@@ -13,8 +13,7 @@ namespace tavro {
 namespace {
 
 // Parts of the size of the letters
-constexpr double kLineTolerance = 0.5;  // how far a baseline may be off
-constexpr double kOverlap = 1;          // how far a run may begin before the last glyph of the one before
+constexpr double kOverlap = 1;  // how far a run may begin before the last glyph of the one before
 constexpr double kRepeatTolerance = 0.15;
 
 // The way in which a run is written on the page, with a length of 1.
@@ -204,12 +203,11 @@ class FlowBuilder {
 
 }  // namespace
 
-bool ShareBaseline(const TextRun& one, const TextRun& other) {
+bool ShareBaseline(const TextRun& one, const TextRun& other, double tolerance) {
     constexpr double kLeastCosine = 0.9;
     const Point direction = DirectionOf(one), otherDirection = DirectionOf(other);
     return direction.x * otherDirection.x + direction.y * otherDirection.y >= kLeastCosine &&
-           std::abs(Across(direction, other) - Across(direction, one)) <=
-               kLineTolerance * std::max(one.size, other.size);
+           std::abs(Across(direction, other) - Across(direction, one)) <= tolerance * std::max(one.size, other.size);
 }
 
 bool IsRepeated(const TextRun& run, const TextRun& other) {

@@ -11,8 +11,9 @@ namespace tavro {
 
 // Runs of a page are named by their index in PageText::runs here.
 
-// Whether two runs go the same way on one line, however far apart.
-bool ShareBaseline(const TextRun& one, const TextRun& other);
+// Whether two runs go the same way on one line, however far apart, with indices and exponents.
+constexpr double kLineTolerance = 0.5;  // how far a baseline may be off, of the size of the letters
+bool ShareBaseline(const TextRun& one, const TextRun& other, double tolerance = kLineTolerance);
 // Whether a run is another drawn over again, to make it bold or give it a shadow.
 bool IsRepeated(const TextRun& run, const TextRun& other);
 

@@ -319,6 +319,16 @@ class Replacement {
         return {PlaceAlong(line, run, run.glyphs[glyph].start), PlaceAlong(line, run, end)};
     }
 
+    // How much further than usual two letters of a word stand from one another. What is put in between them has no part
+    // in that.
+    double KerningAt(const TextRun& line, size_t place) const {
+        constexpr double kMost = 0.125;  // of the size of the letters
+        const TextRun *before = RunAt(place - 1), *behind = RunAt(place);
+        if (!before || !behind || before == behind || !ShareBaseline(*before, *behind)) return 0;
+        const double kerning = ExtentAt(line, place).start - ExtentAt(line, place - 1).end;
+        return std::abs(kerning) < kMost * line.size ? kerning : 0;
+    }
+
     // Nothing when the text stood on several lines.
     std::optional<ReplacedPart> PartOf(const Difference& difference, std::span<const StringEdit> edits) const {
         const std::vector<RunPart> parts = PartsIn(difference.start, difference.end);
@@ -346,14 +356,16 @@ class Replacement {
             }
         }
         if (difference.start == difference.end) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
+        if (!edits.empty() && edits[0].end == line.raw.size()) part.end -= GapOfSpacing(line) * line.scale;
         part.width = part.end - part.start;
+        if (difference.start == difference.end && !keepsRight) part.width += KerningAt(line, difference.start);
         for (size_t place = around.start; place < around.end; ++place) {
             if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
             const Extent kept = ExtentAt(line, place);
             const double middle = (kept.start + kept.end) / 2;
             if (middle > part.start && middle < part.end) part.width -= kept.end - kept.start;
         }
-        return part.start <= part.end ? std::optional(part) : std::nullopt;
+        return part.start < HUGE_VAL ? std::optional(part) : std::nullopt;
     }
 
     bool EndsLine(size_t place) const {
@@ -444,22 +456,37 @@ class Replacement {
         return codes;
     }
 
-    // Some producers make the gap between two words of one string by its character spacing. It belongs behind the last
-    // letter of the word, and not between new ones.
-    void KeepGapOfSpacing(const Difference& difference, std::vector<StringEdit>& edits) const {
-        const size_t last = difference.end - 1;
-        const bool isGapBehind = difference.start < difference.end && difference.end + 1 < flow_.text.size() &&
-                                 RunAt(last) && !RunAt(difference.end) && RunAt(difference.end + 1) == RunAt(last);
-        if (!isGapBehind || edits.empty() || edits[0].run != flow_.places[last].run) return;
-        const TextRun& run = *RunAt(last);
+    // Some producers make the gap between two words of one string by its character spacing. How wide it is along the
+    // run; else 0.
+    double GapOfSpacing(const TextRun& run) const {
+        const auto isGap = [&](size_t place) {
+            return !RunAt(place) && RunAt(place - 1) == &run && RunAt(place + 1) == &run;
+        };
+        size_t place = 1;
+        while (place < flow_.text.size() && !isGap(place)) ++place;
+        if (place >= flow_.text.size()) return 0;
         const TextGState state = TextStateAt(content_, run.opIndex);
-        const double unit = WayOfNumber(run, state);
-        if (unit == 0 || state.charSpacing == 0) return;
-        const double gap = state.charSpacing * AlongRun(state, run.font->face->IsVertical()) / unit;
+        return state.charSpacing * AlongRun(state, run.font->face->IsVertical());
+    }
+
+    // It belongs behind the last letter of a word, and not between new ones.
+    void KeepGapOfSpacing(const Difference& difference, std::vector<StringEdit>& edits) const {
+        if (edits.empty() || edits[0].closesGap) return;
+        const TextRun& run = page_.Run(edits[0].run);
+        const double unit = WayOfNumber(run, TextStateAt(content_, run.opIndex));
+        const double gap = unit == 0 ? 0 : GapOfSpacing(run) / unit;
+        if (gap == 0) return;
+        const size_t last = difference.end - 1;
+        const bool isGapBehind = difference.start < difference.end && RunAt(last) == &run && !RunAt(difference.end) &&
+                                 RunAt(difference.end + 1) == &run;
         std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
         std::erase_if(codes, [](const CodePiece& piece) { return piece.bytes.empty() && piece.number == 0; });
-        for (size_t i = 0; i + 1 < codes.size(); ++i) codes[i].number -= codes[i].bytes.empty() ? 0 : gap;
-        if (codes.empty()) codes.push_back({.number = gap});
+        for (size_t i = 0; i < codes.size(); ++i) {
+            const bool isLast = i + 1 == codes.size();
+            if (!codes[i].bytes.empty() && !(isLast && isGapBehind)) codes[i].number -= gap;
+        }
+        if (codes.empty() && isGapBehind) codes.push_back({.number = gap});
+        if (!codes.empty() && RunAt(difference.start - 1) == &run) codes.insert(codes.begin(), {.number = -gap});
         edits[0].codes = std::move(codes);
     }
 
@@ -495,7 +522,7 @@ class StringWriter {
 
     void Add(const CodePiece& piece) {
         if (piece.bytes.empty() && piece.number == 0) return;
-        UseFont(piece.fontAlias);
+        UseFont(piece.fontAlias, piece.scale);
         bytes_ += piece.bytes;
         if (piece.number == 0) return;
         if (!text_.empty() || !bytes_.empty()) EndString();
@@ -515,13 +542,13 @@ class StringWriter {
         bytes_.clear();
     }
 
-    void UseFont(const std::string& alias) {
+    void UseFont(const std::string& alias, double scale = 1) {
         if (alias == otherFont_) return;
         EndString();
         otherFont_ = alias;
         const TextGState own = TextStateAt(content_, run_.opIndex);
         const PsrOperand name = PsrOperand::OfText(PsrOperandKind::Name, alias.empty() ? own.fontAlias : alias);
-        const double size = own.fontSize * (alias.empty() ? 1 : run_.font->em);
+        const double size = own.fontSize * (alias.empty() ? 1 : run_.font->em * scale);
         text_ += "] TJ " + SerializeOperand(name) + " " + SerializeOperation({size}, PsrOperator::Font) + " [";
     }
 

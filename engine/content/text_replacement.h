@@ -15,7 +15,8 @@ namespace tavro {
 struct CodePiece {
     std::string bytes = {};
     std::string fontAlias = {};  // among the page's resources; empty for the font of the text around it
-    double width = 0;            // of codes in another font, in parts of its size
+    double scale = 1;            // of another font, whose letters may be higher or lower
+    double width = 0;            // of codes in another font, in parts of the size of the text around
     double number = 0;           // behind the codes, as a TJ array has it
 };
 
@@ -38,6 +39,7 @@ using OtherFontEncoder =
 struct MovedLine {
     int32_t run = -1;  // one of that line; -1 when nothing has moved
     double from = 0, to = 0, by = 0;
+    bool isLeftward = false;  // the text in front of the new one has moved, not that behind it
     std::optional<double> kept = {};  // where a text begins that has got a new beginning
 };
 

@@ -189,7 +189,10 @@ bool SimpleFont::CanDraw(const TextCode& code) const {
     // /Widths often has 0 for every character that the file does not use. Such a one would lie under the next.
     if (code.width == 0 && !MayBeMark(code.text[0])) return false;
     if (code.text == u" ") return true;
-    if (description_.program && description_.program->GlyphName(code.glyph) == ".notdef") return false;
+    if (description_.program) {
+        const std::string_view name = description_.program->GlyphName(code.glyph);
+        if (name == ".notdef" || (name.empty() && code.glyph == 0)) return false;  // many draw a box for it
+    }
     base::GlyphOutline outline;
     return Outline(code, outline) && !outline.verbs.empty();
 }

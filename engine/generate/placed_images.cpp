@@ -106,6 +106,12 @@ Point PaperSize(const ImageData& image) {
     return image.LiesOnItsSide() ? Point{size.y, size.x} : size;
 }
 
+// A fax or a scan in black and white, which takes less room with a bit for each pixel.
+bool IsBilevel(const ImageData& image) {
+    return image.kind == 0 && image.components == 1 && image.bitsPerComponent == 8 && !image.hasAlpha &&
+           std::ranges::all_of(image.pixels, [](uint8_t gray) { return gray == 0 || gray == 255; });
+}
+
 }  // namespace
 
 int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& options) {
@@ -129,7 +135,10 @@ int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file) {
     const std::vector<int32_t> frames = PagesOfImageFile(file);
     for (const int32_t frame : frames) {
         ImageData data;
-        const int32_t image = LoadImageMemory(file, data, frame) ? AddLoadedImage(doc, data, {}) : 0;
+        const bool isLoaded = LoadImageMemory(file, data, frame);
+        ImageOptions options;
+        if (IsBilevel(data)) options.compression = kImageBilevelFlate;
+        const int32_t image = isLoaded ? AddLoadedImage(doc, data, options) : 0;
         if (!image || !AddPage(doc)) return 0;
         const Point size = PaperSize(data);
         SetPageWidth(doc, size.x);

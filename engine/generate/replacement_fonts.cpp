@@ -1,9 +1,10 @@
 #include "engine/generate/replacement_fonts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/document/records/font_records.h"
-#include "engine/fonts/serifs.h"
+#include "engine/fonts/letter_shapes.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
 #include "engine/generate/page_resources.h"
@@ -23,6 +24,12 @@ std::string UseGlyphs(TTavroPdfDoc& doc, const TextPiece& piece) {
     return bytes;
 }
 
+// As TeX makes them, of fonts that have serifs mostly. Their glyphs are measured in dots.
+bool IsOfBitmaps(const PageFont& font) {
+    constexpr double kUsualUnit = 0.002;
+    return font.AsType3() && std::abs(font.AsType3()->fontMatrix.a) > kUsualUnit;
+}
+
 // Its codes are shown without what moves the glyphs of composed text.
 double ShownWidth(const TextPiece& piece) {
     double width = 0;
@@ -30,15 +37,22 @@ double ShownWidth(const TextPiece& piece) {
     return piece.composed.empty() ? piece.Width(1) : width;
 }
 
-// -1 when none of the families is there.
-int32_t MostAlike(TTavroPdfDoc& doc, std::span<const std::string> families, const PageFont& like) {
-    const FontFamilyStyle& style = like.Description().substituteStyle;
-    const auto add = [&](const std::string& family) { return AddFontByFamily(doc, family, style.bold, style.italic); };
-    std::string nearest = style.family;
-    if (!std::ranges::count(families, nearest) || nearest == kPlainFamily) {
-        nearest = HasSerifs(like) ? kSerifFamily : kPlainFamily;
+// Of the families, the one most like a font, and its style.
+FontFamilyStyle MostAlike(std::span<const std::string> families, const PageFont& like) {
+    FontFamilyStyle style = like.Description().substituteStyle;
+    const LetterShapes shapes = ShapesOf(like);
+    const bool isKnown = std::ranges::count(families, style.family) && style.family != kPlainFamily;
+    if (!isKnown || (style.family == kSerifFamily && shapes.hasSerifs)) {
+        style.family = shapes.hasSerifs.value_or(IsOfBitmaps(like)) ? kSerifFamily : kPlainFamily;
     }
-    int32_t font = std::ranges::count(families, nearest) ? add(nearest) : -1;
+    style.bold = shapes.isBold.value_or(style.bold);
+    return style;
+}
+
+// -1 when none of the families is there.
+int32_t AddFont(TTavroPdfDoc& doc, std::span<const std::string> families, const FontFamilyStyle& style) {
+    const auto add = [&](const std::string& family) { return AddFontByFamily(doc, family, style.bold, style.italic); };
+    int32_t font = std::ranges::count(families, style.family) ? add(style.family) : -1;
     for (size_t i = 0; font < 0 && i < families.size(); ++i) font = add(families[i]);
     return font;
 }
@@ -67,13 +81,18 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
 
 bool EncodeInOtherFont(TTavroPdfDoc& doc, TTavroPdfPage& page, std::span<const std::string> families,
                        const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes) {
-    const int32_t other = MostAlike(doc, families, *font.face);
+    const FontFamilyStyle style = MostAlike(families, *font.face);
+    const int32_t other = AddFont(doc, families, style);
     if (other < 0) return false;
     const std::vector<TextPiece> pieces = CutIntoPieces(doc, text, other);
     if (std::ranges::any_of(pieces, LacksGlyph)) return false;
+    const double scale = ScaleToMatch(*font.face, *SubstituteFont::For(style), text[0]);
     for (const TextPiece& piece : pieces) {
         std::string alias = ResourceName(doc, page, "Font", "F", FontObject(doc, piece.font));
-        codes.push_back({.bytes = UseGlyphs(doc, piece), .fontAlias = std::move(alias), .width = ShownWidth(piece)});
+        codes.push_back({.bytes = UseGlyphs(doc, piece),
+                         .fontAlias = std::move(alias),
+                         .scale = scale,
+                         .width = ShownWidth(piece) * scale});
     }
     return true;
 }

@@ -57,6 +57,7 @@ class FieldWalk {
         if (RefObjNum(entry)) own.container = RefObjNum(entry);
 
         const IPtr<IPdfDict> value = own.type == "Sig" ? file_.ResolveKeyDict(field, "V") : nullptr;
+        if (own.type != "Sig" && RefObjNum(entry)) outline.others[RefObjNum(entry)] = own.name;
         const bool isOnlyWidget = !isTop && partialName.empty();
         if (value ? seen_.insert(value.get()).second : own.type == "Sig" && !isOnlyWidget && !HasNamedKids(field)) {
             const int32_t valueObject = RefObjNum(field->Get("V"));

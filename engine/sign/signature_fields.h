@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,7 @@ struct SignatureField {
 
 struct FormOutline {
     std::vector<SignatureField> signatureFields;  // in the order of the form
+    std::map<int32_t, std::u16string> others;     // objects of fields and widgets to take values, with their full names
     std::vector<std::u16string> topNames;         // of fields of any kind
 };
 

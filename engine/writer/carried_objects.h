@@ -38,6 +38,12 @@ class CarriedObjects {
         if (tableObject) table_.numbers[static_cast<uint32_t>(tableObject)] = number;
     }
 
+    // The number that an object of the document's table has by now; 0 when nothing has referred to it.
+    uint32_t KnownNumber(int32_t tableObject) const {
+        const auto known = table_.numbers.find(static_cast<uint32_t>(tableObject));
+        return known == table_.numbers.end() ? 0 : known->second;
+    }
+
     // What was referred to so far, with all that it refers to.
     void WriteWaiting();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/api/page_output.h"
 #include "engine/content/optional_content.h"
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
@@ -28,17 +29,51 @@ std::string ContentText(const TTavroPdfPage& page) {
     return text;
 }
 
-std::string PlacedForm(const std::string& name, const Matrix& matrix) {
-    std::string text = "q";
+std::string Concatenated(const Matrix& matrix) {
+    std::string text;
     for (const double value : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}) {
         text += ' ' + FormatReal(value);
     }
-    return text + " cm /" + name + " Do Q\n";
+    return text + " cm ";
+}
+
+std::string PlacedForm(const std::string& name, const Matrix& matrix) {
+    return "q" + Concatenated(matrix) + "/" + name + " Do Q\n";
+}
+
+std::string Rectangle(const Rect& r) {
+    return FormatReal(r.x0) + ' ' + FormatReal(r.y0) + ' ' + FormatReal(r.Width()) + ' ' + FormatReal(r.Height()) +
+           " re ";
+}
+
+// A wide page turns upright paper, whose right margin then is at its bottom.
+TPrintSheet SheetFor(const PageGeometry& page, const TPrintSheet& paper) {
+    TPrintSheet sheet = paper;
+    if (page.Width() > page.Height() && paper.width < paper.height) {
+        std::swap(sheet.width, sheet.height);
+        sheet.left = paper.bottom, sheet.top = paper.left, sheet.right = paper.top, sheet.bottom = paper.right;
+    }
+    if (sheet.left + sheet.right >= sheet.width) sheet.left = sheet.right = 0;
+    if (sheet.top + sheet.bottom >= sheet.height) sheet.top = sheet.bottom = 0;
+    return sheet;
+}
+
+// From the page's user space to that of the sheet.
+Matrix PlaceOnSheet(const PageGeometry& page, const TPrintSheet& sheet) {
+    const Rect area{sheet.left, sheet.bottom, sheet.width - sheet.right, sheet.height - sheet.top};
+    double scale = std::min(area.Width() / page.Width(), area.Height() / page.Height());
+    Point middle{(area.x0 + area.x1) / 2, (area.y0 + area.y1) / 2};
+    if (!sheet.hasChosenMargins && HasSizeOfPaper(page.Width(), page.Height(), sheet.width, sheet.height)) {
+        scale = 1;
+        middle = {sheet.width / 2, sheet.height / 2};
+    }
+    return page.UserToShown() *
+           Matrix{scale, 0, 0, -scale, middle.x - scale * page.Width() / 2, middle.y + scale * page.Height() / 2};
 }
 
 // What was on the page becomes one form below the others, so that nothing it leaves open reaches them.
 void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<ExtraForm>& forms,
-             const IPtr<IPdfDict>& dict) {
+             const TPrintSheet& paper, const IPtr<IPdfDict>& dict) {
     const IPtr<IPdfStreamObj> below = save.DataStream(ContentText(page));
     below->Set("Type", NewPdfName("XObject"));
     below->Set("Subtype", NewPdfName("Form"));
@@ -46,19 +81,39 @@ void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<Ext
     below->Set("Resources", dict->Get("Resources"));
     const IPtr<IPdfDict> objects = NewPdfDict(), resources = NewPdfDict();
     objects->Set("Page", Reference(save.file.Add(below)));
-    std::string text = PlacedForm("Page", {});
+    const PageGeometry geometry = page.Geometry();
+    Rect seen = geometry.VisibleBox();
+    std::string text;
+    if (paper.width > 0) {
+        const TPrintSheet sheet = SheetFor(geometry, paper);
+        text = "q" + Concatenated(PlaceOnSheet(geometry, sheet)) + Rectangle(seen) + "W n\n";
+        seen = {0, 0, sheet.width, sheet.height};
+        for (const char* const key : {"CropBox", "BleedBox", "TrimBox", "ArtBox", "UserUnit", "Rotate"})
+            dict->Remove(key);
+        dict->Set("MediaBox", MakeRectArray(seen));
+    }
+    text += PlacedForm("Page", {});
     int32_t number = 0;
     for (const ExtraForm& each : forms) {
         const std::string name = "Over" + std::to_string(++number);
         objects->Set(name, Reference(save.file.Add(save.carried.Carry(each.source, each.form))));
         text += PlacedForm(name, each.toUser);
     }
+    if (paper.width > 0) text += "Q\n";
+    if (paper.isGray) {  // white without saturation takes that of all below it
+        const IPtr<IPdfDict> states = NewPdfDict(), state = NewPdfDict();
+        state->Set("BM", NewPdfName("Saturation"));
+        states->Set("Gray", state);
+        resources->Set("ExtGState", states);
+        text += "/Gray gs 1 g " + Rectangle(seen) + "f\n";
+    }
     resources->Set("XObject", objects);
     dict->Set("Resources", resources);
     dict->Set("Contents", Reference(save.file.Add(save.DataStream(text))));
 }
 
-IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalContent& layers, uint32_t pageTree) {
+IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalContent& layers, const TPrintSheet& sheet,
+                           uint32_t pageTree) {
     const TTavroPdfPage& page = *save.doc.PageAt(index);
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Type", NewPdfName("Page"));
@@ -72,11 +127,12 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalConte
     printed.printing = true;
     printed.skipComments = AreCommentsHidden(save.doc);
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers, printed);
-    if (!forms.empty()) LayOver(save, page, forms, dict);
+    if (!forms.empty() || sheet.width > 0 || sheet.isGray) LayOver(save, page, forms, sheet, dict);
     return dict;
 }
 
-void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, uint32_t pageTree) {
+void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, const TPrintSheet& sheet,
+                       uint32_t pageTree) {
     const OptionalContent layers = DocumentLayers(save.doc, {}, true);
     const IPtr<IPdfArray> kids = NewPdfArray();
     std::map<int32_t, std::vector<uint32_t>> numbers;
@@ -91,7 +147,7 @@ void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, uin
     root->Set("Count", NewPdfInt(static_cast<int64_t>(order.size())));
     save.file.Write(pageTree, root);
     for (const int32_t page : save.choice.Order()) {
-        const IPtr<IPdfDict> dict = PrintedPage(save, page, layers, pageTree);
+        const IPtr<IPdfDict> dict = PrintedPage(save, page, layers, sheet, pageTree);
         for (const uint32_t number : numbers[page]) save.file.Write(number, dict);
         save.carried.WriteWaiting();
     }
@@ -125,7 +181,8 @@ uint32_t WriteTitle(SaveContext& save) {
 
 }  // namespace
 
-void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const std::vector<int32_t>& pages) {
+void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const std::vector<int32_t>& pages,
+                          const TPrintSheet& sheet) {
     if (pages.empty() || !std::ranges::all_of(pages, [&](int32_t page) { return doc.PageAt(page); })) {
         throw StreamError("There is no such page");
     }
@@ -142,7 +199,7 @@ void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const 
     SaveContext save{{doc, file, choice, numbers}, carried, authored};
     SubsetFonts(doc, carried.changes);
     NumberLayers(save);
-    WritePrintedPages(save, pages, pageTree);
+    WritePrintedPages(save, pages, sheet, pageTree);
     const IPtr<IPdfDict> root = NewPdfDict();
     root->Set("Type", NewPdfName("Catalog"));
     root->Set("Pages", Reference(pageTree));

@@ -11,7 +11,7 @@
 namespace tavro {
 namespace {
 
-constexpr const char* kDrawnCategories[] = {"XObject", "Pattern", "Shading"};
+constexpr const char* kDrawnCategories[] = {"XObject", "Pattern", "Shading", "Properties"};
 
 using Names = std::unordered_set<std::string>;
 

@@ -11,7 +11,7 @@ namespace tavro {
 void NumberAnnotations(SaveContext& save);
 void NumberLayers(SaveContext& save);
 // The object that an optional-content handle names; 0 for none.
-uint32_t OptionalContentNumber(const SaveContext& save, int32_t handle);
+uint32_t OptionalContentNumber(SaveContext& save, int32_t handle);
 
 // The number under which a field of the form stands in the new file; 0 when it went.
 uint32_t FieldNumber(SaveContext& save, int32_t handle);

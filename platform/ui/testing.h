@@ -26,6 +26,7 @@ void Wheel(HWND window, int x, int y, int delta, unsigned modifiers = kNone, boo
 // To whatever has the focus, an open menu and a message box included.
 void Key(int virtualKey, unsigned modifiers = kNone);
 void Type(std::u16string_view text);
+void TypeAhead(std::u16string_view text);  // all of it waits when the program gets to the first key
 
 // Runs the message loop until nothing is waiting, or until the condition holds; false when the time is over.
 void Pump();

@@ -50,7 +50,7 @@ void DeleteCommentWithUndo(int32_t id) {
     if (FindComment(id)->flags & tavro::kAnnotLocked) return Warn(tools::kLockedWarning, kLabel);
     const int32_t page = FindComment(id)->page;
     const auto remove = [id] { return tavro::pdfDeleteAnnot(ActiveDocument(), id) != 0; };
-    EditScope scope(kLabel, page);
+    EditScope scope(kLabel, page, EditOf::Annotations);
     if (!scope.IsOpen() || !remove()) return scope.Cancel();
     PushUndo({kLabel, [id] { return tavro::pdfRestoreAnnot(ActiveDocument(), id) != 0; }, remove, page});
 }
@@ -60,7 +60,7 @@ void DeleteSelectedComments() {
     const std::vector<int32_t> ids = SelectedComments();
     if (ids.size() < 2) return DeleteCommentWithUndo(SelectedComment());
     if (!RequireEditableDocument(u"Delete")) return;
-    EditScope scope(kLabel);
+    EditScope scope(kLabel, 0, EditOf::Annotations);
     if (!scope.IsOpen() || !TakeOutComments(ids)) return scope.Cancel();
     PushUndo({kLabel, [ids] { return PutBackComments(ids); }, [ids] { return TakeOutComments(ids); }});
 }
@@ -77,7 +77,7 @@ void EditNote(int32_t id, const std::u16string& text) {
             return tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), now) != 0;
         };
     };
-    EditScope scope(kLabel, page);
+    EditScope scope(kLabel, page, EditOf::Annotations);
     const auto undo = backToNow();
     if (!scope.IsOpen() || !tavro::pdfSetAnnotString(ActiveDocument(), id, tavro::kAnnotContents, text))
         return scope.Cancel();

@@ -95,7 +95,7 @@ int32_t Highlight(std::vector<TextPlace> places, std::span<const AnnotInfo> boxe
             places.push_back(WholeBox(box));
     }
     if (places.empty()) return 0;
-    EditScope scope(kSearchHighlightTitle);
+    EditScope scope(kSearchHighlightTitle, 0, EditOf::Annotations);
     std::vector<int32_t> created = CreateSearchHighlights(places, text);
     const Bindings bindings = BindToTextBoxes(boxes, places, created, text);
     std::erase(created, 0);
@@ -210,7 +210,7 @@ void RebindSearchHighlights(const EditedPages& edited) {
         std::vector<TextPlace> places = box ? PlacesIn(*box, record->searchText) : std::vector<TextPlace>();
         std::erase_if(places, [&](const TextPlace& place) { return BelongsToEarlierBox(place, *record); });
         if (places == record->places) continue;
-        const EditScope scope(kSearchHighlightTitle, page);
+        const EditScope scope(kSearchHighlightTitle, page, EditOf::Annotations);
         Rebind(*record, std::move(places));
     }
     isRunning = false;

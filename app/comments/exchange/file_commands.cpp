@@ -129,6 +129,24 @@ std::u16string WhatCameIn(const MergedComments& merged) {
     return text + u".";
 }
 
+std::u16string ListOfComments(const std::vector<int32_t>& ids, const std::u16string& heading) {
+    std::vector<std::u16string> lines;
+    for (const int32_t id : ids) {
+        if (const AnnotInfo* record = FindComment(id))
+            lines.push_back(AnnotTypeName(record->type) + (u" on page " + base::IntToWide(record->page)));
+    }
+    return lines.empty() ? u"" : u"\n\n" + base::IntToWide(std::ssize(lines)) + heading + u"\n" + FirstLines(lines);
+}
+
+// A file does not tell what its sender has deleted.
+std::u16string WhatStays(const MergedComments& merged) {
+    return ListOfComments(merged.differing,
+                          u" comment(s) say something else in the file, but in no newer version. They stay:") +
+           ListOfComments(
+               merged.absent,
+               u" comment(s) of this document are not in the file: deleted there, or never sent. They stay:");
+}
+
 void ImportXfdf(const std::u16string& path) {
     std::u16string error;
     std::vector<std::u16string> leftOut;
@@ -156,7 +174,7 @@ void ImportXfdf(const std::u16string& path) {
                 rest,
             kImportTitle);
     }
-    if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest, kImportTitle);
+    if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest + WhatStays(merged), kImportTitle);
 }
 
 // A path that no tab shows: opening such a path would only go to that tab, with the summary from before.

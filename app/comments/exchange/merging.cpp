@@ -1,11 +1,15 @@
 #include "app/comments/exchange/merging.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/comment_names.h"
+#include "app/comments/exchange/xfdf_names.h"
+#include "app/comments/records/comment_texts.h"
 #include "app/comments/state.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
@@ -45,6 +49,10 @@ class KnownNames {
     std::unordered_map<std::u16string, std::vector<const AnnotInfo*>> byName_;
 };
 
+bool SaysTheSame(const AnnotInfo& a, const AnnotInfo& b) {
+    return WithLineBreaks(a.contents, u"\n") == WithLineBreaks(b.contents, u"\n");
+}
+
 bool IsNewer(const CommentSpec& spec, const AnnotInfo& record) {
     const auto theirs = base::PdfDateToSeconds(spec.modificationDate),
                ours = base::PdfDateToSeconds(record.modificationDate);
@@ -52,7 +60,7 @@ bool IsNewer(const CommentSpec& spec, const AnnotInfo& record) {
 }
 
 // Ties the comments to those that the document has.
-void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer) {
+void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer, std::vector<int32_t>& differing) {
     const KnownNames known;
     std::vector<CommentSpec> answered;
     int32_t lastId = 0;
@@ -60,7 +68,11 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer)
     for (CommentSpec& spec : specs) {
         if (const AnnotInfo* twin = known.Twin(spec)) {
             spec.existing = twin->id;
-            if (IsNewer(spec, *twin)) newer.push_back(spec);
+            if (IsNewer(spec, *twin)) {
+                newer.push_back(spec);
+            } else if (!SaysTheSame(spec, *twin)) {
+                differing.push_back(twin->id);
+            }
         } else if (const AnnotInfo* root =
                        spec.type == tavro::kTypeText ? known.Find(spec.answeredName, spec.page) : nullptr) {
             CommentSpec& place = answered.emplace_back();
@@ -71,15 +83,27 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer)
     specs.insert(specs.end(), answered.begin(), answered.end());
 }
 
+std::vector<int32_t> CommentsThatAreAbsent(std::span<const CommentSpec> specs) {
+    std::unordered_set<int32_t> present;
+    for (const CommentSpec& spec : specs) present.insert(spec.existing);
+    std::vector<int32_t> absent;
+    for (const AnnotInfo& record : AllComments()) {
+        const bool travels = std::ranges::count(kXfdfElements, record.type, &XfdfElement::type) > 0;
+        if (travels && HasEnoughPoints(record) && !present.contains(record.id)) absent.push_back(record.id);
+    }
+    return absent;
+}
+
 }  // namespace
 
 MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpec> specs) {
     MergedComments merged;
     std::vector<CommentSpec> newer;
-    FindTwins(specs, newer);
+    FindTwins(specs, newer, merged.differing);
     merged.known = static_cast<int32_t>(std::ranges::count_if(
         specs, [](const CommentSpec& spec) { return spec.existing && spec.type != tavro::kTypeUnknown; }));
-    EditScope scope(label);
+    if (merged.known) merged.absent = CommentsThatAreAbsent(specs);
+    EditScope scope(label, 0, EditOf::Annotations);
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;
     for (const CommentSpec& spec : newer) {

@@ -112,9 +112,7 @@ std::string FreeTextAttributes(const CommentSpec& record) {
 std::string TypeAttributes(const CommentSpec& record) {
     switch (record.type) {
         case kTypeText:
-            return TextAttribute("icon", !record.iconName.empty()   ? base::DecodeUtf8(record.iconName)
-                                         : record.icon == kNoteNote ? u"Note"
-                                                                    : u"Comment");
+            return TextAttribute("icon", base::DecodeUtf8(NoteIconName(record)));
         case kTypeStamp:
             return TextAttribute("icon", base::DecodeUtf8(record.iconName));
         case kTypeSquare:

@@ -114,4 +114,8 @@ const char* CommentIconName(int32_t type) {
     return NamesOf(type).icon ? NamesOf(type).icon : kTypes[kTypeUnknown].icon;
 }
 
+std::string NoteIconName(const AnnotInfo& note) {
+    return !note.iconName.empty() ? note.iconName : note.icon == kNoteNote ? "Note" : "Comment";
+}
+
 }  // namespace rireriredor::comments

@@ -31,5 +31,6 @@ const AnnotInfo* HitTestComment(std::span<const AnnotInfo> records, tavro::Point
 
 const char16_t* AnnotTypeName(int32_t type);
 const char* CommentIconName(int32_t type);
+std::string NoteIconName(const AnnotInfo& note);  // the /Name that it has or amounts to
 
 }  // namespace rireriredor::comments

@@ -26,6 +26,7 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
     Rect box;
     if (!pdfGetFreeTextStyle(document, spec.id, &style, &box)) return;
     pdfGetFreeTextStrings(document, spec.id, &spec.style);
+    spec.color = style.fillColor;
     spec.alignment = style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment;
     const double rotation = style.rotation + tools::AnnotPage(document, spec.page).rotation;
     if (rotation != 0 || style.rotation != 0) spec.rotation = std::fmod(rotation + 360, 360);
@@ -105,11 +106,13 @@ void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentS
     pdfSetAnnotString(page.document, handle, kAnnotContents, spec.contents);
 }
 
+int32_t SetDashes(Handle document, int32_t handle, const std::vector<float>& dashes) {
+    return pdfSetAnnotDashPattern(document, handle, dashes.data(), static_cast<int32_t>(dashes.size())) &&
+           pdfSetAnnotBorderStyle(document, handle, dashes.empty() ? kBorderSolid : kBorderDashed);
+}
+
 void FinishShape(Handle document, int32_t handle, const CommentSpec& spec) {
-    if (!spec.dashes.empty()) {
-        pdfSetAnnotBorderStyle(document, handle, kBorderDashed);
-        pdfSetAnnotDashPattern(document, handle, spec.dashes.data(), static_cast<int32_t>(spec.dashes.size()));
-    }
+    if (!spec.dashes.empty()) SetDashes(document, handle, spec.dashes);
     if (spec.borderEffect) pdfSetAnnotBorderEffect(document, handle, spec.borderEffect);
     if (spec.type == kTypePolyLine && spec.interiorColor != kNoColor)
         pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, spec.interiorColor);
@@ -214,10 +217,33 @@ bool RenewPoints(Handle document, const CommentSpec& newer) {
 
 bool HasAnotherStyle(const CommentSpec& a, const CommentSpec& b) {
     return Differ(a.rect.Width(), b.rect.Width()) || Differ(a.rect.Height(), b.rect.Height()) || a.color != b.color ||
-           Differ(a.borderWidth, b.borderWidth) || a.alignment != b.alignment ||
+           Differ(a.borderWidth, b.borderWidth) || a.alignment != b.alignment || Differ(a.dashes, b.dashes) ||
+           a.borderEffect != b.borderEffect || (!b.vertices.empty() && a.startEnding != b.startEnding) ||
            a.style.defaultAppearance != b.style.defaultAppearance || a.style.defaultStyle != b.style.defaultStyle;
 }
 
+bool RenewStroke(Handle document, const CommentSpec& old, const CommentSpec& newer) {
+    const int32_t handle = newer.existing;
+    bool isRenewed = false;
+    const auto renew = [&](bool differs, const auto& change) { isRenewed |= differs && change() != 0; };
+    renew(Differ(old.borderWidth, newer.borderWidth) && (newer.type == kTypeInk || newer.HasColor()),
+          [&] { return pdfSetAnnotBorderWidth(document, handle, newer.borderWidth); });
+    renew(Differ(old.dashes, newer.dashes), [&] { return SetDashes(document, handle, newer.dashes); });
+    renew(old.borderEffect != newer.borderEffect,
+          [&] { return pdfSetAnnotBorderEffect(document, handle, newer.borderEffect); });
+    renew(old.startEnding != newer.startEnding || old.endEnding != newer.endEnding,
+          [&] { return pdfSetAnnotLineEndings(document, handle, newer.startEnding, newer.endEnding); });
+    const TLineDetails &ours = old.line, &theirs = newer.line;
+    renew(Differ(ours.leaderLength, theirs.leaderLength) || Differ(ours.leaderExtension, theirs.leaderExtension) ||
+              Differ(ours.leaderOffset, theirs.leaderOffset),
+          [&] {
+              return pdfSetLineLeaders(document, handle, theirs.leaderLength, theirs.leaderExtension,
+                                       theirs.leaderOffset);
+          });
+    return isRenewed;
+}
+
+// The stroke comes before the rectangle, which has room for clouds and line endings.
 bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer) {
     const int32_t handle = newer.existing;
     const Rect& r = newer.rect;
@@ -227,15 +253,19 @@ bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer
         FinishFreeText({document, old.page}, handle, newer);
         isRenewed = pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
     } else {
-        renew(Differ(old.rect, r),
+        isRenewed = RenewStroke(document, old, newer);
+        AnnotInfo now;
+        renew(ReadAnnotation(document, handle, now) && Differ(now.rect, r),
               [&] { return pdfSetAnnotRect(document, handle, r.x0, r.y0, r.Width(), r.Height()); });
         isRenewed |= RenewPoints(document, newer);
         renew(old.color != newer.color,
               [&] { return pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, newer.color); });
         renew(old.interiorColor != newer.interiorColor,
               [&] { return pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, newer.interiorColor); });
-        renew(Differ(old.borderWidth, newer.borderWidth) && (newer.type == kTypeInk || newer.HasColor()),
-              [&] { return pdfSetAnnotBorderWidth(document, handle, newer.borderWidth); });
+        renew(newer.measurement && old.measurement != newer.measurement,
+              [&] { return pdfSetAnnotMeasurement(document, handle, &*newer.measurement); });
+        renew(newer.type == kTypeText && !newer.iconName.empty() && NoteIconName(old) != newer.iconName,
+              [&] { return pdfSetAnnotIconName(document, handle, newer.iconName.c_str()); });
         renew(!newer.appearance.empty() && old.appearance != newer.appearance,
               [&] { return pdfSetAnnotAppearance(document, handle, newer.appearance); });
     }

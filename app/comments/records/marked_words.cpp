@@ -1,5 +1,7 @@
 #include "app/comments/records/marked_words.h"
 
+#include <algorithm>
+
 #include "app/annotwriters/text/page_lines.h"
 #include "app/comments/records/comment_spec.h"
 #include "app/comments/records/comment_texts.h"
@@ -25,6 +27,7 @@ std::u16string MarkedWords::Of(const AnnotInfo& mark) {
                                   {(q[1].x + q[3].x) / 2, (q[1].y + q[3].y) / 2}};
             const std::vector<float> points = page_->ToUser(ends);
             std::u16string words = WithLineBreaks(text_->Between(&points[0], &points[2]).text, u" ");
+            std::ranges::replace(words, u'\t', u' ');  // a wide gap of the page
             words.erase(words.find_last_not_of(u' ') + 1).erase(0, words.find_first_not_of(u' '));
             if (!words.empty()) text.append(text.empty() ? u"" : u" ").append(words);
         }

@@ -99,6 +99,18 @@ std::vector<Joint> JointsOf(Line line, double gapFactor) {
     return joints;
 }
 
+// "Oct" in "01 Oct", which stands below other days as if it began a column.
+bool IsMonth(std::u16string_view word) {
+    constexpr std::u16string_view kMonths[] = {
+        u"jan",      u"feb",      u"mar",    u"apr",   u"may",  u"jun",     u"jul",    u"aug",       u"sep",
+        u"sept",     u"oct",      u"nov",    u"dec",   u"mär",  u"mrz",     u"mai",    u"okt",       u"dez",
+        u"january",  u"february", u"march",  u"april", u"june", u"july",    u"august", u"september", u"october",
+        u"november", u"december", u"januar", u"märz",  u"juni", u"februar", u"juli",   u"oktober",   u"dezember"};
+    if (word.ends_with(u'.')) word.remove_suffix(1);
+    const std::u16string folded = base::Folded(word);
+    return std::ranges::any_of(kMonths, [&](std::u16string_view month) { return base::Folded(month) == folded; });
+}
+
 // In a table a right-aligned number and the text of the next column are no further apart than two words. They are told
 // apart by the lines around: words that begin exactly below each other, with no text running across in between, begin
 // cells when there are three of them and one begins a cell anyhow, or three stand behind a digit.
@@ -120,7 +132,8 @@ class ColumnEdges {
             if (i == 0) continue;
             edge.joints.push_back(&joints[i]);
             edge.hasCell |= joints[i] == Joint::Cell;
-            edge.behindDigits += line[i - 1].text.find_last_of(u"0123456789") + 1 == line[i - 1].text.size();
+            const bool isBehindDigit = line[i - 1].text.find_last_of(u"0123456789") + 1 == line[i - 1].text.size();
+            edge.behindDigits += isBehindDigit && !IsMonth(line[i].text);
         }
         for (; next != above.end(); ++next) PassBy(*next, reach);
     }
@@ -538,6 +551,18 @@ PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* 
     tavro::TShownPage facts{};
     tavro::pdfReadShownPage(document, page, &facts, AddWord, &words);
     if (hasGraphics) *hasGraphics = facts.hasGraphics != 0;
+    return ArrangeTextItems(ItemsOf(std::move(words)));
+}
+
+PageTextLayout CollectWordsAt(tavro::Handle document, int32_t page, const std::function<bool(tavro::Point)>& accept) {
+    Words all, words;
+    tavro::pdfReadShownPage(document, page, nullptr, AddWord, &all);
+    for (size_t i = 0; i < all.items.size(); ++i) {
+        const tavro::Rect& line = all.baselines[i];
+        if (!accept({(line.x0 + line.x1) / 2, (line.y0 + line.y1) / 2})) continue;
+        words.items.push_back(std::move(all.items[i]));
+        words.baselines.push_back(line);
+    }
     return ArrangeTextItems(ItemsOf(std::move(words)));
 }
 

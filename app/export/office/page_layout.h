@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
+#include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
 // The text of a page in rows and columns. Positions are in points, y up, on the page turned so that most of its text
@@ -48,5 +50,7 @@ PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spa
 // What the page shows, annotations and fields included. Empty for a page without text or one that cannot be read. Any
 // number of threads may ask at once. `hasGraphics` tells whether there is more to see than text and rules.
 PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* hasGraphics = nullptr);
+// Only the words that are accepted by the middle of their baseline, in the page's user space.
+PageTextLayout CollectWordsAt(tavro::Handle document, int32_t page, const std::function<bool(tavro::Point)>& accept);
 
 }  // namespace rireriredor::exports

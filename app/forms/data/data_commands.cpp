@@ -146,7 +146,7 @@ void AppendFormToSheet() {
     if (!FormToWrite()) return;
     const std::optional<std::u16string> path =
         ChooseSaveFile({.types = SheetTypes(), .path = ActiveFileStem() + u".csv", .asksToReplace = false});
-    const FormModel* model = path ? EnsureFormModel() : nullptr;
+    const FormModel* model = path && MayPartFromOtherNames(*path, kSheetTitle) ? EnsureFormModel() : nullptr;
     if (!model) return;
     const std::string file = base::EncodeUtf8(*path);
     std::optional<std::string> sheet = base::FileExists(file) ? base::ReadWholeFile(file) : std::string();

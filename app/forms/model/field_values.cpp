@@ -63,8 +63,11 @@ bool ApplyChoice(FormModel& model, const FormField& field, const std::vector<std
 bool SetCheckState(FormModel& model, const FormField& field, bool on) {
     if (!tavro::pdfSetCheckBoxState(model.document, field.number, on ? -1 : 0)) return false;
     SetOtherFieldsOfName(model, field, [&](const FormField& other) {
-        const bool isTwin = field.type == tavro::kFieldCheckBox && other.onState == field.onState;
-        if (isTwin || on) tavro::pdfSetCheckBoxState(model.document, isTwin ? other.number : other.field, isTwin && on);
+        if (field.type == tavro::kFieldCheckBox && other.onState == field.onState) {
+            tavro::pdfSetCheckBoxState(model.document, other.number, on);
+        } else if (on || field.isOn) {
+            tavro::pdfReleaseButtonsFor(model.document, other.field, field.field);
+        }
     });
     return true;
 }

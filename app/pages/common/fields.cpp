@@ -59,10 +59,11 @@ std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCou
     return pages;
 }
 
-std::optional<PageList> ParsePageRangeOrWarn(const std::u16string& text, const std::u16string& caption) {
-    std::optional<PageList> pages = ParsePageRange(text, PageCount());
-    if (!pages) Warn(u"The page range is not valid: " + text, caption);
-    return pages;
+bool ReadPageRange(const Dialog& dialog, const std::u16string& text, int32_t pageCount, PageList& pages) {
+    std::optional<PageList> read = ParsePageRange(text, pageCount);
+    if (!read) return dialog.Refuse(u"The page range is not valid: " + text);
+    pages = std::move(*read);
+    return true;
 }
 
 double ParseFieldDouble(std::u16string_view text, double otherwise) {

@@ -28,7 +28,8 @@ struct ObjectEditState {
     explicit ObjectEditState(int32_t shownKind) : kind(shownKind) {}
 
     const int32_t kind;
-    const uint64_t document = DocumentSerial();
+    const uint64_t tab = TabSerial();
+    uint64_t document = DocumentSerial();
     PageObjectList list;
     tavro::Handle page = nullptr;                             // whose objects these are, wherever it moves
     const PageObject *selection = nullptr, *hover = nullptr;  // in the list
@@ -230,7 +231,7 @@ void DropObjectSelection() {
 }
 
 bool IsObjectEditModeOn() {
-    return mode.has_value();
+    return mode && HasDocument();
 }
 
 bool IsEditKindChecked(int32_t kind) {
@@ -238,7 +239,17 @@ bool IsEditKindChecked(int32_t kind) {
 }
 
 void OnObjectsDocChanged() {
-    if (mode && mode->document != DocumentSerial()) EndObjectEditMode();
+    if (!mode || mode->document == DocumentSerial()) return;
+    // A save leaves the tab without a document for a moment, and then with another one.
+    StopTimer(kPagesTimer);
+    EndPress();
+    mode->wayOfKeys = {};
+    mode->selection = mode->hover = nullptr;
+    ResetPageObjects(mode->list);
+    mode->document = DocumentSerial();
+    if (!HasDocument()) return;
+    if (mode->tab != TabSerial()) return EndObjectEditMode();
+    LoadObjectsForPage(CurrentPage());
 }
 
 void OnObjectsEdited(const EditedPages& edited) {

@@ -111,21 +111,25 @@ void QuickRecognitionCommand() {
     dialog.Choice(u"Resolution", {u"200 dpi (fast)", u"300 dpi (accurate)"}, isAccurate);
     dialog.Note(u"Adds an invisible, searchable text layer over each page image.");
     dialog.Buttons(u"Recognise");
+    PageList pages;
+    dialog.check = [&] {
+        const std::u16string wanted = which == kRange      ? range
+                                      : which == kAllPages ? u""
+                                                           : base::IntToWide(CurrentPage());
+        return ReadPageRange(dialog, wanted, PageCount(), pages);
+    };
     if (!dialog.Run()) return;
 
-    if (which != kRange) range = which == kAllPages ? u"" : base::IntToWide(CurrentPage());
-    std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
-    if (!pages) return;
-    const size_t leftOut = std::erase_if(*pages, [](int32_t page) { return !IsScan(page); });
-    if (pages->empty()) {
+    const size_t leftOut = std::erase_if(pages, [](int32_t page) { return !IsScan(page); });
+    if (pages.empty()) {
         const std::u16string who = leftOut == 1 ? u"The page has" : u"All these pages have";
         return Inform(who + u" text already, so there is nothing to recognise.", caption);
     }
-    const std::u16string question = u"Recognise " + base::IntToWide(std::ssize(*pages)) +
+    const std::u16string question = u"Recognise " + base::IntToWide(std::ssize(pages)) +
                                     u" pages? This runs tesseract once per page and can take a while.";
-    if (pages->size() > kPagesWithoutAsking && !Ask(question, caption)) return;
+    if (pages.size() > kPagesWithoutAsking && !Ask(question, caption)) return;
     if (!PrepareForPageEdit(caption)) return;
-    const OcrResult result = RunOcr(*pages, OptionsFor(language, isAccurate == 1 ? 300 : 200));
+    const OcrResult result = RunOcr(pages, OptionsFor(language, isAccurate == 1 ? 300 : 200));
     if (result.pagesWritten > 0) WriteSettingString(kLanguageSetting, language);  // it is installed
     Report(result, static_cast<int64_t>(leftOut), caption);
 }

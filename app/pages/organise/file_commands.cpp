@@ -12,6 +12,7 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "engine/api/pages.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -55,7 +56,9 @@ bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, co
     return Ask(replaced.size() == 1 ? first + u" already exists.\nDo you want to replace it?"
                                     : first + u" and " + base::IntToWide(std::ssize(replaced) - 1) +
                                           u" more of the files already exist.\nDo you want to replace them?",
-               caption, Tone::Warning, Enter::Declines);
+               caption, Tone::Warning, Enter::Declines) &&
+           std::ranges::all_of(replaced,
+                               [&](const std::u16string& path) { return MayPartFromOtherNames(path, caption); });
 }
 
 struct BatchPrintResult {
@@ -70,7 +73,7 @@ struct BatchPrintResult {
 };
 
 // One job for each file, until the user cancels. What a tab shows is printed from there.
-BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::u16string>& paths) {
+BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<std::u16string>& paths) {
     ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;
     for (const std::u16string& path : paths) {
@@ -79,7 +82,8 @@ BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::
         const std::optional<OpenedFile> file = tab < 0 ? std::optional<OpenedFile>(std::in_place, path) : std::nullopt;
         const tavro::Handle document = file ? file->Document() : Tabs()[static_cast<size_t>(tab)].document;
         if (document) {
-            const PrintOutcome outcome = PrintPages(document, AllPages(document), printer.get(), name, progress);
+            const PrintOutcome outcome =
+                PrintPages(document, chosen.pages(tavro::pdfPageCount(document)), chosen.printer.get(), name, progress);
             if (outcome.aborted) break;
             result.pages += outcome.printed;
             result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
@@ -89,6 +93,16 @@ BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::
         ++result.files;
     }
     return result;
+}
+
+// Pages go into a file on disk at once, and cannot be taken back there as in a tab. The file of last time stands in the
+// dialog unasked.
+bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std::u16string& caption) {
+    if (TabShowing(target) >= 0) return true;
+    return (!isOfLastTime || Ask(u"The pages will be written into " + FileNameOfPath(target) +
+                                     u", the file that was chosen last time.\nDo you want to change it?",
+                                 caption, Tone::Warning, Enter::Declines)) &&
+           MayPartFromOtherNames(target, caption);
 }
 
 bool MayBreakSignature(tavro::Handle document, const std::u16string& caption) {
@@ -112,14 +126,16 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
 
 void InsertPagesIntoFileCommand() {
     const std::u16string caption = u"Insert Into File";
-    std::u16string target = ReadSettingString(kTargetSetting, {}), range, place = u"0", output;
+    const std::u16string lastTarget = ReadSettingString(kTargetSetting, {});
+    std::u16string target = lastTarget, range, place = u"0", output;
     bool opensResult = true;
-    std::optional<PageList> pages;
+    PageList pages;
     Dialog dialog(caption);
     dialog.Path(u"Insert into", target, PathKind::Open, {.title = u"Insert into"});
     dialog.Text(u"Pages of this document (blank = all)", range);
     dialog.Text(u"At page of that file (0 = end)", place);
     dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as", .asksToReplace = false});
+    dialog.Note(u"Without a name for the result, the pages go into that file itself.");
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
     dialog.check = [&] {
@@ -127,9 +143,9 @@ void InsertPagesIntoFileCommand() {
         if (TabShowing(target) == ActiveTab()) {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
         }
-        pages = ParsePageRange(range, PageCount());
-        if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
-        return output.empty() || SameFile(output, target) || MayWrite(dialog, {output}, caption);
+        if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
+        return output.empty() || SameFile(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
+                                                          : MayWrite(dialog, {output}, caption);
     };
     if (!dialog.Run()) return;
 
@@ -137,7 +153,7 @@ void InsertPagesIntoFileCommand() {
     const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
     const bool intoTarget = output.empty() || SameFile(output, target);
     std::u16string problem;
-    PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = *pages};
+    PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};
     if (!TakeSnapshot(source, problem)) return Warn(u"The pages could not be copied.\n" + problem, caption);
     if (const int32_t tab = TabShowing(target); tab >= 0 && intoTarget) {
         return InsertIntoTab(tab, source, position, opensResult, caption);
@@ -164,7 +180,7 @@ void ExtractPagesCommand() {
     std::u16string range = base::IntToWide(CurrentPage()),
                    output = FreeOutput(WithoutExtension(ActivePath()) + u"_extract.pdf");
     bool onePerPage = false, opensResult = true;
-    std::optional<PageList> pages;
+    PageList pages;
     std::vector<std::u16string> paths;
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
@@ -175,24 +191,23 @@ void ExtractPagesCommand() {
         dialog.Note(u"The new file keeps this document's password.");
     dialog.Buttons(u"Extract");
     dialog.check = [&] {
-        pages = ParsePageRange(range, PageCount());
-        if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
+        if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
         if (output.empty()) return dialog.Refuse(u"Choose an output file.");
         paths.assign(1, output);
         if (onePerPage) paths.clear();
-        for (const int32_t page : *pages) {
+        for (const int32_t page : pages) {
             if (onePerPage) paths.push_back(PathForPage(output, page));
         }
         return MayWrite(dialog, paths, caption);
     };
     if (!dialog.Run()) return;
 
-    const size_t inEachFile = onePerPage ? 1 : pages->size();
+    const size_t inEachFile = onePerPage ? 1 : pages.size();
     std::u16string error;
     const auto write = [&] {
         const WaitCursor wait;
         for (size_t i = 0; i < paths.size(); ++i) {
-            const std::span<const int32_t> chosen = std::span(*pages).subspan(i * inEachFile, inEachFile);
+            const std::span<const int32_t> chosen = std::span(pages).subspan(i * inEachFile, inEachFile);
             if (WriteTabCopy(ActiveTab(), paths[i], &error, chosen)) continue;
             error = paths[i] + u"\n" + error;
             return false;
@@ -216,9 +231,9 @@ void BatchPrintCommand() {
     if (!dialog.Run()) return;
     if (files.paths.empty()) return Inform(u"Add at least one file.", caption);
 
-    const Printer printer = ChoosePrinter();
-    if (!printer) return;
-    const BatchPrintResult result = BatchPrintFiles(printer, files.paths);
+    const ChosenPrinter chosen = ChoosePrinter();
+    if (!chosen.printer) return;
+    const BatchPrintResult result = BatchPrintFiles(chosen, files.paths);
     const std::u16string report =
         u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";
     if (result.failures == 0) return Inform(report, caption);

@@ -61,7 +61,7 @@ std::u16string LeftOut(const std::u16string& path, const std::u16string& problem
 }
 
 void InsertFiles(std::vector<std::u16string> paths, const std::u16string& caption, const std::u16string& label,
-                 int rows) {
+                 int rows, Passwords passwords) {
     FileList files{std::move(paths), PageFileTypes()};
     Dialog dialog(caption);
     AddFileList(dialog, label, files, rows);
@@ -75,6 +75,10 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
             std::u16string problem;
             std::optional<PageSource> source = FindPages(path, Passwords::NotAsked, problem);
             if (!source && problem.empty()) return;
+            if (!source && passwords == Passwords::Asked && problem == kNeedsPassword) {
+                std::u16string unused;
+                source = FindPages(path, Passwords::Asked, unused);
+            }
             if (source && TakeSnapshot(*source, problem)) {
                 sources.push_back(std::move(*source));
             } else {
@@ -113,7 +117,7 @@ void InsertPagesFromFileCommand() {
     const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
     const std::vector<std::u16string> paths = ChooseOpenFiles({.title = title, .types = PageFileTypes()});
     if (paths.empty()) return;
-    if (paths.size() > 1) return InsertFiles(paths, title, u"Files (in order)", 7);
+    if (paths.size() > 1) return InsertFiles(paths, title, u"Files (in order)", 7, Passwords::Asked);
     const std::u16string& path = paths[0];
     std::u16string range, problem;
     std::optional<PageSource> source = FindPages(path, Passwords::Asked, problem);
@@ -123,11 +127,9 @@ void InsertPagesFromFileCommand() {
     if (!source) return refuse();
     Dialog dialog(title);
     dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(source->pageCount) + u")", range);
+    dialog.check = [&] { return ReadPageRange(dialog, range, source->pageCount, source->pages); };
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
-    const std::optional<PageList> pages = ParsePageRange(range, source->pageCount);
-    if (!pages) return Warn(u"The page range is not valid.", caption);
-    source->pages = *pages;
     if (!TakeSnapshot(*source, problem)) return refuse();
     InsertPages(*source, position, caption);
 }
@@ -139,14 +141,14 @@ void InsertPagesFromFolderCommand() {
     std::vector<std::u16string> paths = ListPdfFiles(*folder);
     if (paths.empty())
         return Warn(u"No other PDF files in " + *folder + u"\n\nPictures can be inserted with From File.", caption);
-    InsertFiles(std::move(paths), caption, u"Files (in order)", 7);
+    InsertFiles(std::move(paths), caption, u"Files (in order)", 7, Passwords::NotAsked);
 }
 
 void InsertPagesFromOpenFilesCommand() {
     const std::u16string caption = u"Insert Pages From Open Files";
     std::vector<std::u16string> paths = OtherTabPaths();
     if (paths.empty()) return Inform(u"No other document is open in a tab.", caption);
-    InsertFiles(std::move(paths), caption, u"Open documents (remove the ones you do not want)", 6);
+    InsertFiles(std::move(paths), caption, u"Open documents (remove the ones you do not want)", 6, Passwords::NotAsked);
 }
 
 void InsertPageFromClipboardCommand() {
@@ -182,17 +184,18 @@ void InsertBlankPageCommand() {
     dialog.Text(u"Custom width (pt)", widthText).EnabledIf(isCustom);
     dialog.Text(u"Custom height (pt)", heightText).EnabledIf(isCustom);
     dialog.Text(u"Number of pages", countText);
+    tavro::Point size;
+    dialog.check = [&] {
+        const tavro::Point custom{ParseFieldDouble(widthText, current.Width()),
+                                  ParseFieldDouble(heightText, current.Height())};
+        const tavro::Point sizes[] = {
+            {current.Width(), current.Height()}, {595, 842}, {842, 595}, {612, 792}, {792, 612}, custom};
+        size = sizes[std::max(choice, 0)];
+        return (std::min(size.x, size.y) >= kSmallestSide && std::max(size.x, size.y) <= kLargestSide) ||
+               dialog.Refuse(u"The page size must be between 3 and 14400 points.");
+    };
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
-
-    const tavro::Point custom{ParseFieldDouble(widthText, current.Width()),
-                              ParseFieldDouble(heightText, current.Height())};
-    const tavro::Point sizes[] = {
-        {current.Width(), current.Height()}, {595, 842}, {842, 595}, {612, 792}, {792, 612}, custom};
-    const tavro::Point size = sizes[std::max(choice, 0)];
-    if (std::min(size.x, size.y) < kSmallestSide || std::max(size.x, size.y) > kLargestSide) {
-        return Warn(u"The page size must be between 3 and 14400 points.", caption);
-    }
     const int32_t wanted = std::clamp(ParseFieldInt(countText, 1), 1, kMostBlankPages);
     const auto insert = [&](tavro::Handle document) {
         int32_t count = 0;

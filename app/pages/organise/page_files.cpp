@@ -149,7 +149,7 @@ OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
     const OpenResult result =
         OpenWorking(file, false, record_, nullptr, password, isAsked ? Accept::Anything : Accept::Unasked);
     if (result == OpenResult::PasswordRefused && !isAsked) {
-        problem_ = u"It needs a password.";
+        problem_ = kNeedsPassword;
     } else if (result != OpenResult::Opened && result != OpenResult::Cancelled) {
         problem_ = WhyNotOpened(result);
     }

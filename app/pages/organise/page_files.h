@@ -23,8 +23,9 @@ std::vector<std::u16string> ListPdfFiles(const std::u16string& folder);
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
 std::u16string WithoutExtension(const std::u16string& path);
 
-// The question about a password is for a file that the user has named, not for one of many.
+// The question about a password is for a file that the user has named, not for one out of a folder.
 enum class Passwords { Asked, NotAsked };
+constexpr char16_t kNeedsPassword[] = u"It needs a password.";  // the problem with a file when it was not asked
 
 // A document of its own.
 class OpenedFile {

@@ -118,11 +118,14 @@ void DeletePagesCommand() {
     dialog.Text(kPageRangeLabel, range);
     AddPageCountNote(dialog);
     dialog.Buttons(u"Delete");
-    if (!dialog.Run()) return;
-    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
-    if (!pages) return;
-    if (std::ssize(*pages) == PageCount()) return Warn(u"You cannot delete every page.", caption);
-    if (ConfirmPageDelete(*pages) && !DeletePagesWithUndo(*pages)) Warn(u"No page could be deleted.", caption);
+    PageList pages;
+    dialog.check = [&] {
+        return ReadPageRange(dialog, range, PageCount(), pages) &&
+               (std::ssize(pages) < PageCount() || dialog.Refuse(u"You cannot delete every page."));
+    };
+    if (dialog.Run() && ConfirmPageDelete(pages) && !DeletePagesWithUndo(pages)) {
+        Warn(u"No page could be deleted.", caption);
+    }
 }
 
 void RotatePagesCommand() {
@@ -135,9 +138,9 @@ void RotatePagesCommand() {
     dialog.Choice(u"Direction", {u"Clockwise 90", u"Counter-clockwise 90", u"180"}, direction);
     dialog.Note(u"Sets the page's /Rotate (what other viewers and printers honour).");
     dialog.Buttons(u"Rotate");
-    if (!dialog.Run()) return;
-    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
-    if (pages && !RotatePagesWithUndo(*pages, kAngles[std::max(direction, 0)])) {
+    PageList pages;
+    dialog.check = [&] { return ReadPageRange(dialog, range, PageCount(), pages); };
+    if (dialog.Run() && !RotatePagesWithUndo(pages, kAngles[std::max(direction, 0)])) {
         Warn(u"The pages could not be rotated.", caption);
     }
 }
@@ -151,12 +154,14 @@ void MovePageCommand() {
     dialog.Text(u"Move page", fromText);
     dialog.Text(u"To position (1-" + base::IntToWide(count) + u")", toText);
     dialog.Buttons(u"Move");
-    if (!dialog.Run()) return;
-    const int32_t from = ParseFieldInt(fromText, 0), to = ParseFieldInt(toText, 0);
-    if (std::min(from, to) < 1 || std::max(from, to) > count) {
-        return Warn(u"Page numbers must be between 1 and " + base::IntToWide(count) + u".", caption);
-    }
-    if (from != to && !MovePageWithUndo(from, to)) Warn(u"The page could not be moved.", caption);
+    int32_t from = 0, to = 0;
+    dialog.check = [&] {
+        from = ParseFieldInt(fromText, 0);
+        to = ParseFieldInt(toText, 0);
+        return (std::min(from, to) >= 1 && std::max(from, to) <= count) ||
+               dialog.Refuse(u"Page numbers must be between 1 and " + base::IntToWide(count) + u".");
+    };
+    if (dialog.Run() && from != to && !MovePageWithUndo(from, to)) Warn(u"The page could not be moved.", caption);
 }
 
 }  // namespace rireriredor::pages

@@ -32,6 +32,7 @@ struct WatermarkFields {
     RememberedField text{u"wmText", u"CONFIDENTIAL"}, image{u"wmImage", u""}, size{u"wmSize", u"60"},
         opacity{u"wmOpacity", u"30"}, angle{u"wmAngle", u"45"}, scale{u"wmScale", u"50"};
     std::u16string range;
+    PageList pages;
 
     void Remember() const {
         WriteSettingString(u"wmKind", base::IntToWide(kind));
@@ -64,18 +65,20 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Text(u"Image width (% of page)", fields.scale.text).EnabledIf(isImage);
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
+    dialog.check = [&] {
+        if (isImage() && !base::FileExists(base::EncodeUtf8(fields.image.text))) {
+            return dialog.Refuse(u"Choose an image file.");
+        }
+        if (isText() && fields.text.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
+        return ReadPageRange(dialog, fields.range, PageCount(), fields.pages);
+    };
     return dialog.Run();
 }
 
 std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& caption, const std::u16string& accept) {
     WatermarkFields fields;
     if (!RunWatermarkDialog(caption, accept, fields)) return {};
-    const auto refuse = [&](const char16_t* why) { return Warn(why, caption), std::nullopt; };
     const bool isImage = fields.kind == kImageKind;
-    if (isImage && !base::FileExists(base::EncodeUtf8(fields.image.text))) return refuse(u"Choose an image file.");
-    if (!isImage && fields.text.text.empty()) return refuse(u"Enter the watermark text.");
-    const std::optional<PageList> pages = ParsePageRange(fields.range, PageCount());
-    if (!pages) return refuse(u"The page range is not valid.");
     fields.Remember();
     return WatermarkSettings{.text = isImage ? u"" : fields.text.text,
                              .imagePath = isImage ? fields.image.text : u"",
@@ -84,7 +87,7 @@ std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& capt
                              .opacity = std::clamp(ParseFieldDouble(fields.opacity.text, 30), 0.0, 100.0) / 100,
                              .angle = ParseFieldDouble(fields.angle.text, 45),
                              .scale = std::clamp(ParseFieldDouble(fields.scale.text, 50), 1.0, 100.0) / 100,
-                             .pages = *pages};
+                             .pages = fields.pages};
 }
 
 // When `change` gives false, whatever it has done is taken back.
@@ -132,7 +135,7 @@ void RemoveWatermarksCommand() {
     }
     Inform(
         u"No watermark added in this session was found.\n\n(A watermark that was already in the file when it was "
-        u"opened is part of the page content and cannot be removed here yet -- engine item.)",
+        u"opened is part of its pages and cannot be removed here.)",
         caption);
 }
 

@@ -61,7 +61,7 @@ bool WriteUnprotectedCopy(const std::u16string& target, const std::string& permi
         error = u"That is not the permissions (owner) password of the document.";
         return false;
     }
-    if (!ConfirmLoss(document, {})) return false;
+    if (!ConfirmLoss(document, {.isTakenOff = true})) return false;
     const FieldsOfCopy fields(nullptr);
     return WriteCopy(document, target, {}, &error) == Written::Yes;
 }

@@ -25,13 +25,13 @@ bool IsSigning(const Protection& protection) {
     return protection.signature || !protection.timeStampServer.empty();
 }
 
-// Whether a signature or a time stamp can be written behind the file as it is. A file that nobody has signed yet is
-// written anew where it has layers: they are saved as they are shown.
-bool CanAppend(Handle document, const Protection& protection) {
-    const TSaveOptions options{.keepProtection = 1};
-    return IsSigning(protection) && !protection.encryption && !IsDocumentEdited() && IsActiveFileUnchanged() &&
-           (pdfImportSignatureCount(document) > 0 || !pdfLayerCount(document)) &&
-           pdfCanSignIncrementally(document, &options, true);
+// Whether what is saved can be written behind the file as it is. A file that nobody has signed yet is written anew when
+// it has changes, and where it has layers: they are saved as they are shown.
+UpdateAnswer CanAppend(Handle document, const Protection& protection) {
+    const bool isSigned = pdfImportSignatureCount(document) > 0;
+    const bool isFirst = IsSigning(protection) && !IsDocumentEdited() && !pdfLayerCount(document);
+    const bool keepsProtection = !protection.encryption && !protection.isTakenOff;
+    return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(protection.signature) : UpdateAnswer::Impossible;
 }
 
 Protection PendingFor(const PendingProtection& pending) {
@@ -58,7 +58,7 @@ Written WriteSigned(Handle document, const std::u16string& path, const Protectio
                      .location = signature.location,
                      .contact = signature.contact,
                      .field = protection.signatureField,
-                     .isOnlySigned = CanAppend(document, protection),
+                     .isOnlySigned = CanAppend(document, protection) == UpdateAnswer::Possible,
                      .timeStampServer = base::EncodeUtf8(protection.timeStampServer)};
     const Written written = SaveInBackground(path, [&](Progress& progress) {
         if (!signing.timeStampServer.empty()) progress.Report(u"Waiting for " + protection.timeStampServer);
@@ -107,11 +107,13 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
 }
 
 std::u16string LossOfSignatures(Handle document, const Protection& protection) {
-    if (pdfImportSignatureCount(document) < 1 || CanAppend(document, protection)) return {};
-    const char16_t* cause = protection.encryption   ? u"new passwords change the whole file"
-                            : IsDocumentEdited()    ? u"it has changes that were made since"
-                            : IsSigning(protection) ? u"this file can only be written as a whole"
-                                                    : u"the copy has to be written as a whole";
+    const UpdateAnswer answer = CanAppend(document, protection);
+    if (pdfImportSignatureCount(document) < 1 || answer == UpdateAnswer::Possible) return {};
+    const char16_t* cause = protection.encryption               ? u"new passwords change the whole file"
+                            : answer == UpdateAnswer::Forbidden ? u"its signatures allow no such changes"
+                            : protection.isTakenOff             ? u"the copy has to be written as a whole"
+                            : IsDocumentEdited()                ? u"it has changes that were made since"
+                                                                : u"this file can only be written as a whole";
     std::u16string text =
         std::u16string(u"This document is signed, and ") + cause +
         u". In the file that is written now, the signatures that are there will be reported as invalid.";
@@ -133,8 +135,10 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
         warning += isLoss ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
                           : u"\n\nThe file " + ActiveFileName() + u" keeps them.\n\n";
     }
-    if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption && !CanAppend(document, protection))
+    if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption &&
+        CanAppend(document, protection) != UpdateAnswer::Possible) {
         warning += kEncryptedNote;
+    }
     if (warning.empty()) return true;
     return history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save", Tone::Warning,
                                                   isLoss ? Enter::Declines : Enter::Agrees);

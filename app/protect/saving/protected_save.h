@@ -11,6 +11,7 @@ namespace rireriredor::protect {
 // What one file is written with. Without new encryption it is protected as the file was that its document came from.
 struct Protection {
     const EncryptionSettings* encryption = nullptr;
+    bool isTakenOff = false;  // the file's own
     const SignatureSettings* signature = nullptr;
     int32_t signatureField = 0;
     std::u16string timeStampServer{};  // with a signature, the signature is what gets stamped

@@ -163,6 +163,16 @@ std::vector<PlacedField> ActivePlacements() {
     return present;
 }
 
+std::vector<int32_t> WaitingFields() {
+    std::vector<int32_t> fields = pdfGetFieldNumbers(ActiveDocument());
+    std::erase_if(fields, [placed = ActivePlacements()](int32_t number) {
+        TFieldInfo field;
+        return !pdfGetFieldInfo(ActiveDocument(), number, &field) || field.type != kFieldSignature || field.signature ||
+               std::ranges::count(placed, number, &PlacedField::field);
+    });
+    return fields;
+}
+
 FieldsOfCopy::FieldsOfCopy(const SignaturePlacement* placement) {
     if (!placement && waiting_.empty()) return;
     scope_.emplace(kPlaceLabel, placement ? placement->page : PageOf(waiting_.front().field));

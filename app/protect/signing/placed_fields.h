@@ -37,6 +37,8 @@ void PlaceSignatureField(const SignaturePlacement* placement);
 // The signature fields that were placed since the file was opened or saved, and still exist. The last is the one to
 // sign.
 std::vector<PlacedField> ActivePlacements();
+// Those that the form has for its signers and nobody has signed.
+std::vector<int32_t> WaitingFields();
 
 // For as long as a copy is written, the document has the field that is signed there, and none that waits for the save.
 class FieldsOfCopy {

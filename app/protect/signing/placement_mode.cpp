@@ -25,6 +25,7 @@ struct Drag {
 };
 
 bool isPlacing = false;
+std::vector<int32_t> waitingFields;  // since placing began
 std::optional<Drag> drag;
 DocumentWatch shownDocument;
 
@@ -35,9 +36,32 @@ std::optional<Drag> EndDrag() {
     return ended;
 }
 
+std::optional<RECT> FieldRect(int32_t field) {
+    tavro::TFieldInfo info;
+    tavro::pdfGetFieldInfo(ActiveDocument(), field, &info);  // its page may have moved
+    const std::optional<PageMapping> mapping = ClientMapping(info.page);
+    return mapping && !info.rect.IsEmpty() ? std::optional(mapping->ToView(info.rect)) : std::nullopt;
+}
+
+// The field that was clicked, or over which the box was drawn: it is the one that was meant.
+int32_t WaitingFieldAt(const RECT& box) {
+    const auto middle = [](const RECT& rect) {
+        return POINT{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    };
+    for (const int32_t field : waitingFields) {
+        const std::optional<RECT> rect = FieldRect(field);
+        if (rect && (PtInRect(&*rect, middle(box)) || PtInRect(&box, middle(*rect)))) return field;
+    }
+    return 0;
+}
+
 void FinishPlacement(const Drag& ended) {
     constexpr int kLeastWidth = 12, kLeastHeight = 8;
     RECT box = ended.Box();
+    if (const int32_t field = WaitingFieldAt(box)) {
+        CancelPlacement();
+        return SignDocumentCommand(std::nullopt, field);
+    }
     const std::optional<PagePoint> start = PagePointAt(ended.start.x, ended.start.y);
     if (box.right - box.left < kLeastWidth || box.bottom - box.top < kLeastHeight || !start) return;
     const std::optional<RECT> page = PageRectInClient(start->page);
@@ -59,17 +83,13 @@ Font LabelFont() {
     return ChromeFont(12, WindowDpi());
 }
 
-void PaintField(const Painter& painter, int32_t field) {
-    tavro::TFieldInfo info;
-    tavro::pdfGetFieldInfo(ActiveDocument(), field, &info);  // its page may have moved
-    const std::optional<PageMapping> mapping = ClientMapping(info.page);
-    if (!mapping) return;
-    const RECT box = mapping->ToView(info.rect);
-    painter.Outline(box, kViolet, 1, LineKind::Dashed);
-    const Clipping clipping(painter, box);
-    const int top = box.top + Scaled(2);
-    painter.Text(ActiveProtection().signature ? u"Signature (on Save)" : u"Signature field",
-                 {box.left + Scaled(3), top, box.right, top + LineHeight(LabelFont())}, LabelFont(), kViolet);
+void PaintField(const Painter& painter, int32_t field, const std::u16string& label) {
+    const std::optional<RECT> box = FieldRect(field);
+    if (!box) return;
+    painter.Outline(*box, kViolet, 1, LineKind::Dashed);
+    const Clipping clipping(painter, *box);
+    const int top = box->top + Scaled(2);
+    painter.Text(label, {box->left + Scaled(3), top, box->right, top + LineHeight(LabelFont())}, LabelFont(), kViolet);
 }
 
 void PaintHint(const Painter& painter) {
@@ -77,7 +97,9 @@ void PaintHint(const Painter& painter) {
     band.bottom = band.top + Scaled(22);
     painter.Fill(band, kBandColour);
     band.left += Scaled(8);
-    painter.Text(u"Place Signature: drag a rectangle where the signature should appear.  Esc or right-click cancels.",
+    const std::u16string orClick = waitingFields.empty() ? u"" : u", or click a signature field";
+    painter.Text(u"Place Signature: drag a rectangle where the signature should appear" + orClick +
+                     u".  Esc or right-click cancels.",
                  band, LabelFont(), kHintColour);
 }
 
@@ -93,6 +115,7 @@ void TogglePlacement() {
     features::DeselectAll();
     pages::LeaveObjectEditMode();
     isPlacing = true;
+    waitingFields = WaitingFields();
     InvalidateDocumentArea();
 }
 
@@ -140,8 +163,12 @@ void PaintPlacements(const Painter& painter) {
     const std::vector<PlacedField> fields = ActivePlacements();
     if (fields.empty() && !isPlacing) return;
     const Clipping clipping(painter, DocumentArea());
-    for (const PlacedField& placed : fields) PaintField(painter, placed.field);
-    if (isPlacing) PaintHint(painter);
+    const std::u16string label = ActiveProtection().signature ? u"Signature (on Save)" : u"Signature field";
+    for (const PlacedField& placed : fields) PaintField(painter, placed.field, label);
+    if (isPlacing) {
+        for (const int32_t field : waitingFields) PaintField(painter, field, u"Signature field");
+        PaintHint(painter);
+    }
     if (!drag) return;
     Hatch(painter, drag->Box());
     painter.Outline(drag->Box(), kViolet, 1, LineKind::Dotted);

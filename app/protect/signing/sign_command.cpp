@@ -41,8 +41,9 @@ void SaveTimeStampedCopy(const std::u16string& server) {
 
 }  // namespace
 
-void SignDocumentCommand(std::optional<SignaturePlacement> placement) {
+void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t waitingField) {
     SignatureSettings signature;
+    signature.field = waitingField;
     const SignAnswer answer = RunSignDialog(signature, placement ? &*placement : nullptr);
     if (answer == SignAnswer::Cancel) return;
     const SignaturePlacement* const placed = placement ? &*placement : nullptr;

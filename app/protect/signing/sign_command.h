@@ -6,8 +6,8 @@
 
 namespace rireriredor::protect {
 
-// With the page and the box of a field that is to be placed, or for an invisible signature.
-void SignDocumentCommand(std::optional<SignaturePlacement> placement);
+// With the page and the box of a field that is to be placed, with a field that waits, or for an invisible signature.
+void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t waitingField = 0);
 void TimeStampDocumentCommand();
 
 }  // namespace rireriredor::protect

@@ -57,12 +57,10 @@ class SignDialog {
     // Fields that wait for a signature. Each may wait for somebody else, so the user has to choose.
     void AddFields() {
         Dialog::Texts names = {u"None: an invisible signature"};
-        for (const int32_t number : tavro::pdfGetFieldNumbers(ActiveDocument())) {
+        for (const int32_t number : WaitingFields()) {
             tavro::TFieldInfo field;
-            const bool isWaiting = tavro::pdfGetFieldInfo(ActiveDocument(), number, &field) &&
-                                   field.type == tavro::kFieldSignature && !field.signature &&
-                                   !std::ranges::count(ActivePlacements(), number, &PlacedField::field);
-            if (!isWaiting) continue;
+            tavro::pdfGetFieldInfo(ActiveDocument(), number, &field);
+            if (number == signature_.field) field_ = static_cast<int>(fields_.size());
             fields_.push_back(number);
             names.push_back(field.name);
         }
@@ -78,8 +76,10 @@ class SignDialog {
             return !isFile();
         });
         dialog_.Radio(u"PKCS#12 file (.pfx / .p12):", source_, kFile).Id(218);
-        dialog_.Path({}, path_, PathKind::Open, Pkcs12FileRequest()).Id(219).Beside().EnabledIf(isFile);
-        dialog_.Password(u"File password:", password_).Id(221).Indent().EnabledIf(isFile);
+        DialogControl file =
+            dialog_.Path({}, path_, PathKind::Open, Pkcs12FileRequest()).Id(219).Beside().EnabledIf(isFile);
+        DialogControl password = dialog_.Password(u"File password:", password_).Id(221).Indent().EnabledIf(isFile);
+        (path_.empty() ? file : password).Focused();
         dialog_.EndGroup();
     }
 
@@ -130,7 +130,7 @@ class SignDialog {
             const std::optional<crypto::DigitalId> id = ReadPkcs12File(path_, base::EncodeUtf8(password_), error);
             if (!id) return Refuse(error);
             signature_ = SettingsFor(*id, AbsolutePath(path_), base::EncodeUtf8(password_));
-            WriteSettingString(u"SignPfxPath", path_);
+            WriteSettingString(u"SignPfxPath", AbsolutePath(path_));
         }
         signature_.field = fields_[static_cast<size_t>(field_)];
         if (!signature_.doubt.empty() &&

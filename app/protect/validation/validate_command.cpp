@@ -41,7 +41,11 @@ const char16_t* VerdictText(Verdict verdict, const char16_t* good) {
 const char16_t* ModifiedText(const SignatureCheckResult& result) {
     if (!result.hasValue) return u"-";
     if (result.modifiedSince || result.verdict == Verdict::Invalid) return u"Yes";
-    return result.verdict == Verdict::Valid ? u"No" : u"Unknown";
+    if (result.verdict != Verdict::Valid) return u"Unknown";
+    return !result.overwrittenSince.empty() ? u"Other values"
+           : !result.filledInSince.empty()  ? u"Filled in"
+           : result.commentedSince          ? u"Comments"
+                                            : u"No";
 }
 
 bool IsTimeStamp(const SignatureCheckResult& result) {
@@ -103,6 +107,21 @@ std::u16string Summary(const Results& results) {
     return text;
 }
 
+// What a signature leaves to those who get the document next.
+std::u16string AllowedChanges(const SignatureCheckResult& result) {
+    constexpr size_t kMostNames = 12;
+    std::u16string text;
+    for (const auto& [what, fields] : {std::pair(u" Filled in afterwards: ", &result.filledInSince),
+                                       {u" OTHER VALUES than when it was signed: ", &result.overwrittenSince}}) {
+        for (size_t i = 0; i < std::min(fields->size(), kMostNames); ++i) text += (i ? u", " : what) + fields->at(i);
+        if (fields->size() > kMostNames)
+            text += u" and " + base::IntToWide(static_cast<int64_t>(fields->size() - kMostNames)) + u" more";
+        if (!fields->empty()) text += u".";
+    }
+    if (result.commentedSince) text += u" Comments were made afterwards.";
+    return text.empty() ? u" The document has not been changed since." : text;
+}
+
 std::u16string Details(const SignatureCheckResult& result) {
     const ValidationRow row = RowOf(result);
     std::u16string text = row.field + u": ";
@@ -114,7 +133,7 @@ std::u16string Details(const SignatureCheckResult& result) {
     }
     if (result.verdict == Verdict::Valid) {
         text += result.modifiedSince ? u" The document was changed afterwards: what was signed is its earlier state."
-                                     : u" The document has not been changed since.";
+                                     : AllowedChanges(result);
     }
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";

@@ -244,6 +244,7 @@ void Dialog::State::Create() {
     const auto rank = [](const DialogItem& item) {
         if (!IsWindowEnabled(item.window) || !(GetWindowLongPtrW(item.window, GWL_STYLE) & WS_TABSTOP)) return 0;
         const bool readOnly = item.className == u"EDIT" && (item.style & ES_READONLY);
+        if (item.focused) return 4;
         return item.shape != Shape::Button && !readOnly ? 3 : item.id == kAnswerOk ? 2 : 1;
     };
     if (!items.empty()) {
@@ -637,6 +638,11 @@ DialogControl DialogControl::Monospace() {
 
 DialogControl DialogControl::Digits() {
     item_->style |= ES_NUMBER;
+    return *this;
+}
+
+DialogControl DialogControl::Focused() {
+    item_->focused = true;
     return *this;
 }
 

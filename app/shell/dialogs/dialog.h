@@ -46,6 +46,7 @@ class DialogControl {
     DialogControl Monospace();  // lines are not wrapped
     DialogControl Digits();     // nothing else can be typed
     DialogControl Limit(size_t characters);
+    DialogControl Focused();                       // has the focus when the dialog opens, not the first control
     DialogControl Choose(size_t from, size_t to);  // what typing replaces at first, instead of all
     DialogControl Unchecked();                     // an answer that closes the dialog without its check
     DialogControl EnabledIf(std::function<bool()> condition);

@@ -31,7 +31,7 @@ struct DialogItem {
     size_t limit = 0;  // in characters; 0: none
     std::optional<std::pair<size_t, size_t>> chosen;
     bool fills = true, beside = false, indented = false, labelAbove = false, monospace = false;
-    bool inFooter = false, unchecked = false;
+    bool inFooter = false, unchecked = false, focused = false;
     const int* radioGroup = nullptr;
     DialogItem* browse = nullptr;
     ListView* table = nullptr;

@@ -83,6 +83,7 @@ bool InPlaceEditor::Open(Request request) {
     SetFocus(control_);
     const int length = GetWindowTextLengthW(control_);
     if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(request_.selectAll ? 0 : length), length);
+    if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(0, length));
     opened_ = Current(Ending::Asked);
     busy_ = false;
     if (request_.click) Click(*request_.click);

@@ -1,8 +1,11 @@
 #include "app/shell/dialogs/pickers.h"
 
 #include <algorithm>
+#include <filesystem>
 
+#include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/active.h"
+#include "app/shell/paths.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
@@ -63,7 +66,19 @@ std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request) {
 }
 
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request) {
-    return First(Ask(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
+    const auto path = First(Ask(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
+    const std::u16string caption = request.title.empty() ? u"Save As" : request.title;
+    return path && request.asksToReplace && !MayPartFromOtherNames(*path, caption) ? std::nullopt : path;
+}
+
+bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
+    std::error_code isNew;
+    const uintmax_t names = std::filesystem::hard_link_count(base::EncodeUtf8(path), isNew);
+    if (isNew || names < 2) return true;
+    return Confirm(u"The file " + FileNameOfPath(path) +
+                       u" has another name on its disk (a hard link). Under that name it will stay as it is "
+                       u"now.\n\nContinue and save?",
+                   caption, Tone::Information);
 }
 
 std::optional<std::u16string> ChooseFolder(const FileRequest& request) {

@@ -27,7 +27,7 @@ struct FileRequest {
     std::u16string path{};      // the file or folder that is offered
     std::u16string folder{};    // where it begins, when that is not the folder of `path`
     int* type = nullptr;        // the index in `types` that is offered; gets the one chosen
-    bool asksToReplace = true;  // false for a file that is added to
+    bool asksToReplace = true;  // false for a file that is added to, and where the caller asks
 };
 
 std::optional<std::u16string> ChooseOpenFile(const FileRequest& request);
@@ -35,6 +35,9 @@ std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request);
 // A name without an extension gets that of the chosen type. It asks before a file is replaced.
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request);
 std::optional<std::u16string> ChooseFolder(const FileRequest& request);
+
+// Asks before a file is written that has a hard link as well: the new one replaces it under this name alone.
+bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption);
 
 enum class PathKind { Open, Save, Folder };
 std::optional<std::u16string> ChoosePath(PathKind kind, const FileRequest& request);

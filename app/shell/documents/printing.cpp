@@ -1,7 +1,6 @@
 #include "app/shell/documents/printing.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/progress.h"
@@ -27,16 +26,6 @@ BOOL PrintAbortProc(HDC, int) {
     return !currentProgress || currentProgress->Pump();
 }
 
-std::vector<int32_t> ChosenPages(const PRINTDLGW& dialog) {
-    std::vector<int32_t> pages = dialog.pages;
-    if (!(dialog.Flags & PD_PAGENUMS)) {
-        pages.resize(static_cast<size_t>(PageCount()));
-        std::iota(pages.begin(), pages.end(), 1);
-    }
-    if (dialog.lastPageFirst) std::ranges::reverse(pages);
-    return pages;
-}
-
 PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
     EditScope scope(u"Print");  // keeps the page store still
     if (!scope.IsOpen()) return {};
@@ -46,7 +35,7 @@ PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
     return PrintPages(ActiveDocument(), pages, printer, ActiveFileName(), progress);
 }
 
-PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> pages, const PrintFile& file,
+PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> pages, const PrintFile& file, HDC printer,
                            ProgressWindow& progress) {
     const auto count = static_cast<int32_t>(pages.size());
     std::vector<int32_t> sheets;
@@ -55,11 +44,17 @@ PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> page
     } else {
         for (const int32_t page : pages) sheets.insert(sheets.end(), static_cast<size_t>(file.copies), page);
     }
+    tavro::TPrintSheet sheet{.isGray = file.isGray};
+    if (const std::optional<PrintPaper>& paper = file.paper) {
+        sheet.width = paper->width, sheet.height = paper->height;
+        sheet.left = paper->left, sheet.top = paper->top, sheet.right = paper->right, sheet.bottom = paper->bottom;
+        sheet.hasChosenMargins = HasChosenMargins(printer);
+    }
     const DocumentIsBusy busy;
     progress.Report(u"Printing " + base::IntToWide(count) + (count == 1 ? u" page..." : u" pages..."));
     const auto produce = [&](const PieceWriter& write) {
-        return WritePrintedPages(document, sheets,
-                                 [&](std::string_view piece) { return progress.Pump() && write(piece); });
+        return WritePrintedPages(
+            document, sheets, [&](std::string_view piece) { return progress.Pump() && write(piece); }, &sheet);
     };
     if (SafeSave(produce, file.path)) return {.printed = count};
     if (progress.Cancelled()) return {.aborted = true};
@@ -72,19 +67,21 @@ void PrinterEnd::operator()(DeviceContext* printer) const {
     DeleteDC(printer);
 }
 
-bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write) {
+bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,
+                       const tavro::TPrintSheet* sheet) {
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
     return tavro::pdfWritePrintedPages(document, pages.data(), static_cast<int32_t>(pages.size()), take,
-                                       const_cast<PieceWriter*>(&write)) != 0;
+                                       const_cast<PieceWriter*>(&write), sheet) != 0;
 }
 
-Printer ChoosePrinter() {
+ChosenPrinter ChoosePrinter() {
     PRINTDLGW dialog;
     dialog.hwndOwner = MainWindow();
     dialog.Flags = PD_RETURNDC | PD_NOSELECTION | PD_NOPAGENUMS | PD_USEDEVMODECOPIESANDCOLLATE;
-    return Printer(PrintDlgW(&dialog) ? dialog.hDC : nullptr);
+    if (!PrintDlgW(&dialog)) return {};
+    return {Printer(dialog.hDC), dialog.chosenPages};
 }
 
 PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, HDC printer,
@@ -92,7 +89,7 @@ PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, 
     const auto count = static_cast<int32_t>(pages.size());
     const PrintOutcome allFailed{.failed = count};
     if (const PrintFile file = TakePrintFile(printer); !file.path.empty()) {
-        return PrintIntoFile(document, pages, file, progress);
+        return PrintIntoFile(document, pages, file, printer, progress);
     }
     const DOCINFOW job{.lpszDocName = jobName.c_str()};
     if (StartDocW(printer, &job) <= 0) return {.failed = count, .refused = true};
@@ -126,7 +123,7 @@ void PrintDocument() {
     dialog.nFromPage = dialog.nMinPage = 1;
     dialog.nToPage = dialog.nMaxPage = static_cast<WORD>(std::min(PageCount(), kLastPageOfDialog));
     if (!PrintDlgW(&dialog) || !dialog.hDC) return;
-    const std::vector<int32_t> pages = ChosenPages(dialog);
+    const std::vector<int32_t> pages = dialog.chosenPages(PageCount());
     const PrintOutcome outcome = pages.empty() ? PrintOutcome() : PrintActivePages(pages, dialog.hDC);
     DeleteDC(dialog.hDC);
     if (pages.empty()) return Warn(u"The document has none of these pages.");

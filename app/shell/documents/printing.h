@@ -6,10 +6,14 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/api/handles.h"
 
 struct DeviceContext;
+namespace tavro {
+struct TPrintSheet;
+}
 
 namespace rireriredor {
 
@@ -23,7 +27,11 @@ struct PrinterEnd {
     void operator()(DeviceContext* printer) const;
 };
 using Printer = std::unique_ptr<DeviceContext, PrinterEnd>;
-Printer ChoosePrinter();  // for whole files; null when the user gave up
+struct ChosenPrinter {
+    Printer printer;                                               // null when the user gave up
+    std::function<std::vector<int32_t>(int32_t pageCount)> pages;  // of a document with so many, in their order
+};
+ChosenPrinter ChoosePrinter();  // for any number of files
 
 struct PrintOutcome {
     int32_t printed = 0, failed = 0;
@@ -31,7 +39,8 @@ struct PrintOutcome {
     bool refused = false;  // the printer did not begin the job
 };
 // The pages as a file that holds them as they come out of a printer; their text stays text. For SafeSave.
-bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write);
+bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,
+                       const tavro::TPrintSheet* sheet = nullptr);
 // One job. The window tells how far it is, and its Cancel works within a page too.
 PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, DeviceContext* printer,
                         const std::u16string& jobName, ProgressWindow& progress);

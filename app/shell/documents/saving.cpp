@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 #include <memory>
 #include <numeric>
 #include <utility>
@@ -49,11 +48,27 @@ void Complete(Handle document, bool isCatalogPending) {
     if (isCatalogPending) tavro::pdfImportCatalog(document);
 }
 
-bool IsEdited(Handle document) {
+const TabRecord* TabOf(Handle document) {
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (TabAt(tab).working.document == document) return TabAt(tab).edited;
+        if (TabAt(tab).working.document == document) return &TabAt(tab);
     }
-    return false;
+    return nullptr;
+}
+
+bool IsEdited(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    return tab && tab->edited;
+}
+
+tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+    if (tab.pagesEdited || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
+    const tavro::TSaveOptions options{.keepProtection = 1};
+    return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
+}
+
+bool KeepsSignatures(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    return tab && FindDocumentFacts(document)->signedFile && AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
 }
 
 bool TakePendingCatalog(Handle document) {
@@ -70,12 +85,13 @@ std::u16string WithReason(Handle document, std::u16string error) {
     return reason.empty() ? error : error + u"\n" + reason;
 }
 
+int32_t TakeBytes(void* writer, const void* bytes, uint64_t length) {
+    return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
+}
+
 // A complete document, on any thread.
 bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceWriter& write, std::u16string* error) {
-    const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
-        return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
-    };
-    if (tavro::pdfSaveCopyTo(document, take, const_cast<PieceWriter*>(&write), &options)) return true;
+    if (tavro::pdfSaveCopyTo(document, TakeBytes, const_cast<PieceWriter*>(&write), &options)) return true;
     if (!error) return false;
     *error = WithReason(document, options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
                                       ? u"The document could not be written with its own encryption."
@@ -115,6 +131,13 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
 
 Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
                       std::span<const int32_t> pages = {}) {
+    if (pages.empty() && KeepsSignatures(document)) {
+        return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+            if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
+            if (error) *error = WithReason(document, u"The changes could not be written.");
+            return false;
+        });
+    }
     const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
         Complete(document, isCatalogPending);
@@ -156,17 +179,6 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The new file replaces the old one under this name alone.
-bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
-    std::error_code isNew;
-    const uintmax_t names = std::filesystem::hard_link_count(base::EncodeUtf8(path), isNew);
-    if (isNew || names < 2) return true;
-    return Confirm(u"The file " + FileNameOfPath(path) +
-                       u" has another name on its disk (a hard link). Under that name it will stay as it is "
-                       u"now.\n\nContinue and save?",
-                   caption, Tone::Information);
-}
-
 // The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
 bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
     if (!ReopenActive(path, password)) {
@@ -181,7 +193,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
 }
 
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
-    if (!MayLosePages(caption) || !MayPartFromOtherNames(path, caption)) return false;
+    if (!MayLosePages(caption)) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     const Written written = WriteActiveDocument(path, error, password);
@@ -213,7 +225,8 @@ void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
     dialog.Buttons(u"Save As...");
 }
 
-bool SaveInPlace() {
+// `isChosen` when the user has just named the file, and was asked about it.
+bool SaveInPlace(bool isChosen) {
     Dialog dialog(u"Save");
     int answer = kReplace;
     if (tavro::pdfHasLostItsFile(ActiveDocument())) {
@@ -226,7 +239,8 @@ bool SaveInPlace() {
         answer = dialog.Run();
     }
     if (answer == kAnswerOk) return SaveAsDialog();
-    return answer == kReplace && SaveActiveDocumentTo(ActivePath(), u"Save");
+    return answer == kReplace && (isChosen || MayPartFromOtherNames(ActivePath(), u"Save")) &&
+           SaveActiveDocumentTo(ActivePath(), u"Save");
 }
 
 bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
@@ -242,7 +256,6 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
 
 // Copies the file byte for byte, so that its signatures stay valid.
 bool CopyActiveFileTo(const std::u16string& path) {
-    if (!MayPartFromOtherNames(path, u"Save As")) return false;
     std::u16string error;
     const std::u16string source = ActivePath();
     const Written written = WriteInBackground(
@@ -257,7 +270,7 @@ bool CopyActiveFileTo(const std::u16string& path) {
 }  // namespace
 
 bool SaveDocument() {
-    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace());
+    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace(false));
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
@@ -265,7 +278,7 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
     const std::u16string path = AbsolutePath(givenPath);
     // When another program has changed or removed the file, only the reader still has what it shows.
     const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
-    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace();
+    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace(true);
     for (const TabInfo& tab : Tabs()) {
         if (!SameFile(tab.path, path)) continue;
         Warn(u"That file is open in another tab. Close it first.", u"Save As");
@@ -310,6 +323,10 @@ Written WriteCopy(Handle document, const std::u16string& target, const tavro::TS
 
 bool IsActiveFileUnchanged() {
     return IsFileUnchanged(App().document.working);
+}
+
+tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned) {
+    return HasDocument() ? AnswerFor(TabAt(ActiveTab()), isToBeSigned) : tavro::UpdateAnswer::Impossible;
 }
 
 void MarkDocumentDirty() {
@@ -359,8 +376,9 @@ bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
-    const DocumentFacts* facts = FindDocumentFacts(TabAt(tab).working.document);
-    return !facts->encrypted && !facts->signedFile && WriteTabCopy(tab, target);
+    const Handle document = TabAt(tab).working.document;
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    return !facts->encrypted && (!facts->signedFile || KeepsSignatures(document)) && WriteTabCopy(tab, target);
 }
 
 void SetPreSaveHook(PreSaveHook hook) {

@@ -8,6 +8,7 @@
 
 #include "engine/api/handles.h"
 #include "engine/api/save.h"
+#include "engine/api/signatures.h"
 
 // A save that succeeds opens the written file in the tab: the view stays, the undo history goes. One that fails says
 // so, and leaves the file as it was and the document as it is, with its history.
@@ -21,6 +22,9 @@ bool SaveAsDialog();
 bool RevertDocument();
 
 bool IsActiveFileUnchanged();  // by other programs, since the tab has opened it
+// Whether a save of the active document leaves its signed file as it is and writes the changes behind it. So it saves
+// comments and values of fields, as far as the signatures allow that, and these stay valid.
+tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned = false);
 
 // For a change that lies outside the engine's document until it is saved: a password, a signature.
 void MarkDocumentDirty();
@@ -32,7 +36,7 @@ tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
 // the copy has only those, and nothing of the others.
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,
                                     std::span<const int32_t> pages = {});  // without a password
-// With the passwords of the tab's file. Its signatures do not hold in the copy.
+// With the passwords of the tab's file. Its signatures hold in the copy if they would in a saved file.
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
                   std::span<const int32_t> pages = {});
 // For who writes a complete document in a way of his own. Both work on a thread of their own and show how far they are
@@ -45,7 +49,7 @@ Written SaveInBackground(const std::u16string& target, const std::function<bool(
 // of them, and without a password. False without an error when the user has stopped it.
 bool WritePrintedCopy(const std::u16string& target, std::u16string* error);
 
-// Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
+// Only for a tab with changes that is not the active one. Not when that would cost a password or a signature.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 
 // Asked before anything is written. False when the user, who was told what the save costs, does not want it.

@@ -171,7 +171,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     tab.documentState.clear();
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;
-    tab.dirty = tab.edited = false;
+    tab.dirty = tab.edited = tab.pagesEdited = tab.redoEditsPages = false;
     tab.unclaimed = {};
     if (!BindOrComplain()) return false;
     TellOfMissingPages();

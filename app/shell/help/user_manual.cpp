@@ -62,8 +62,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"more than its settings say keeps its look."},
     {"Comment",
      u"Comments travel as XFDF, with their replies, names and dates, and stamps with their pictures. When they come "
-     u"back, those that the document already has come in once, and the newer version wins. Attached files and sounds "
-     u"are not sent."},
+     u"back, those that the document already has come in once, and the newer version wins. What was deleted there "
+     u"stays here, and is named. Attached files and sounds are not sent."},
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
@@ -86,13 +86,15 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"what a document's author allows and keeps that through every save, and it takes the permissions password to "
      u"change it."},
     {"Protect",
-     u"Sign last: saving other changes to a signed document ends its signatures, and the reader warns you before it "
-     u"does. Further signatures and time stamps leave them valid. To sign, you need a digital ID: a PKCS#12 file, "
-     u"ending in .p12 or .pfx, and its password. A signer is trusted when the system or you trust who issued the "
+     u"After you have signed, others can fill in fields, comment and sign too, and your signature stays valid unless "
+     u"it forbids that. Other changes end it, and the reader warns you before it saves them. To sign, you need a "
+     u"digital ID: a PKCS#12 file, ending in .p12 or .pfx, and its password. Where a form has a field for your "
+     u"signature, choose Place Signature and click it. A signer is trusted when the system or you trust who issued the "
      u"certificate."},
     {"Protect",
-     u"\"Valid\" says that what was signed is untouched, \"Modified since\" whether the document was changed "
-     u"afterwards. Nothing is fetched to learn whether a certificate was revoked, and time stamps are not verified."},
+     u"\"Valid\" says that what was signed is untouched, \"Modified since\" what was changed afterwards; the details "
+     u"name the fields. Nothing is fetched to learn whether a certificate was revoked, and time stamps are not "
+     u"verified."},
     {"Share",
      u"Sends documents on. A message carries a file, so the reader offers to save your changes first; your mail "
      u"program then opens with the attachment, and nothing is sent until you send it."},
@@ -171,8 +173,9 @@ void WriteFilePage(ManualWriter& writer) {
          u"without changes shows it by itself.",
          u"A save writes the whole file anew. What that would make untrue is left out: usage rights, the mark of an "
          u"archive format such as PDF/A, and the XFA copy of a form that was filled in.",
-         u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, pages are "
-         u"fitted to the sheet and wide ones are turned; in a file they keep their size, and their text."});
+         u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, a page of "
+         u"the sheet's own size keeps its size, others are fitted to the sheet, and wide ones are turned. In a file all "
+         u"keep their size, unless you choose a paper under Properties, and their text."});
 }
 
 void WriteMenu(ManualWriter& writer, std::string_view menu) {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/export.h"
 #include "app/shell/state.h"
 #include "app/shell/trace_log.h"
 #include "app/shell/window/bands.h"
@@ -64,6 +65,23 @@ PagePoint PointAt(int x, int y) {
     PagePoint point;
     ViewToPage(PageNear(x - area.left, y - area.top), x - area.left, y - area.top, point);
     return point;
+}
+
+void SetClipboardBytes(UINT format, const void* data, size_t size) {
+    const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, size);
+    if (!memory) return;
+    std::memcpy(GlobalLock(memory), data, size);
+    GlobalUnlock(memory);
+    SetClipboardData(format, memory);
+}
+
+bool CopyTextAndHtml(const std::u16string& text, const std::string& html) {
+    if (text.empty() || !OpenClipboard(App().window.main)) return false;
+    EmptyClipboard();
+    SetClipboardBytes(CF_UNICODETEXT, text.c_str(), (text.size() + 1) * sizeof(char16_t));
+    if (!html.empty()) SetClipboardBytes(CF_HTML, html.data(), html.size());
+    CloseClipboard();
+    return true;
 }
 
 }  // namespace
@@ -128,20 +146,13 @@ std::u16string ExtractSelection() {
 }
 
 void CopySelection() {
-    CopyText(ExtractSelection());
+    const std::u16string text = ExtractSelection();
+    const exports::TextWithTables arranged = exports::ArrangeTables(text, App().selection.lines);
+    arranged.text.empty() ? CopyText(text) : CopyTextAndHtml(arranged.text, arranged.html);
 }
 
 bool CopyText(const std::u16string& text) {
-    if (text.empty() || !OpenClipboard(App().window.main)) return false;
-    const size_t size = (text.size() + 1) * sizeof(char16_t);
-    EmptyClipboard();
-    if (const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, size)) {
-        std::memcpy(GlobalLock(memory), text.c_str(), size);
-        GlobalUnlock(memory);
-        SetClipboardData(CF_UNICODETEXT, memory);
-    }
-    CloseClipboard();
-    return true;
+    return CopyTextAndHtml(text, {});
 }
 
 }  // namespace rireriredor

@@ -17,5 +17,7 @@ inline Service<bool(Markup kind, std::span<const SelectionRect> lines)> MarkupTe
 inline Service<bool(int32_t annotation, const std::u16string& text)> ChangeTextOf;
 inline Service<int32_t()> SelectedShapeHandle;  // of the annotation that is selected on its page; 0 for none
 inline Service<std::vector<int32_t>()> SelectedShapeHandles;  // of all annotations that are
+inline Service<bool()> CanCopyAnnotations;
+inline Service<void()> CopyAnnotations;  // what Cut would take
 
 }  // namespace rireriredor::tools

@@ -376,6 +376,11 @@ bool FindButtonRect(const char* icon, RECT& rect) {
     return Parts().ribbon.FindButtonRect(icon, &rect);
 }
 
+POINT PlaceUnderButton(const char* icon) {
+    RECT button;
+    return FindButtonRect(icon, button) ? POINT{button.left, button.bottom} : PointerInWindow();
+}
+
 void ShowAbout() {
     ShowAboutBox(MainWindow());
 }

@@ -67,6 +67,7 @@ bool HasStatusBarFocus();  // a page or a zoom is being typed
 void FocusPageBox();
 void ShowMoreMenu();
 bool FindButtonRect(const char* icon, RECT& rect);  // of the ribbon's button, when it is to be seen
+POINT PlaceUnderButton(const char* icon);           // the pointer's when it isn't
 void ShowAbout();
 
 }  // namespace rireriredor::chrome

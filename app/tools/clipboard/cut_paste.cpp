@@ -7,6 +7,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
+#include "app/shell/services/tools.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
@@ -83,21 +84,26 @@ std::optional<ClipShape> CopyOf(const Created& shape) {
     return copy;
 }
 
-void CutAnnotations() {
-    const std::vector<Created> shapes = ShapesToCut();
-    std::vector<ClipShape> cut;
-    std::vector<int32_t> handles;
+// Whether there is something to be copied and all of it was.
+bool CopyShapes(const std::vector<Created>& shapes) {
+    std::vector<ClipShape> copies;
     for (const Created& shape : shapes) {
         std::optional<ClipShape> copy = CopyOf(shape);
-        if (!copy) return;
-        cut.push_back(std::move(*copy));
-        handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
+        if (!copy) return false;
+        copies.push_back(std::move(*copy));
     }
-    if (shapes.empty()) return;
+    if (!copies.empty()) clipboard = std::move(copies);
+    return !shapes.empty();
+}
+
+void CutAnnotations() {
+    const std::vector<Created> shapes = ShapesToCut();
+    if (!CopyShapes(shapes)) return;
+    std::vector<int32_t> handles;
+    for (const Created& shape : shapes) handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
     const int32_t page = shapes.front().page;
     ClearShapeSelection();
-    if (!DeleteAnnots(shapes.size() == 1 ? u"Cut annotation" : u"Cut annotations", page, std::move(handles))) return;
-    clipboard = std::move(cut);
+    DeleteAnnots(shapes.size() == 1 ? u"Cut annotation" : u"Cut annotations", page, std::move(handles));
     lastClick->picked = 0;
 }
 
@@ -138,7 +144,7 @@ void PasteAnnotation() {
     constexpr char16_t kLabel[] = u"Paste annotation";
     const int32_t page = lastClick->page >= 1 && lastClick->page <= PageCount() ? lastClick->page : CurrentPage();
     ClearShapeSelection();
-    EditScope scope(kLabel, page);
+    EditScope scope(kLabel, page, EditOf::Annotations);
     const std::vector<int32_t> handles = CreateFromClipboard(ActivePage(page));
     if (handles.empty()) return scope.Cancel();
     RecordCreation(kLabel, page, handles);
@@ -147,8 +153,13 @@ void PasteAnnotation() {
 
 }  // namespace
 
+void OfferCopying() {
+    CanCopyAnnotations.Offer([] { return HasDocument() && !ShapesToCut().empty(); });
+    CopyAnnotations.Offer([] { CopyShapes(ShapesToCut()); });
+}
+
 std::vector<PackageCommand> CutPasteCommands() {
-    return {{cmd::kCut, CutAnnotations, [] { return HasDocument() && !ShapesToCut().empty(); }},
+    return {{cmd::kCut, CutAnnotations, [] { return CanCopyAnnotations(); }},
             {cmd::kPaste, PasteAnnotation, [] { return HasDocument() && !clipboard.empty(); }}};
 }
 

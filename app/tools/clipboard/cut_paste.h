@@ -8,6 +8,7 @@
 namespace rireriredor::tools {
 
 std::vector<PackageCommand> CutPasteCommands();
+void OfferCopying();
 // Cut takes what is selected, or else what lay under the last press; Paste centres its copy on that press.
 void RememberClick(int x, int y);
 void EmptyAnnotClipboard();

@@ -55,7 +55,7 @@ bool IsUnchanged(const Created& before, const Created& after) {
 }
 
 Handles WriteInScope(const std::u16string& label, const Created& shape) {
-    EditScope scope(label, shape.page);
+    EditScope scope(label, shape.page, EditOf::Annotations);
     const Handles handles = WriteShape(ActivePage(shape.page), shape);
     if (handles.empty()) {
         scope.Cancel();
@@ -67,7 +67,7 @@ Handles WriteInScope(const std::u16string& label, const Created& shape) {
 
 // Null when the change was made; otherwise what to tell the user.
 const char16_t* ChangeInScope(const std::u16string& label, const Created& before, const Created& after) {
-    EditScope scope(label, before.page);
+    EditScope scope(label, before.page, EditOf::Annotations);
     EndPreview();
     const Snapshots old = TakeSnapshots(before.handles);
     const bool applied = ChangeShape(ActivePage(before.page), before, after);
@@ -133,7 +133,7 @@ bool DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
         Warn(kLockedWarning, label);
         return false;
     }
-    EditScope scope(label, page);
+    EditScope scope(label, page, EditOf::Annotations);
     if (!scope.IsOpen()) return false;
     // An annotation may be gone already: a reply is deleted with its comment.
     std::erase_if(handles, [](int32_t handle) { return !tavro::pdfDeleteAnnot(ActiveDocument(), handle); });

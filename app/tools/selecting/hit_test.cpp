@@ -10,6 +10,7 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "engine/api/annotation_codes.h"
+#include "engine/api/annotation_figures.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -54,7 +55,10 @@ bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
     if (IsFillSignKind(shape.kind)) return Grown(ShapeBounds(shape), tolerance).Contains(point);
     if (shape.shape == ShapeType::OutlineShape) {
         const ShapeOutline outline = ShapeOutlineOf(shape);
-        return OutlineDistance(outline, point) <= shape.style.lineWidth / 2 + tolerance ||
+        // A cloud's line swells out of the polygon that it goes around.
+        const bool isInBulge = shape.kind == ToolKind::Cloud && !PolygonContains(shape.points, point);
+        const double swelling = isInBulge ? tavro::CloudHeight(CloudIntensity(kLineCloudier)) : 0;
+        return OutlineDistance(outline, point) <= swelling + shape.style.lineWidth / 2 + tolerance ||
                (shape.style.showMeasureLabel && LabelContains(outline, point));
     }
     return std::ranges::any_of(shape.rects, [&](const PdfRect& rect) { return rect.Contains(point); });

@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/custom_stamps.h"
@@ -23,8 +24,8 @@ constexpr char16_t kImagePathSetting[] = u"FsSigImagePath";
 constexpr SIZE kFace{130, 22};  // a row of a menu is no higher
 constexpr int kPrefixWidth = 60;
 
-void ShowAtPointer(const PopupMenu& menu) {
-    menu.Show(MainWindow(), PointerInWindow());
+void ShowUnderButton(const PopupMenu& menu) {
+    menu.Show(MainWindow(), chrome::PlaceUnderButton("fill-sign"));
 }
 
 // The label stands in a menu, where "&" would mark an access key and a tabulator a shortcut.
@@ -89,7 +90,7 @@ void PlaceSavedSignatureMenu() {
     int32_t count = 0;
     for (const FsSignature& signature : saved)
         AddRow(menu, signature, {}, [index = count++] { PickSavedSignature(index, cmd::kFillSignSaved); });
-    ShowAtPointer(menu);
+    ShowUnderButton(menu);
 }
 
 void ManageSignatures() {
@@ -102,7 +103,7 @@ void ManageSignatures() {
             SaveFsSignatures(saved);
         });
     }
-    ShowAtPointer(menu.Line().Add(u"Delete all saved signatures", [] { SaveFsSignatures({}); }));
+    ShowUnderButton(menu.Line().Add(u"Delete all saved signatures", [] { SaveFsSignatures({}); }));
 }
 
 // Unlike the commands, the rows of this menu do not put a tool away that is chosen already.
@@ -123,7 +124,7 @@ void FillSignMenu() {
     addTool(cmd::kFillSignType, ToolKind::FsSignType);
     add(cmd::kFillSignImage, SignatureFromImage);
     add(cmd::kFillSignManage, ManageSignatures);
-    ShowAtPointer(menu);
+    ShowUnderButton(menu);
 }
 
 }  // namespace

@@ -44,17 +44,12 @@ void CreateCustomStamp(int32_t command) {
     if (HasDocument()) SelectCustomStamp(*stamp, command);
 }
 
-POINT GalleryAnchor() {
-    RECT button;
-    return chrome::FindButtonRect("stamp", button) ? POINT{button.left, button.bottom} : PointerInWindow();
-}
-
 // The press that closes the gallery goes to nobody else, so one on its own button does not open it again.
 void ToggleGallery() {
     if (Gallery().IsOpen()) return Gallery().Close();
     std::vector<CustomStamp> stamps = LoadCustomStamps();
     std::stable_partition(stamps.begin(), stamps.end(), [](const CustomStamp& stamp) { return stamp.favorite; });
-    Gallery().Show(GalleryAnchor(), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
+    Gallery().Show(chrome::PlaceUnderButton("stamp"), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
         if (!HasDocument()) return;
         if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
         SelectStandardStamp(index, cmd::kToolStampGallery);

@@ -203,6 +203,10 @@ int32_t pdfSetCheckBoxState(Handle document, int32_t widget, int32_t on) {
     return Forward(document, SetCheckBoxState, widget, on != 0);
 }
 
+int32_t pdfReleaseButtonsFor(Handle document, int32_t field, int32_t pressed) {
+    return Forward(document, ReleaseButtonsFor, field, pressed);
+}
+
 int32_t pdfSelectFieldOption(Handle document, int32_t field, int32_t option, int32_t asValue, int32_t asDefault) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         return (asValue || asDefault) && (!asValue || SelectFieldOptions(doc, field, {option})) &&

@@ -3,6 +3,7 @@
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/api/annotation_frame.h"
 #include "engine/annots/appearance/free_text_layout.h"
+#include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/free_text_entries.h"
 
 namespace tavro {
@@ -25,6 +26,7 @@ int32_t pdfGetFreeTextStyle(Handle document, int32_t annotation, TFreeTextStyle*
         const int pageRotation = annot.page->Geometry().Rotate();
         const TextFrame frame = ReadTextFrame(table, annot.dict);
         *style = ReadFreeTextStyle(table, annot.dict);
+        if (HasUnseenBackground(doc, annot)) style->fillColor = kNoColor;
         style->rotation = frame.ShownRotation(pageRotation);
         if (box) *box = frame.Box(pageRotation);
         return true;

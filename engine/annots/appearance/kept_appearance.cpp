@@ -151,6 +151,12 @@ bool HasOwnPicture(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
            ShowsMoreThanEntries(doc.cache, table, annot.dict, AsStream(table.Resolve(form)));
 }
 
+bool HasUnseenBackground(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    return HasUnseenBackground(doc.cache, table, annot.dict,
+                               AsStream(table.Resolve(UnfadedAppearance(table, annot.dict))));
+}
+
 int32_t CreateAnnotAP(TTavroPdfDoc& doc, int32_t handle) {
     constexpr int32_t kInvalidHandle = 40;
     constexpr uint32_t kCallersFault = 0x8000000;

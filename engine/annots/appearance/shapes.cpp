@@ -68,7 +68,7 @@ void DrawLabel(AppearanceCanvas& canvas, Point centre, double angle = 0, double 
 
 // False when the border is no cloud.
 bool DrawCloud(AppearanceCanvas& canvas, const Pen& pen, std::span<const Point> outline) {
-    const CloudPath cloud = CloudAround(outline, pen.border.cloudIntensity);
+    const CloudPath cloud = CloudAround(outline, pen.border.cloudIntensity, pen.border.width);
     if (cloud.segments.empty()) return false;
     canvas.content({1}, "j");
     canvas.Cover(Grown(canvas.Cloud(cloud), pen.border.width / 2));
@@ -76,11 +76,11 @@ bool DrawCloud(AppearanceCanvas& canvas, const Pen& pen, std::span<const Point> 
 }
 
 // Points around an ellipse, a little closer than scallops would stand.
-std::vector<Point> EllipseOutline(const Rect& r, int32_t cloudIntensity) {
+std::vector<Point> EllipseOutline(const Rect& r, const AnnotBorder& border) {
     constexpr int kFineSteps = 4096;
-    const double spacing = 7 * cloudIntensity;
+    const double spacing = 7 * border.cloudIntensity * ScallopGrowth(border.width);
     std::vector<Point> points;
-    for (int i = 0; cloudIntensity && i < kFineSteps; ++i) {
+    for (int i = 0; border.cloudIntensity && i < kFineSteps; ++i) {
         const double angle = 2 * std::numbers::pi * i / kFineSteps;
         const Point next{r.x0 + r.Width() * (1 + std::cos(angle)) / 2, r.y0 + r.Height() * (1 + std::sin(angle)) / 2};
         const auto isApart = [&](Point other, double least) {
@@ -97,7 +97,7 @@ void DrawInBox(AppearanceCanvas& canvas, bool isRound) {
     if (const Pen pen(canvas, true); pen) {
         const Rect r = Grown(box, -std::min({pen.border.width, box.Width(), box.Height()}) / 2);
         const std::vector<Point> outline =
-            isRound ? EllipseOutline(r, pen.border.cloudIntensity)
+            isRound ? EllipseOutline(r, pen.border)
                     : std::vector<Point>{{r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1}};
         if (!DrawCloud(canvas, pen, outline)) isRound ? canvas.Ellipse(r) : canvas.Rectangle(r);
         canvas.content({}, pen.Closing());

@@ -105,13 +105,28 @@ class Looker final : public ContentObserver {
         const std::string& name = run.font && run.font->face ? run.font->face->BaseName() : shown.font;
         if (shown.text.empty()) shown.font = name;
         if (shown.text.empty()) shown.fontObject = run.font ? run.font->tableObject : 0;
+        shown.text += GapBefore(run);
         shown.text += run.text;
+        end_ = run.toPage;
+        advance_ = run.advance;
+        fontSize_ = run.fontSize;
         shown.textLooks.insert({pens_.back().fill, static_cast<int32_t>(std::lround(run.size * 10)),
                                 ContainsIgnoreCase(name, {"bold", "black"}),
                                 ContainsIgnoreCase(name, {"ital", "oblique"})});
     }
 
+    // Between two pieces of text as they are seen.
+    const char16_t* GapBefore(const TextRun& run) const {
+        constexpr double kNextLine = 0.5, kBlank = 0.15;  // in font sizes
+        if (shown.text.empty() || !end_.IsInvertible()) return u"";
+        const Point start = end_.Inverted().Apply(Point{run.X(), run.Y()});
+        if (std::abs(start.y) > kNextLine * fontSize_) return u"\n";
+        return std::abs(start.x - advance_) > kBlank * fontSize_ ? u" " : u"";
+    }
+
     std::vector<Pen> pens_{Pen()};
+    Matrix end_;  // of the latest text
+    double advance_ = 0, fontSize_ = 0;
     int32_t lines_ = 0, curves_ = 0, rectangles_ = 0;  // of the path that is being made
 };
 
@@ -216,6 +231,14 @@ IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, c
     const IPtr<IPdfObj> font = NewPdfRef(shown->fontObject, 0);
     const std::u16string text = AnnotTextEntry(source, annotation, "Contents");
     return AppearanceText::Serves(*LoadedFont(cache, source, source.Resolve(font)), text) ? font : nullptr;
+}
+
+bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                         const IPtr<IPdfStreamObj>& form) {
+    const int32_t color = ColorEntry(source, annotation, "C");
+    if (color == kNoColor || !form || form->Has(kGeneratedKey)) return false;
+    const ShownThings& shown = *WhatFormShows(cache, source, form);
+    return !shown.hasImage && std::ranges::none_of(shown.fillColors, [&](int32_t fill) { return IsLike(fill, color); });
 }
 
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

@@ -20,8 +20,8 @@ struct ShownThings {
     std::set<int32_t> strokeColors, fillColors;  // of paths
     double thinnest = 0, widest = 0;             // of their strokes
     int32_t paths = 0, lines = 0, curves = 0, rectangles = 0;
-    std::u16string text;
-    uint32_t codes = 0;  // a sum of its letters as the fonts number them
+    std::u16string text;  // with blanks and line breaks where they are seen
+    uint32_t codes = 0;   // a sum of its letters as the fonts number them
     std::set<TextLook> textLooks;
     std::string font;        // that of the first text, without a subset tag
     int32_t fontObject = 0;  // and its number, when it stands in the document's own table
@@ -34,6 +34,11 @@ std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const Objec
 // not have the one that the entries name; else null.
 IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                const IPtr<IPdfStreamObj>& form);
+
+// Whether a free text has a background (/C) that its appearance, `form`, leaves out: some programs keep another colour
+// there.
+bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                         const IPtr<IPdfStreamObj>& form);
 
 // Whether an annotation's appearance, `form`, shows more than its other entries say: a tablet's swelling stroke, the
 // result beside a line, words in several styles. Drawn anew from the entries, that would be lost.

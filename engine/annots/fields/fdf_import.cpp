@@ -143,6 +143,12 @@ std::optional<ValuesByName> XfdfValues(std::string_view file) {
     return fields && budget >= 0 ? std::optional(std::move(values)) : std::nullopt;
 }
 
+std::u16string Joined(const std::vector<std::u16string>& texts) {
+    std::u16string joined;
+    for (const std::u16string& text : texts) joined += (joined.empty() ? u"" : u", ") + text;
+    return joined;
+}
+
 }  // namespace
 
 bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* told) {
@@ -166,14 +172,16 @@ bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* tol
             if (!SetFieldValue(doc, handle, texts)) others.push_back(handle);
         }
         if (others.size() == found->second.size()) {
-            if (!first.empty()) result.refused.emplace_back(name, first);
+            if (!first.empty()) result.refused.emplace_back(name, Joined(texts));
             continue;
         }
         ++result.fieldCount;
         // Buttons that are one group only by their name: the state is that of another one.
-        for (const int32_t handle : others) {
-            if (ViewOf(doc, *doc.forms->Fields.Find(handle)).HasStates()) SetFieldValue(doc, handle, {});
-        }
+        const int32_t taken =
+            *std::ranges::find_if(found->second, [&](int32_t handle) { return !std::ranges::count(others, handle); });
+        const auto isReleased = [&](int32_t handle) { return ReleaseButtonsFor(doc, handle, taken); };
+        if (std::ranges::count_if(others, isReleased) < std::ssize(others))
+            result.refused.emplace_back(name, Joined(texts));
     }
     std::ranges::sort(result.refused);
     std::ranges::sort(result.unknown);

@@ -8,11 +8,6 @@
 namespace tavro {
 namespace {
 
-bool IsValueKey(std::string_view key) {
-    constexpr std::string_view kKeys[] = {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff"};
-    return std::ranges::find(kKeys, key) != std::end(kKeys);
-}
-
 FieldState StateOf(const FormFieldEntry& entry) {
     return {CopyOfDict(entry.FieldDict), entry.TypedPassword};
 }
@@ -22,18 +17,23 @@ void SetState(FormFieldEntry& entry, const FieldState& state) {
     const IPtr<IPdfDict>& dict = entry.FieldDict;
     const IPtr<IPdfDict> others = NewPdfDict();
     for (auto i = static_cast<uint32_t>(dict->Count()); i-- > 0;) {
-        if (!IsValueKey(dict->KeyAt(i))) others->Set(dict->KeyAt(i), dict->ValueAt(i));
+        if (!ChangesWithValue(dict->KeyAt(i))) others->Set(dict->KeyAt(i), dict->ValueAt(i));
         dict->Remove(dict->KeyAt(i));
     }
     for (uint32_t i = 0; i < state.entries->Count(); ++i) {
         const std::string key = state.entries->KeyAt(i);
-        if (IsValueKey(key) || others->Has(key)) dict->Set(key, state.entries->ValueAt(i));
+        if (ChangesWithValue(key) || others->Has(key)) dict->Set(key, state.entries->ValueAt(i));
     }
     SetEntries(dict, others);
     entry.TypedPassword = state.typedPassword;
 }
 
 }  // namespace
+
+bool ChangesWithValue(std::string_view key) {
+    constexpr std::string_view kKeys[] = {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff"};
+    return std::ranges::find(kKeys, key) != std::end(kKeys);
+}
 
 void BeginFieldChanges(TTavroPdfDoc& doc) {
     doc.forms->openStep = FieldStep{{}, doc.forms->defaults.needAppearances, doc.forms->valuesChanged};

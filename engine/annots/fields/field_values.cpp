@@ -212,6 +212,15 @@ bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on) {
     return true;
 }
 
+bool ReleaseButtonsFor(TTavroPdfDoc& doc, int32_t handle, int32_t pressed) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    const FormFieldEntry* other = FindValueField(doc, pressed);
+    if (!field || !other || !ViewOf(doc, *field).HasStates()) return false;
+    SetState(doc, *field, nullptr);
+    StoreValue(doc, *field, NewPdfName(ViewOf(doc, *other).source.NameKey(other->FieldDict, "V")));
+    return true;
+}
+
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices) {
     FormFieldEntry* field = FindValueField(doc, handle);
     if (!field || !ViewOf(doc, *field).HasOptions()) return false;
@@ -261,6 +270,18 @@ bool ResetField(TTavroPdfDoc& doc, int32_t handle) {
     const bool isSet = view.HasStates() ? SetStateByName(doc, *field, view.Text("DV"), NameOfState)
                                         : SetFieldValue(doc, handle, view.Texts("DV"));
     return isSet || SetFieldValue(doc, handle, {});  // a default that the field does not offer leaves it empty
+}
+
+void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfDict>& widget) {
+    const FieldView view(ObjectSource(&doc.objects), widget);
+    if (view.Type() != kFieldText || !(view.Flags() & kFieldFlagPassword)) return;
+    const bool isTyped = std::ranges::any_of(doc.forms->Fields, [&](const FormFieldEntry& entry) {
+        return entry.TypedPassword && entry.WidgetAnnotHandle == annot.handle;
+    });
+    if (!isTyped) return;
+    const IPtr<IPdfDict> appearances = NewPdfDict();
+    appearances->Set("N", EmptyWidgetAppearance(view, doc.forms->defaults));
+    widget->Set("AP", appearances);
 }
 
 }  // namespace tavro

@@ -6,6 +6,7 @@
 
 #include "engine/annots/fields/field_view.h"
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/records/form_records.h"
 
 // Filling a form. A handle names a field or one of its widgets; the value is set on the field, and all its widgets show
@@ -21,11 +22,16 @@ TFieldVisibility VisibilityOf(const FieldView& widget);
 bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values);
 bool SetFieldDisplay(TTavroPdfDoc& doc, int32_t handle, const std::u16string& text);
 bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
+// The field's buttons go off for `pressed`, a field of the same name: the two are one group, and have one value.
+bool ReleaseButtonsFor(TTavroPdfDoc& doc, int32_t handle, int32_t pressed);
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices);
 bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);
 // Makes what a form with /NeedAppearances leaves to whoever shows it.
 void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget);
 bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility);
+// For the entries of a widget that go into a file: a password that was typed stays out, and so do the stars that would
+// claim that it is there.
+void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfDict>& widget);
 
 }  // namespace tavro

@@ -114,7 +114,8 @@
         if (!isCommitted()) return;
         // With a decimal point, "1,5" may be a slip for 1.5 or for 1,500.
         const isDoubtful = !hasDecimalComma(separatorStyle) && /^\D*\d+,(\d{0,2}|\d{4,})\D*$/.test(typed());
-        const text = isDoubtful ? null : plainAmount(typed(), separatorStyle, String(currency ?? '').trim());
+        if (isDoubtful) return refuseFormat('a number with a decimal point, like 1234.56');
+        const text = plainAmount(typed(), separatorStyle, String(currency ?? '').trim());
         if (text === null) return refuseFormat('a number');
         event.value = text;
     }

@@ -8,8 +8,10 @@
 namespace tavro {
 namespace {
 
+constexpr std::string_view kUtf16Mark = "\xFE\xFF";
+
 bool HasUtf16Mark(std::string_view bytes) {
-    return bytes.starts_with("\xFE\xFF");
+    return bytes.starts_with(kUtf16Mark);
 }
 
 std::u16string DecodeUtf16(std::string_view bytes, size_t high, size_t low) {
@@ -19,6 +21,16 @@ std::u16string DecodeUtf16(std::string_view bytes, size_t high, size_t low) {
             static_cast<char16_t>(static_cast<uint8_t>(bytes[i + high]) << 8 | static_cast<uint8_t>(bytes[i + low])));
     }
     return text;
+}
+
+// TeX writes the chosen value of a list with a second mark, behind which each letter of ASCII has a zero too many.
+std::u16string DecodeAfterTwoMarks(std::string_view bytes) {
+    std::string text(kUtf16Mark);
+    for (size_t i = 2 * kUtf16Mark.size(); i < bytes.size(); i += 2) {
+        if (bytes.substr(i, 2) == std::string_view("\0\0", 2)) ++i;
+        text += bytes.substr(i, 2);
+    }
+    return DecodeUtf16(text, 0, 1);
 }
 
 // A mark of the language that follows (ISO 32000-2, 7.9.2.2) is no text: a few letters between two escape characters.
@@ -60,6 +72,7 @@ std::string EncodePdfText(std::u16string_view text) {
 }
 
 std::u16string PdfTextToWide(std::string_view bytes) {
+    if (HasUtf16Mark(bytes) && HasUtf16Mark(bytes.substr(2))) return DecodeAfterTwoMarks(bytes);
     if (HasUtf16Mark(bytes)) return WithoutLanguageMarks(DecodeUtf16(bytes, 0, 1));
     if (bytes.starts_with("\xFF\xFE")) return DecodeUtf16(bytes, 1, 0);  // some producers write it
     if (bytes.starts_with("\xEF\xBB\xBF")) return WithoutLanguageMarks(base::DecodeUtf8(bytes.substr(3)));

@@ -36,6 +36,7 @@ class PngDecoder {
             if (type == "PLTE") palette_ = content.substr(0, 3 * 256);
             if (type == "tRNS") transparency_ = content;
             if (type == "pHYs") ReadResolution(base::BigEndianReader(content));
+            if (type == "eXIf") ReadOrientation(content);
             if (type == "IDAT") chunks_.push_back(content);
         }
         if (header_.width == 0 || chunks_.empty() || (header_.isPalette && palette_.size() < 3)) return false;
@@ -66,6 +67,12 @@ class PngDecoder {
         if (reader.U8() != 1) return;  // in dots per metre
         if (x > 0) image_.dpiX = DpiFromMetre(x);
         if (y > 0) image_.dpiY = DpiFromMetre(y);
+    }
+
+    void ReadOrientation(std::string_view content) {
+        ImageData exif;
+        ReadExif(content, exif);
+        image_.orientation = exif.orientation;
     }
 
     bool DecodeRows() {

@@ -26,6 +26,7 @@ GlyphBitmap GlyphCache::Draw(const Path& outline, const Matrix& toPixels, Raster
 }
 
 const GlyphBitmap& GlyphCache::Face::Keep(uint64_t key, GlyphBitmap glyph) {
+    if (glyph.isUnfinished) return unfinished_ = std::move(glyph);
     cache_.bytes_ += glyph.coverage.size() + 100;
     return glyphs_.try_emplace(key, std::move(glyph)).first->second;
 }

@@ -38,6 +38,7 @@ class GlyphCache {
         const Matrix toPixels_;
         GlyphCache& cache_;
         std::unordered_map<uint64_t, GlyphBitmap> glyphs_;
+        GlyphBitmap unfinished_;  // the latest
     };
 
     // Only the directions and sizes of the matrix count.

@@ -175,6 +175,11 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     constexpr int kFiner = 4;
     GlyphBitmap glyph;
     if (code.code >= font.glyphProcedures.size() || !font.glyphProcedures[code.code]) return glyph;
+    const auto hasToEnd = [&] { return session_.IsStopped() || session_.work.IsSpent(); };
+    if (hasToEnd()) {
+        glyph.isDrawnEachTime = glyph.isUnfinished = true;
+        return glyph;
+    }
     const std::shared_ptr<const PsrContent> content =
         StreamContent(session_.cache.Values(), scope_->Source(), font.glyphProcedures[code.code]);
     const Matrix toFine = font.fontMatrix * toPixels * Matrix::Scale(kFiner, kFiner);
@@ -207,8 +212,8 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     glyph = GlyphBitmap({low(marked.x0), low(marked.y0), high(marked.x1), high(marked.y1)});
     Bitmap fine;
     canvas.Finish(fine, inFinePixels(glyph.box));
-    // Neither a glyph that was cut short nor one that does not keep to its box must be what later renders show.
-    glyph.isDrawnEachTime = session_.IsStopped() || session_.work.IsSpent() || !KeepsInside(fine, state.clip.box);
+    glyph.isUnfinished = hasToEnd();
+    glyph.isDrawnEachTime = glyph.isUnfinished || !KeepsInside(fine, state.clip.box);
     for (int y = glyph.box.y0; y < glyph.box.y1; ++y) {
         for (int x = glyph.box.x0; x < glyph.box.x1; ++x) {
             uint32_t sum = 0;

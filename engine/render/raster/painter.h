@@ -32,6 +32,7 @@ struct GlyphBitmap {
     IntRect box;
     std::vector<uint8_t> coverage;  // rows of Stride(), filled up with zeros
     bool isDrawnEachTime = false;   // it has colours of its own, or is too large
+    bool isUnfinished = false;      // the render had to end: no later one may get it
 
     GlyphBitmap() = default;
     explicit GlyphBitmap(const IntRect& area);

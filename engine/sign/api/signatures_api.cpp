@@ -9,8 +9,9 @@
 #include "engine/sign/reading/signature_info.h"
 #include "engine/sign/reading/validation.h"
 #include "engine/sign/signature_fields.h"
-#include "engine/sign/writing/new_annotations.h"
+#include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/signed_file.h"
+#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
 #include "platform/crypto/signed_message.h"
@@ -70,9 +71,23 @@ int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning&
                         [&](TTavroPdfDoc& doc) { Sign(doc, base::EncodeUtf8(WideArgument(path)), signing, options); });
 }
 
-int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options, bool isOnlySigned) {
+int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        return (isOnlySigned || (doc.flags & kDocSignIncrementally)) && CanTakeUpdate(doc, OptionsOf(doc, options));
+        return (doc.flags & kDocSignIncrementally) && CanTakeUpdate(doc, OptionsOf(doc, options));
+    });
+}
+
+UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options, bool isToBeSigned) {
+    return ReadDocument(document,
+                        [&](const TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
+}
+
+int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context) {
+    const auto sink = [&](const void* bytes, uint64_t length) {
+        if (!take(context, bytes, length)) throw StreamError("The bytes were not taken");
+    };
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return take && Attempt(doc, "SaveUpdate", [&] { WriteUpdatedFile(doc, NewSinkOutput(sink)); });
     });
 }
 

@@ -1,19 +1,26 @@
 #include "engine/sign/reading/later_changes.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
 #include <set>
 #include <string_view>
 
+#include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/object_source.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/xref.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/sign/reading/change_rights.h"
 #include "engine/sign/reading/signature_info.h"
 #include "engine/sign/signature_fields.h"
 
 namespace tavro {
 namespace {
 
+// Programs write the same string in parentheses or in hexadecimal digits.
 std::string TextOf(const IPtr<IPdfObj>& object) {
+    if (object && object->Type() == kPdfString) return '(' + GetStringBytes(object);
     const IPtr<IPdfStream> text = NewMemoryPdfStream();
     if (object) SerializeObject(*object, text);
     return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
@@ -48,9 +55,16 @@ bool IsSame(const IPtr<IPdfObj>& a, const IPtr<IPdfObj>& b, Keys exceptions = {}
            hasAllOf(other, dict);
 }
 
+bool IsEmptyValue(const IPtr<IPdfObj>& value) {
+    if (const IPtr<IPdfArray> array = AsArray(value)) return !array->Size();
+    return !value || value->Type() == kPdfNull || GetNameStr(value) == "Off" ||
+           (value->Type() != kPdfName && !AsDict(value) && PdfTextToWide(GetStringBytes(value)).empty());
+}
+
 class Revisions {
   public:
-    Revisions(PdfParserContext& before, PdfParserContext& now) : before_(&before), now_(&now) {
+    Revisions(PdfParserContext& before, PdfParserContext& now)
+        : before_(&before), now_(&now), rights_(before), fields_(EnumSignatureFields(before).others) {
         for (const SignatureField& field : EnumSignatureFields(now).signatureFields) {
             const bool isSigned =
                 field.value && HasSignatureValue(ReadSignatureDictionary(ObjectSource(&now), field.value));
@@ -60,7 +74,15 @@ class Revisions {
         AddValidationData(catalog ? catalog->Get("DSS") : nullptr, 0);
     }
 
-    // Whether an object that both revisions have says the same in both, or differs only as signing makes it differ.
+    LaterChanges Found() const {
+        LaterChanges found{.comment = hasComments_};
+        for (const auto& [field, change] : changedFields_)
+            (change == FieldChange::FilledIn ? found.filledIn : found.overwritten).push_back(field);
+        return found;
+    }
+
+    // Whether an object that both revisions have says the same in both, or differs only as signing, filling in and
+    // commenting make it differ.
     bool AllowsChange(int32_t number) {
         const IPtr<IPdfObj> old = before_.GetObject(static_cast<uint32_t>(number)),
                             changed = now_.GetObject(static_cast<uint32_t>(number));
@@ -72,7 +94,13 @@ class Revisions {
         const IPtr<IPdfDict> trailer = before_.File()->GetTrailer(), catalog = before_.File()->GetCatalog();
         const IPtr<IPdfDict> form = before_.ResolveKeyDict(catalog, "AcroForm");
         if (isAt(catalog, "Metadata")) return true;
-        if (isAt(form, "Fields") || IsListOfAnnotations(number)) return OnlyAddsSignatures(old, changed);
+        if (isAt(form, "Fields")) return AllowsFields(old, changed);
+        if (IsListOfAnnotations(number)) return AllowsAnnotations(old, changed);
+        if (AsStream(old) && AsStream(changed) && GetNameStr(dict->Get("Subtype")) == "Form") {
+            const auto look = Looks().find(number);
+            return look != Looks().end() && NoteLook(look->second);
+        }
+        if (IsComment(dict) && (!changedDict || IsComment(changedDict))) return NoteComment();
         if (!dict || !changedDict) return false;
         if (isAt(trailer, "Root")) {
             return IsSame(old, changed, {"AcroForm", "DSS", "Extensions", "Version", "Metadata", "Perms"}) &&
@@ -83,8 +111,10 @@ class Revisions {
         if (isAt(catalog, "AcroForm")) return AllowsForm(dict, changedDict);
         if (before_.NameKey(dict, "Type") == "Page") {
             return IsSame(old, changed, {"Annots"}) &&
-                   OnlyAddsSignatures(dict->Get("Annots"), changedDict->Get("Annots"));
+                   AllowsAnnotations(dict->Get("Annots"), changedDict->Get("Annots"));
         }
+        if (const std::optional<std::u16string> field = FieldName(number, dict))
+            return AllowsField(*field, dict, changedDict);
         return IsOfSignature(number) && !dict->Has("V") &&
                IsSame(old, changed, {"V", "AP", "F", "M", "MK", "DA", "DR", "Lock"});
     }
@@ -97,25 +127,131 @@ class Revisions {
                (widget && !widget->Has("T") && signedFields_.contains(RefObjNum(widget->Get("Parent"))));
     }
 
-    bool AllowsForm(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
-        const IPtr<IPdfDict> form = CopyOfDict(old);
-        return changed && IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA"}) &&
-               OnlyAddsSignatures(form->Get("Fields"), changed->Get("Fields"));
+    // The form left it to others to draw what a field holds, and so they did.
+    bool IsDrawnForForm(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
+        const IPtr<IPdfDict> form = before_.ResolveKeyDict(before_.File()->GetCatalog(), "AcroForm");
+        const bool formAsks = GetBoolOr(before_.ResolveKey(form, "NeedAppearances"), false);
+        const bool isSwitched = !IsSame(old->Get("AS"), changed->Get("AS")) &&
+                                (old->Has("AS") || GetNameStr(changed->Get("AS")) != kOffState);
+        return !isSwitched && IsSame(old, changed, {"AP", "AS", "I", "M"}) &&
+               LacksAppearance({before_, old}, formAsks, nullptr) && !LacksAppearance({now_, changed}, true, nullptr);
     }
 
-    // Whether a list holds all that it held, and besides only signatures.
-    bool OnlyAddsSignatures(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) {
-        const IPtr<IPdfArray> old = before_.ResolveArray(before), longer = now_.ResolveArray(now);
-        const uint64_t count = old ? old->Size() : 0;
-        uint32_t next = 0;
-        for (uint32_t i = 0; longer && i < longer->Size(); ++i) {
-            if (next < count && IsSame(old->Get(next), longer->Get(i))) {
-                ++next;
-            } else if (!IsOfSignature(RefObjNum(longer->Get(i)))) {
-                return false;
+    // Of what several objects of a field say, the last counts.
+    enum class FieldChange { Look, FilledIn, Overwritten };
+
+    bool AllowsField(const std::u16string& field, const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
+        if (!IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"})) return false;
+        const IPtr<IPdfObj> value = FieldView(before_, old).Inherited("V");
+        const bool hasSameValue = IsSame(value, FieldView(now_, changed).Inherited("V"));
+        if (hasSameValue && IsDrawnForForm(old, changed)) return rights_.MayFillIn();
+        // Nothing shows a state that a button has no appearance for.
+        const IPtr<IPdfDict> states = before_.ResolveKeyDict(before_.ResolveKeyDict(old, "AP"), "N");
+        const bool isNoState = states && value && value->Type() == kPdfName && !states->Has(GetNameStr(value).c_str());
+        const bool wasEmpty =
+            isNoState || IsEmptyValue(value) || IsSame(value, FieldView(before_, old).Inherited("DV"));
+        FieldChange& change = changedFields_[field];
+        change = std::max(change, wasEmpty ? FieldChange::FilledIn : FieldChange::Overwritten);
+        return rights_.MayFillIn(field);
+    }
+
+    bool NoteLook(const std::u16string& field) {
+        changedFields_.try_emplace(field, FieldChange::Look);
+        return rights_.MayFillIn(field);
+    }
+
+    // The appearances that fields and nothing else refer to, with the names of these. Some programs put a new one in
+    // the place of the old.
+    const std::map<int32_t, std::u16string>& Looks() {
+        if (looks_) return *looks_;
+        looks_.emplace();
+        std::set<int32_t> others;
+        for (int32_t number = 1; number < before_.File()->ObjectNumberLimit(); ++number) {
+            const IPtr<IPdfObj> object = before_.File()->GetObjectInPassing(number);
+            const IPtr<IPdfDict> dict = AsDict(object);
+            const std::optional<std::u16string> field = dict ? FieldName(number, dict) : std::nullopt;
+            if (!field) {
+                AddReferences(object, others);
+                continue;
             }
+            std::set<int32_t> own;
+            AddReferences(dict->Get("AP"), own);
+            for (const int32_t look : own) looks_->try_emplace(look, *field);
+            const IPtr<IPdfDict> rest = CopyOfDict(dict);
+            rest->Remove("AP");
+            AddReferences(rest, others);
         }
-        return next == count;
+        for (const int32_t object : others) looks_->erase(object);
+        return *looks_;
+    }
+
+    static void AddReferences(const IPtr<IPdfObj>& value, std::set<int32_t>& numbers) {
+        if (const int32_t number = RefObjNum(value)) numbers.insert(number);
+        const IPtr<IPdfArray> array = AsArray(value);
+        for (uint32_t i = 0; array && i < array->Size(); ++i) AddReferences(array->Get(i), numbers);
+        const IPtr<IPdfDict> dict = AsDict(value);
+        for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddReferences(dict->ValueAt(i), numbers);
+    }
+
+    // In full, of a field that takes values or a widget of one; some forms don't list all that their pages show.
+    std::optional<std::u16string> FieldName(int32_t number, const IPtr<IPdfDict>& dict) const {
+        if (const auto field = fields_.find(number); field != fields_.end()) return field->second;
+        const std::string type = before_.NameKey(dict, "FT");
+        if (before_.NameKey(dict, "Subtype") != "Widget" || type.empty() || type == "Sig") return std::nullopt;
+        return PdfTextToWide(GetStringBytes(before_.ResolveKey(dict, "T")));
+    }
+
+    bool NoteComment() { return hasComments_ |= rights_.MayComment(); }
+
+    static bool IsComment(const IPtr<IPdfDict>& dict) {
+        if (!dict || AsStream(dict) || !dict->Has("Rect")) return false;
+        const std::string subtype = GetNameStr(dict->Get("Subtype"));
+        return !subtype.empty() && subtype != "Widget" && subtype != "Link";
+    }
+
+    bool AllowsForm(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
+        const IPtr<IPdfDict> form = CopyOfDict(old);
+        if (!changed || !AllowsFields(form->Get("Fields"), changed->Get("Fields"))) return false;
+        if (IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA"})) return true;
+        // Both would have other readers show something else than what was filled in.
+        return IsSame(form, changed, {"Fields", "SigFlags", "DR", "DA", "NeedAppearances", "XFA"}) &&
+               rights_.MayFillIn();
+    }
+
+    // What a list has lost and got.
+    struct Difference {
+        std::vector<IPtr<IPdfObj>> lost, added;
+    };
+    Difference Compare(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) const {
+        const auto byText = [](const IPtr<IPdfArray>& array) {
+            std::map<std::string, IPtr<IPdfObj>> elements;
+            for (uint32_t i = 0; array && i < array->Size(); ++i) elements[TextOf(array->Get(i))] = array->Get(i);
+            return elements;
+        };
+        const auto old = byText(before_.ResolveArray(before)), changed = byText(now_.ResolveArray(now));
+        Difference difference;
+        for (const auto& [text, element] : old) {
+            if (!changed.contains(text)) difference.lost.push_back(element);
+        }
+        for (const auto& [text, element] : changed) {
+            if (!old.contains(text)) difference.added.push_back(element);
+        }
+        return difference;
+    }
+
+    bool AllowsFields(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) const {
+        const auto [lost, added] = Compare(before, now);
+        return lost.empty() &&
+               std::ranges::all_of(added, [&](const auto& field) { return IsOfSignature(RefObjNum(field)); });
+    }
+
+    bool AllowsAnnotations(const IPtr<IPdfObj>& before, const IPtr<IPdfObj>& now) {
+        const auto [lost, added] = Compare(before, now);
+        return std::ranges::all_of(
+                   lost, [&](const auto& annot) { return IsComment(before_.ResolveDict(annot)) && NoteComment(); }) &&
+               std::ranges::all_of(added, [&](const auto& annot) {
+                   return IsOfSignature(RefObjNum(annot)) || (IsComment(now_.ResolveDict(annot)) && NoteComment());
+               });
     }
 
     bool IsListOfAnnotations(int32_t number) {
@@ -142,22 +278,28 @@ class Revisions {
     }
 
     const ObjectSource before_, now_;
+    const ChangeRights rights_;
+    const std::map<int32_t, std::u16string> fields_;
+    std::map<std::u16string, FieldChange> changedFields_;
+    std::optional<std::map<int32_t, std::u16string>> looks_;
+    bool hasComments_ = false;
     std::set<int32_t> signedFields_, validationData_, lists_;
     bool hasLists_ = false;
 };
 
 }  // namespace
 
-bool HasLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                     const std::string& password) {
+LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
+                              const std::string& password) {
+    const LaterChanges kAnything{.goFurther = true};
     // Bytes that no cross-reference section speaks of may be read by some programs and not by others.
-    if (FindStartXref(file) < signedLength) return true;
+    if (FindStartXref(file) < signedLength) return kAnything;
     const IPtr<IPdfStream> signedFile =
         NewMemoryPdfStreamFromBytes(MemoryStreamBytes(file), static_cast<uint64_t>(signedLength));
     PdfParserContext before(signedFile, password, 1);
     const std::unique_ptr<XrefTable> places = LoadXref(signedFile), placesNow = LoadXref(file);
-    if (!places || !placesNow || !before.hasTrailer || before.repairMode || now.repairMode) return true;
-    if (!IsSame(before.GetTrailer()->Get("Root"), now.GetTrailer()->Get("Root"))) return true;
+    if (!places || !placesNow || !before.hasTrailer || before.repairMode || now.repairMode) return kAnything;
+    if (!IsSame(before.GetTrailer()->Get("Root"), now.GetTrailer()->Get("Root"))) return kAnything;
 
     Revisions revisions(before, now);
     for (int32_t number = 1; number < places->ObjectNumberLimit(); ++number) {
@@ -165,9 +307,9 @@ bool HasLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_
         if (!places->Lookup(number, old)) continue;
         const bool stays = placesNow->Lookup(number, entry) && entry.kind == old.kind && entry.offset == old.offset &&
                            entry.generation == old.generation;
-        if (!stays && !revisions.AllowsChange(number)) return true;
+        if (!stays && !revisions.AllowsChange(number)) return kAnything;
     }
-    return false;
+    return revisions.Found();
 }
 
 }  // namespace tavro

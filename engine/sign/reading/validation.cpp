@@ -131,8 +131,13 @@ class Validator {
             return Judge(result, Verdict::Invalid, "The signature does not say which part of this file it covers.");
         }
         const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
-        result.modifiedSince = !std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace) &&
-                               HasLaterChanges(stream_, file_, end, password_);
+        if (!std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) {
+            LaterChanges changes = FindLaterChanges(stream_, file_, end, password_);
+            result.filledInSince = std::move(changes.filledIn);
+            result.overwrittenSince = std::move(changes.overwritten);
+            result.commentedSince = changes.comment;
+            result.modifiedSince = changes.goFurther;
+        }
         const crypto::SignedMessage message(info.Contents);
         VerifyValue(message, *pieces, info.SubFilter, result);
         const std::vector<XrefEntry> places = PlacesOf(field.valueObject);

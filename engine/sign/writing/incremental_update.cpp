@@ -19,6 +19,12 @@ bool IsStreamAt(const IPtr<IPdfStream>& base, int64_t offset) {
     return lexer.Next().kind == CosTokenKind::Integer;
 }
 
+bool EndsWithLine(const IPtr<IPdfStream>& base) {
+    char last = 0;
+    base->Seek(base->Size() - 1, 0);
+    return base->Read(&last, 1) == 1 && last == '\n';
+}
+
 // The first number and the length of each run of consecutive numbers.
 std::vector<std::pair<int32_t, int32_t>> Subsections(const std::map<int32_t, size_t>& offsets) {
     std::vector<std::pair<int32_t, int32_t>> runs;
@@ -34,6 +40,7 @@ std::vector<std::pair<int32_t, int32_t>> Subsections(const std::map<int32_t, siz
 IncrementalUpdate::IncrementalUpdate(const IPtr<IPdfStream>& base, const std::string& password)
     : baseLength_(base->Size()),
       previous_(FindStartXref(base)),
+      endsWithLine_(EndsWithLine(base)),
       endsWithStream_(IsStreamAt(base, previous_)),
       places_(LoadXref(base)),
       file_(base, password, 1) {
@@ -83,6 +90,7 @@ IncrementalUpdate::Written IncrementalUpdate::Write() {
     // Offsets of a damaged file lead nowhere, and other readers would follow /Prev to them.
     if (file_.repairMode) throw StreamError("IncrSig: the file is damaged and cannot take an update");
     const IPtr<IPdfStream> out = NewMemoryPdfStream();
+    if (!endsWithLine_) WriteToStream(out, "\n");
     Written written;
     {
         const EncryptionScope encryption(file_, {});

@@ -13,7 +13,7 @@ namespace tavro {
 // StreamError.
 class IncrementalUpdate {
   public:
-    // The stream holds the whole file, which has to end with a line end.
+    // The stream holds the whole file.
     IncrementalUpdate(const IPtr<IPdfStream>& base, const std::string& password);
 
     PdfParserContext& File() { return file_; }  // as it is without the update
@@ -34,6 +34,7 @@ class IncrementalUpdate {
         std::string text;
         std::map<int32_t, size_t> offsets;  // of the objects, in the text
     };
+    bool IsEmpty() const { return objects_.empty(); }
     // Writes the update, encrypted as the file is and with the kind of cross-reference section that the file ends with.
     Written Write();
 
@@ -44,7 +45,7 @@ class IncrementalUpdate {
     void WriteStream(const IPtr<IPdfStream>& out, std::map<int32_t, size_t> offsets) const;
 
     const int64_t baseLength_, previous_;
-    const bool endsWithStream_;
+    const bool endsWithLine_, endsWithStream_;
     const std::unique_ptr<XrefTable> places_;
     PdfParserContext file_;
     int32_t nextNumber_ = 0;

@@ -11,7 +11,7 @@
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 #include "engine/sign/signature_fields.h"
-#include "engine/sign/writing/new_annotations.h"
+#include "engine/sign/writing/later_edits.h"
 #include "platform/base/system.h"
 
 namespace tavro {
@@ -38,31 +38,52 @@ IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height
     return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
 }
 
+int32_t PageObject(IncrementalUpdate& update, int32_t index) {
+    const std::vector<int32_t> pages = update.File().GetPageObjNums();
+    const int32_t number = static_cast<size_t>(index) < pages.size() ? pages[static_cast<size_t>(index)] : 0;
+    if (number) return number;
+    throw StreamError("IncrSig: page objnum unresolved idx=" + std::to_string(index) + " of " +
+                      std::to_string(pages.size()));
+}
+
 }  // namespace
 
 void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex) {
-    const std::vector<int32_t> pages = update.File().GetPageObjNums();
-    const int32_t number = static_cast<size_t>(pageIndex) < pages.size() ? pages[static_cast<size_t>(pageIndex)] : 0;
-    if (!number) {
-        throw StreamError("IncrSig: page objnum unresolved idx=" + std::to_string(pageIndex) + " of " +
-                          std::to_string(pages.size()));
-    }
+    const int32_t number = PageObject(update, pageIndex);
     const IPtr<IPdfDict> page = update.CopyOf(number), own = update.CopyOf(annotation);
     own->Set("P", update.ReferenceTo(number));
     update.Replace(annotation, own);
     if (update.AppendTo(*page, "Annots", update.ReferenceTo(annotation))) update.Replace(number, page);
 }
 
-void AddToForm(IncrementalUpdate& update, int32_t field) {
-    constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;  // ISO 32000-2, table 225
+void RemoveFromPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex) {
+    const int32_t number = PageObject(update, pageIndex);
+    const IPtr<IPdfDict> page = update.CopyOf(number);
+    const IPtr<IPdfArray> old = AsArray(update.Resolve(page->Get("Annots"))), rest = NewPdfArray();
+    for (uint32_t i = 0; old && i < old->Size(); ++i) {
+        if (RefObjNum(old->Get(i)) != annotation) rest->Append(old->Get(i));
+    }
+    if (const int32_t list = RefObjNum(page->Get("Annots"))) return update.Replace(list, rest);
+    page->Set("Annots", rest);
+    update.Replace(number, page);
+}
+
+void EditForm(IncrementalUpdate& update, const std::function<void(const IPtr<IPdfDict>& form)>& change) {
     const int32_t root = RefObjNum(update.File().GetTrailer()->Get("Root"));
     const IPtr<IPdfDict> catalog = update.CopyOf(root), old = AsDict(update.Resolve(catalog->Get("AcroForm")));
     const IPtr<IPdfDict> form = CopyOfDict(old);
-    if (field) update.AppendTo(*form, "Fields", update.ReferenceTo(field));
-    form->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
+    change(form);
     if (const int32_t number = old ? RefObjNum(catalog->Get("AcroForm")) : 0) return update.Replace(number, form);
     catalog->Set("AcroForm", old ? IPtr<IPdfObj>(form) : update.ReferenceTo(update.Add(form)));
     update.Replace(root, catalog);
+}
+
+void AddToForm(IncrementalUpdate& update, int32_t field) {
+    constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;  // ISO 32000-2, table 225
+    EditForm(update, [&](const IPtr<IPdfDict>& form) {
+        if (field) update.AppendTo(*form, "Fields", update.ReferenceTo(field));
+        form->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
+    });
 }
 
 int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {

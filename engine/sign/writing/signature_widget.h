@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "engine/api/signatures.h"
@@ -11,6 +12,9 @@ namespace tavro {
 
 // Adds an annotation of the update to the /Annots of a page, from 0.
 void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex);
+void RemoveFromPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex);
+// Has `change` alter the interactive form's dictionary, which is made when there is none.
+void EditForm(IncrementalUpdate& update, const std::function<void(const IPtr<IPdfDict>& form)>& change);
 // Sets the form's /SigFlags, and adds a new field to its /Fields unless the field is 0.
 void AddToForm(IncrementalUpdate& update, int32_t field);
 

@@ -10,9 +10,10 @@
 #include "engine/sign/encoding/cms.h"
 #include "engine/sign/encoding/time_stamp.h"
 #include "engine/sign/signature_fields.h"
-#include "engine/sign/writing/new_annotations.h"
+#include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/placeholder.h"
 #include "engine/sign/writing/signature_widget.h"
+#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/ciphers.h"
 #include "platform/base/text.h"
@@ -31,21 +32,6 @@ std::optional<crypto::DigitalId> OpenDigitalId(const TSigning& signing) {
     return id;
 }
 
-bool HasPagesOf(const TTavroPdfDoc& doc, const ImportSource& source) {
-    PdfParserContext& file = *source.parser;
-    const std::vector<int32_t> objects = file.GetPageObjNums();
-    if (objects.size() != static_cast<size_t>(doc.PageCount())) return false;
-    for (int32_t i = 0; i < doc.PageCount(); ++i) {
-        const TTavroPdfPage& page = *doc.PageAt(i);
-        const bool isSame =
-            objects[static_cast<size_t>(i)] && page.sourcePage.source == source.id && page.sourcePage.index == i &&
-            !page.drawnOn &&
-            page.Geometry().Rotate() == ReadPageGeometry(ObjectSource(&file), file.GetPageDict(i)).Rotate();
-        if (!isSame) return false;
-    }
-    return true;
-}
-
 std::optional<std::u16string> WantedFieldName(TTavroPdfDoc& doc, int32_t field) {
     if (!field) return FirstNewSignatureField(doc);
     const FormFieldEntry* entry = FindFieldEntry(doc, field);
@@ -53,28 +39,7 @@ std::optional<std::u16string> WantedFieldName(TTavroPdfDoc& doc, int32_t field) 
     return FullFieldName(doc, *entry);
 }
 
-// The password that opens the file which these options make.
-std::string PasswordOf(const TTavroPdfDoc& doc, const WriteOptions& options) {
-    if (!options.keepsProtection) return options.encryption.value_or(doc.output->encryption).userPassword;
-    const SecurityHandlerState* security = doc.import->primary ? doc.import->primary->parser->Security() : nullptr;
-    return security ? security->password : "";
-}
-
-bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* security, const WriteOptions& options) {
-    if (!options.keepsProtection) return !security && !options.encryption.value_or(doc.output->encryption).encrypt;
-    // An update has one cipher for all that it holds.
-    return !security || (security->ready && security->streamCipher != kCipherNone &&
-                         security->stringCipher == security->streamCipher);
-}
-
 }  // namespace
-
-bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options) {
-    const ImportSource* source = doc.import->primary.get();
-    return source && base::FileExists(source->path) && options.pages.empty() &&
-           HasSameProtection(doc, source->parser->Security(), options) && HasPagesOf(doc, *source) &&
-           !source->parser->repairMode && RefObjNum(source->parser->GetTrailer()->Get("Root"));
-}
 
 SignedFile::SignedFile(const std::string& path, TSigning signing)
     : signing_(std::move(signing)), id_(OpenDigitalId(signing_)), file_(path) {
@@ -91,7 +56,7 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
         if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
         digest_.Add({static_cast<const char*>(bytes), length});
     });
-    isIncremental ? CopyOpenedFile(doc.import->primary->path, out) : WriteDocument(doc, out, options);
+    isIncremental ? CopyOpenedFile(doc, out) : WriteDocument(doc, out, options);
     out->Flush();
     if (!std::filesystem::is_regular_file(file_.TemporaryPath()))
         throw StreamError("Only an ordinary file can be signed");
@@ -104,22 +69,11 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
     update_->Replace(field, signedField);
 }
 
-void SignedFile::CopyOpenedFile(const std::string& path, const IPtr<IPdfStream>& out) {
-    const IPtr<IPdfStream> opened = NewFilePdfStream(path, kOpenToRead);
-    std::string block(size_t{1} << 20, '\0');
-    char last = 0;
-    while (const uint64_t count = opened->Read(block.data(), block.size())) {
-        out->Write(block.data(), count);
-        last = block[count - 1];
-    }
-    if (!out->Tell() || out->Tell() != opened->Size()) throw StreamError("IncrSig: base read failed");
-    if (last != '\n') out->Write("\n", 1);
-}
-
 int32_t SignedFile::ChooseField(TTavroPdfDoc& doc, bool isIncremental) {
     std::vector<SignatureField> fields = EnumSignatureFields(update_->File()).signatureFields;
     if (isIncremental) {
-        for (SignatureField& added : AddNewAnnotations(doc, *update_)) fields.push_back(std::move(added));
+        for (SignatureField& added : AddLaterEdits(doc, *update_).newSignatureFields)
+            fields.push_back(std::move(added));
     }
     const std::optional<std::u16string> wanted = id_ ? WantedFieldName(doc, signing_.field) : std::nullopt;
     if (!wanted) return CreateSignatureField(*update_, isIncremental ? update_->File().ObjectNumberLimit() : 1);

@@ -12,9 +12,6 @@
 
 namespace tavro {
 
-// Whether the document's file can stay as it is, with an update behind it.
-bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options);
-
 // A signed file while it is made. It has two parts: the document, either written anew or as the bytes of the opened
 // file, and an update with the signature. So the writer knows nothing of signatures, the document never holds one that
 // is half made, and no file is kept in memory.
@@ -28,7 +25,6 @@ class SignedFile {
     void Finish();                                               // may wait for the time-stamp server
 
   private:
-    void CopyOpenedFile(const std::string& path, const IPtr<IPdfStream>& out);
     int32_t ChooseField(TTavroPdfDoc& doc, bool isIncremental);
     std::optional<std::string> SignedUpdate(size_t& room);
     std::string SignatureOver(const crypto::Digest& digest) const;

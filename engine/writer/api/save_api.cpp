@@ -55,14 +55,17 @@ int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSa
                           [&](TTavroPdfDoc& doc) { return take && SaveCopyTo(doc, sink, OptionsOf(doc, options)); });
 }
 
-int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context) {
+int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context,
+                             const TPrintSheet* sheet) {
     const auto sink = [&](const void* bytes, uint64_t length) {
         if (!take(context, bytes, length)) throw StreamError("The bytes were not taken");
     };
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         std::vector<int32_t> chosen;
         for (int32_t i = 0; pages && i < pageCount; ++i) chosen.push_back(pages[i] - 1);
-        return take && Attempt(doc, "Print", [&] { WritePrintedDocument(doc, NewSinkOutput(sink), chosen); });
+        return take && Attempt(doc, "Print", [&] {
+                   WritePrintedDocument(doc, NewSinkOutput(sink), chosen, sheet ? *sheet : TPrintSheet());
+               });
     });
 }
 

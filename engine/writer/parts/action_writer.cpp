@@ -50,7 +50,7 @@ void SetFormAction(SaveContext& save, const ActionRecord& action, const std::vec
     if (flags) dict->Set("Flags", NewPdfInt(flags));
 }
 
-IPtr<IPdfArray> LayerStates(const SaveContext& save, const OcgStateLists& lists) {
+IPtr<IPdfArray> LayerStates(SaveContext& save, const OcgStateLists& lists) {
     const IPtr<IPdfArray> states = NewPdfArray();
     for (const auto& [name, handles] : {std::pair{"ON", &lists.on}, {"OFF", &lists.off}, {"Toggle", &lists.toggle}}) {
         if (!handles->empty()) states->Append(NewPdfName(name));

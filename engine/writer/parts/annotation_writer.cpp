@@ -1,5 +1,5 @@
 #include "engine/annots/annotation_entries.h"
-#include "engine/annots/fields/widget_appearance.h"
+#include "engine/annots/fields/field_values.h"
 #include "engine/annots/measurements.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
@@ -30,19 +30,6 @@ IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) 
     return stream ? Reference(save.file.Add(copy)) : copy;
 }
 
-// A password that was typed stays out of the file, and so do the stars that would claim that it is there.
-void HidePassword(const SaveContext& save, const AnnotRecord& annot, const IPtr<IPdfDict>& widget) {
-    const FieldView view(ObjectSource(&save.doc.objects), widget);
-    if (view.Type() != kFieldText || !(view.Flags() & kFieldFlagPassword)) return;
-    const bool isTyped = std::ranges::any_of(save.doc.forms->Fields, [&](const FormFieldEntry& entry) {
-        return entry.TypedPassword && entry.WidgetAnnotHandle == annot.handle;
-    });
-    if (!isTyped) return;
-    const IPtr<IPdfDict> appearances = NewPdfDict();
-    appearances->Set("N", EmptyWidgetAppearance(view, save.doc.forms->defaults));
-    widget->Set("AP", appearances);
-}
-
 }  // namespace
 
 void NumberAnnotations(SaveContext& save) {
@@ -66,7 +53,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     }
     if (save.choice.IsExcerpt()) RemoveSignatureValue(ObjectSource(&save.doc.objects), present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
-    if (AnnotType(save.doc, annot) == kTypeWidget) HidePassword(save, annot, present);
+    if (AnnotType(save.doc, annot) == kTypeWidget) HideTypedPassword(save.doc, annot, present);
     const IPtr<IPdfDict> dict = save.CarryEntries(present);
     if (dict->Has("AP")) dict->Set("AP", WithStreamsWritten(save, dict->Get("AP")));
     // A page that came twice has annotations of its own.

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "engine/document/layers.h"
 #include "engine/document/pages/pages.h"
@@ -17,16 +19,108 @@ constexpr struct {
                {2, "Print", "PrintState", &LayerRecord::printState},
                {1, "Export", "ExportState", &LayerRecord::exportState}};
 
-// One of the lists of the default configuration, out of all files that pages came from.
-IPtr<IPdfArray> JoinedList(SaveContext& save, const char* key) {
-    const LayerRecords& records = *save.doc.layers;
-    const IPtr<IPdfArray> list = save.CarryArray(records.defaultConfig, key);
-    for (const auto& [source, added] : records.addedLists) {
-        const bool isWanted = added.key == key && !HasLostItsPages(save.doc, source);
-        const IPtr<IPdfArray> more = isWanted ? AsArray(save.Carry(added.value)) : nullptr;
-        for (uint32_t i = 0; more && i < more->Size(); ++i) list->Append(more->Get(i));
+// The lists in which opened files name their layers, without those that are not in the new file.
+class LayerLists {
+  public:
+    explicit LayerLists(SaveContext& save) : save_(save) {
+        const std::vector<LayerRecord>& layers = save.doc.layers->layers;
+        for (size_t i = 0; i < layers.size(); ++i) {
+            if (layers[i].importedObject && !save.layerNumbers[i]) lost_.insert(layers[i].importedObject);
+        }
     }
-    return list;
+
+    IPtr<IPdfArray> Carry(const IPtr<IPdfArray>& list) {
+        const IPtr<IPdfArray> carried = NewPdfArray();
+        const IPtr<IPdfArray> kept = lost_.empty() ? list : AsArray(KeptOf(list));
+        for (uint32_t i = 0; kept && i < kept->Size(); ++i) carried->Append(save_.Carry(kept->Get(i)));
+        return carried;
+    }
+    IPtr<IPdfArray> Carry(const IPtr<IPdfDict>& dict, const char* key) {
+        return Carry(ObjectSource(&save_.doc.objects).ResolveKeyArray(dict, key));
+    }
+    // One of the lists of the default configuration, out of all files that pages came from.
+    IPtr<IPdfArray> Joined(const char* key) {
+        const LayerRecords& records = *save_.doc.layers;
+        const IPtr<IPdfArray> list = Carry(records.defaultConfig, key);
+        for (const auto& [source, added] : records.addedLists) {
+            const bool isWanted = added.key == key && !HasLostItsPages(save_.doc, source);
+            const IPtr<IPdfArray> more = isWanted ? Carry(AsArray(added.value)) : NewPdfArray();
+            for (uint32_t i = 0; i < more->Size(); ++i) list->Append(more->Get(i));
+        }
+        return list;
+    }
+
+  private:
+    // Null for what only names lost layers, with its headings.
+    IPtr<IPdfObj> KeptOf(const IPtr<IPdfObj>& value) {
+        constexpr int kMaxDepth = 64;
+        if (depth_ == kMaxDepth) return value;
+        ++depth_;
+        const IPtr<IPdfObj> kept = AsArray(value)                      ? KeptArray(AsArray(value))
+                                   : AsDict(value)                     ? KeptDict(AsDict(value))
+                                   : value && value->Type() == kPdfRef ? KeptReference(value)
+                                                                       : value;
+        --depth_;
+        return kept;
+    }
+
+    IPtr<IPdfObj> KeptArray(const IPtr<IPdfArray>& array) {
+        const IPtr<IPdfArray> kept = NewPdfArray();
+        bool hasLayers = false;
+        for (uint32_t i = 0; i < array->Size(); ++i) {
+            const IPtr<IPdfObj> element = KeptOf(array->Get(i));
+            if (!element) continue;
+            hasLayers |= element->Type() == kPdfRef || element->Type() == kPdfArray || element->Type() == kPdfDict;
+            kept->Append(element);
+        }
+        return hasLayers || kept->Size() == array->Size() ? kept : IPtr<IPdfArray>();
+    }
+
+    // A configuration, or the layers that follow an event.
+    IPtr<IPdfObj> KeptDict(const IPtr<IPdfDict>& dict) {
+        const IPtr<IPdfDict> kept = NewPdfDict();
+        for (uint32_t i = 0; i < dict->Count(); ++i) {
+            if (const IPtr<IPdfObj> entry = KeptOf(dict->ValueAt(i))) kept->Set(dict->KeyAt(i), entry);
+        }
+        return dict->Has("OCGs") && !kept->Has("OCGs") ? IPtr<IPdfDict>() : kept;
+    }
+
+    // A list can be an object of its own, which then changes for the new file.
+    IPtr<IPdfObj> KeptReference(const IPtr<IPdfObj>& reference) {
+        const int32_t number = RefObjNum(reference);
+        if (lost_.contains(number)) return {};
+        const auto [known, isNew] = lists_.try_emplace(number, reference);
+        if (!isNew) return known->second;
+        const ObjectSource table(&save_.doc.objects);
+        const IPtr<IPdfObj> object = table.GetObject(static_cast<uint32_t>(number));
+        if (!AsArray(object) && (!AsDict(object) || table.NameKey(AsDict(object), "Type") == "OCG")) return reference;
+        const IPtr<IPdfObj> kept = KeptOf(object);
+        if (kept) save_.carried.changes[number] = kept;
+        return lists_[number] = kept ? reference : IPtr<IPdfObj>();
+    }
+
+    SaveContext& save_;
+    std::unordered_set<int32_t> lost_;                  // by their objects
+    std::unordered_map<int32_t, IPtr<IPdfObj>> lists_;  // by their objects: the reference, or null
+    int depth_ = 0;
+};
+
+// Whether layers that no page of the new file uses stay away: they tell of the pages that are left out.
+bool DropsUnusedLayers(const SaveContext& save) {
+    const bool leavesOutPages = save.choice.IsExcerpt() || !save.doc.RemovedPages().empty();
+    return leavesOutPages && save.doc.authoring->layerConfigurations.empty();
+}
+
+// Which layers are in use is known when the pages are written with all that they refer to.
+void NumberUsedLayers(SaveContext& save) {
+    if (!DropsUnusedLayers(save)) return;
+    save.carried.WriteWaiting();
+    for (size_t i = 0; i < save.layerNumbers.size(); ++i) {
+        const int32_t object = save.doc.layers->layers[i].importedObject;
+        if (!object) continue;
+        save.layerNumbers[i] = save.carried.KnownNumber(object);
+        save.carried.Replace(object, save.layerNumbers[i]);
+    }
 }
 
 void SetUnlessEmpty(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdfArray>& array) {
@@ -61,9 +155,9 @@ void WriteOrderEntries(const SaveContext& save, const OrderChildren& children, i
     }
 }
 
-IPtr<IPdfArray> Order(SaveContext& save) {
+IPtr<IPdfArray> Order(SaveContext& save, LayerLists& lists) {
     const LayerRecords& records = *save.doc.layers;
-    const IPtr<IPdfArray> order = JoinedList(save, "Order");
+    const IPtr<IPdfArray> order = lists.Joined("Order");
     OrderChildren children;
     std::vector<bool> isPlaced(records.layers.size());
     for (size_t i = 0; i < records.order.size(); ++i) {
@@ -79,8 +173,8 @@ IPtr<IPdfArray> Order(SaveContext& save) {
     return order;
 }
 
-IPtr<IPdfArray> AutomaticStates(SaveContext& save) {
-    const IPtr<IPdfArray> states = JoinedList(save, "AS");
+IPtr<IPdfArray> AutomaticStates(const SaveContext& save, LayerLists& lists) {
+    const IPtr<IPdfArray> states = lists.Joined("AS");
     for (const auto& usage : kUsages) {
         const IPtr<IPdfArray> groups =
             LayersWhere(save, [&](size_t i) { return save.doc.layers->layers[i].usageEvents & usage.bit; });
@@ -94,14 +188,22 @@ IPtr<IPdfArray> AutomaticStates(SaveContext& save) {
     return states;
 }
 
-IPtr<IPdfDict> DefaultConfiguration(SaveContext& save) {
+// The entries but for some, which are written anew.
+IPtr<IPdfDict> CarryAllBut(SaveContext& save, const IPtr<IPdfDict>& dict, std::initializer_list<const char*> keys) {
+    if (!dict) return NewPdfDict();
+    const IPtr<IPdfDict> others = CopyOfDict(dict);
+    for (const char* key : keys) others->Remove(key);
+    return save.CarryEntries(others);
+}
+
+IPtr<IPdfDict> DefaultConfiguration(SaveContext& save, LayerLists& lists) {
     const LayerRecords& records = *save.doc.layers;
-    const IPtr<IPdfDict> config = save.CarryEntries(records.defaultConfig);
+    const IPtr<IPdfDict> config = CarryAllBut(save, records.defaultConfig, {"Order", "AS", "RBGroups"});
     config->Set("ON", LayersWhere(save, [&](size_t i) { return records.layers[i].state; }));
     config->Set("OFF", LayersWhere(save, [&](size_t i) { return !records.layers[i].state; }));
-    SetUnlessEmpty(config, "Order", Order(save));
-    SetUnlessEmpty(config, "AS", AutomaticStates(save));
-    const IPtr<IPdfArray> radioGroups = JoinedList(save, "RBGroups");
+    SetUnlessEmpty(config, "Order", Order(save, lists));
+    SetUnlessEmpty(config, "AS", AutomaticStates(save, lists));
+    const IPtr<IPdfArray> radioGroups = lists.Joined("RBGroups");
     AppendRadioGroups(save, records.radioGroups, radioGroups);
     SetUnlessEmpty(config, "RBGroups", radioGroups);
     SetUnlessEmpty(config, "Locked", LayersWhere(save, [&](size_t i) { return records.layers[i].locked; }));
@@ -154,6 +256,10 @@ void NumberLayers(SaveContext& save) {
             save.carried.Replace(layer.importedObject, 0);
             continue;
         }
+        if (layer.importedObject && DropsUnusedLayers(save)) {
+            save.layerNumbers.push_back(0);
+            continue;
+        }
         save.layerNumbers.push_back(layer.importedObject ? save.NumberOf(layer.importedObject) : save.file.Allocate());
         save.carried.Replace(layer.authoredObject, save.layerNumbers.back());
     }
@@ -163,8 +269,11 @@ void NumberLayers(SaveContext& save) {
     }
 }
 
-uint32_t OptionalContentNumber(const SaveContext& save, int32_t handle) {
-    if (LayerAt(save.doc, handle)) return save.layerNumbers[static_cast<size_t>(handle) - 1];
+uint32_t OptionalContentNumber(SaveContext& save, int32_t handle) {
+    if (const LayerRecord* layer = LayerAt(save.doc, handle)) {
+        return layer->importedObject ? save.NumberOf(layer->importedObject)
+                                     : save.layerNumbers[static_cast<size_t>(handle) - 1];
+    }
     const auto membership = static_cast<size_t>(int64_t{handle} - kFirstMembershipHandle);
     return membership < save.membershipNumbers.size() ? save.membershipNumbers[membership] : 0;
 }
@@ -172,15 +281,16 @@ uint32_t OptionalContentNumber(const SaveContext& save, int32_t handle) {
 IPtr<IPdfDict> WriteLayers(SaveContext& save) {
     const LayerRecords& records = *save.doc.layers;
     WriteAuthoredObjects(save);
+    NumberUsedLayers(save);
     if (std::ranges::count(save.layerNumbers, 0u) == std::ssize(save.layerNumbers)) return {};
-    const IPtr<IPdfDict> properties = save.CarryEntries(records.properties);
+    LayerLists lists(save);
+    const IPtr<IPdfDict> properties = CarryAllBut(save, records.properties, {"Configs"});
     properties->Set("OCGs", LayersWhere(save, [](size_t) { return true; }));
-    properties->Set("D", DefaultConfiguration(save));
+    properties->Set("D", DefaultConfiguration(save, lists));
     const IPtr<IPdfArray>& own = save.authored.layerConfigurations;
-    if (!own->Size()) return properties;
-    const IPtr<IPdfArray> configs = save.CarryArray(records.properties, "Configs");
+    const IPtr<IPdfArray> configs = lists.Carry(records.properties, "Configs");
     for (uint32_t i = 0; i < own->Size(); ++i) configs->Append(own->Get(i));
-    properties->Set("Configs", configs);
+    SetUnlessEmpty(properties, "Configs", configs);
     return properties;
 }
 

@@ -27,17 +27,32 @@ class DropDown final : public QComboBox {
         const int screenWidth = screen()->availableGeometry().width();
         view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + bar + 2 * view()->frameWidth(), screenWidth));
         isOpen_ = true;
+        // The press that has opened it, here or on the page, ends over the box. The list would close again.
+        isPressed_ = QGuiApplication::mouseButtons() != Qt::NoButton;
         QComboBox::showPopup();
+        view()->window()->installEventFilter(this);
     }
     // The item that was chosen is told right after the list has closed.
     void hidePopup() override {
         QComboBox::hidePopup();
         QTimer::singleShot(0, this, [this] { isOpen_ = view()->isVisible(); });
     }
+    // The arrows go on from what has been typed, not from the item that was chosen before.
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool steps = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+        const int typed = steps && isEditable() ? findText(currentText(), Qt::MatchFixedString) : -1;
+        if (typed >= 0 && typed != currentIndex()) {
+            const QSignalBlocker quiet(this);
+            setCurrentIndex(typed);
+        }
+        QComboBox::keyPressEvent(event);
+    }
     bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
 
     // What is typed over the open list is meant for the box. Tab takes the row and goes on.
     bool eventFilter(QObject* object, QEvent* event) override {
+        if (object == view()->window() && event->type() == QEvent::MouseButtonRelease)
+            return std::exchange(isPressed_, false);
         if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
@@ -52,7 +67,7 @@ class DropDown final : public QComboBox {
     }
 
   private:
-    bool isOpen_ = false;
+    bool isOpen_ = false, isPressed_ = false;
 };
 
 class ComboControl final : public Control {
@@ -133,6 +148,10 @@ class ComboControl final : public Control {
             case CB_SETITEMHEIGHT:
                 if (index == -1) box_->setFixedHeight(std::max(0, static_cast<int>(lParam)));
                 return index == -1 ? 0 : kError;
+            case CB_SETEDITSEL:
+                if (!box_->isEditable()) return kError;
+                box_->lineEdit()->setSelection(LOWORD(lParam), HIWORD(lParam) - LOWORD(lParam));
+                return TRUE;
             case CB_SHOWDROPDOWN:
                 index ? box_->showPopup() : box_->hidePopup();
                 return TRUE;

@@ -115,11 +115,16 @@ BOOL EmptyClipboard() {
 }
 
 HGLOBAL SetClipboardData(UINT format, HGLOBAL data) {
-    if (!isOpen || !data || (format != CF_UNICODETEXT && format != CF_DIB)) return nullptr;
+    if (!isOpen || !data || (format != CF_UNICODETEXT && format != CF_DIB && format != CF_HTML)) return nullptr;
     if (!collected) collected = std::make_unique<QMimeData>();
     const std::unique_ptr<Memory> memory(MemoryOf(data));
     if (format == CF_DIB) {
         collected->setImageData(ImageOf(*memory));
+        return data;
+    }
+    if (format == CF_HTML) {
+        const auto* html = reinterpret_cast<const char*>(memory->bytes.get());
+        collected->setHtml(QString::fromUtf8(html, static_cast<qsizetype>(memory->size)));
         return data;
     }
     const auto* text = reinterpret_cast<const char16_t*>(memory->bytes.get());

@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QInputEvent>
+#include <QPointer>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
@@ -52,6 +53,11 @@ class Application final : public QApplication {
     bool notify(QObject* receiver, QEvent* event) override {
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
             return QApplication::notify(receiver, event);
+        }
+        if (event->type() == QEvent::KeyPress) {
+            const QPointer<QObject> frame = receiver;
+            MessageLoop::Current()->CatchUp();
+            if (!frame) return true;
         }
         if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
         Window* window = ShownIn(receiver);

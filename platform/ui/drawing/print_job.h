@@ -11,6 +11,7 @@ namespace desktop {
 struct PrintJob : DeviceContext::Printer {
     virtual void SetPaper(const DEVMODEW& settings) = 0;
     virtual PrintFile TakeFile() { return {}; }
+    virtual bool HasChosenMargins() const { return false; }
     virtual bool Start(const DOCINFOW& info) = 0;
     virtual bool BeginPage(bool turned) = 0;
     virtual bool FinishPage() = 0;

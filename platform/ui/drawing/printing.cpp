@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <QApplication>
+#include <QComboBox>
 #include <QFile>
 #include <QFileInfo>
 #include <QPrintDialog>
@@ -24,6 +26,8 @@ namespace {
 
 // Pages arrive as pictures. Small print needs these dots; more would cost memory and show nothing.
 constexpr int kLeastResolution = 300, kMostResolution = 600;
+// In points. The dialog begins with them for a file, which needs none.
+constexpr QMarginsF kMarginsOfFiles{10, 10, 10, 10};
 
 // The finest that the printer has within these limits. Qt knows those of few printers, and says 72 for the others:
 // hardly one of them has less than the most.
@@ -62,8 +66,11 @@ class PrinterContext final : public PrintJob {
 
     int Caps(int index) const override {
         QRect page = printer_.pageLayout().paintRectPixels(resolution_);
-        const QRect paper = printer_.pageLayout().fullRectPixels(resolution_);
-        if (turned_) page.setSize(page.size().transposed());
+        QRect paper = printer_.pageLayout().fullRectPixels(resolution_);
+        if (turned_) {  // x runs up the paper, y to its right
+            page.setRect(paper.bottom() - page.bottom(), page.left() - paper.left(), page.height(), page.width());
+            paper.setRect(0, 0, paper.height(), paper.width());
+        }
         switch (index) {
             case LOGPIXELSX:
             case LOGPIXELSY:
@@ -105,7 +112,23 @@ class PrinterContext final : public PrintJob {
     }
     PrintFile TakeFile() override {
         if (printer_.outputFormat() != QPrinter::PdfFormat || printer_.outputFileName().isEmpty()) return {};
-        return {ToText(NextFile()), printer_.copyCount(), printer_.collateCopies()};
+        PrintFile file{ToText(NextFile()), printer_.copyCount(), printer_.collateCopies(),
+                       printer_.colorMode() == QPrinter::GrayScale, std::nullopt};
+        if (isPaperChosen) {
+            const QSizeF size = printer_.pageLayout().fullRect(QPageLayout::Point).size();
+            const QMarginsF margins = printer_.pageLayout().margins(QPageLayout::Point);
+            file.paper = {size.width(),  size.height(),   margins.left(),
+                          margins.top(), margins.right(), margins.bottom()};
+        }
+        return file;
+    }
+    bool HasChosenMargins() const override {
+        QPageLayout layout = printer_.pageLayout();
+        layout.setUnits(QPageLayout::Point);
+        const QMarginsF usual =
+            printer_.outputFormat() == QPrinter::PdfFormat ? kMarginsOfFiles : layout.minimumMargins();
+        const QMarginsF more = layout.margins() - usual;
+        return std::max({more.left(), more.top(), more.right(), more.bottom()}) > 1;
     }
     bool Start(const DOCINFOW& info) override {
         if (painter_.isActive()) return false;
@@ -159,6 +182,8 @@ class PrinterContext final : public PrintJob {
     }
 
     QPrinter& Device() { return printer_; }
+
+    bool isPaperChosen = false;
 
   private:
     QString NextFile() {
@@ -240,6 +265,43 @@ void RemoveCupsOption(QPrinter& printer, const QString& name) {
     printer.printEngine()->setProperty(kCupsOptions, options);
 }
 
+enum class PageSet { All, Odd, Even };  // as the dialog lists them
+
+// The pages are the caller's business from here on: it prints only those. The printer would count them anew.
+std::function<std::vector<int32_t>(int32_t)> TakePages(QPrinter& printer, PageSet set) {
+    const QList<QPageRanges::Range> ranges = printer.pageRanges().toRangeList();
+    const bool isReversed = printer.pageOrder() == QPrinter::LastPageFirst;
+    printer.setPrintRange(QPrinter::AllPages);
+    printer.setFromTo(0, 0);
+    RemoveCupsOption(printer, "page-ranges");
+    RemoveCupsOption(printer, "page-set");
+    return [=](int32_t pageCount) {
+        std::vector<int32_t> pages;
+        for (const QPageRanges::Range& range : ranges.isEmpty() ? QList{QPageRanges::Range{1, pageCount}} : ranges) {
+            for (int page = range.from; page <= std::min(range.to, pageCount); ++page) pages.push_back(page);
+        }
+        if (set != PageSet::All) {
+            std::erase_if(pages, [&](int32_t page) { return (page % 2 == 1) != (set == PageSet::Odd); });
+        }
+        if (isReversed) std::ranges::reverse(pages);
+        return pages;
+    };
+}
+
+// Paper for a file counts only when the user has seen which it is. Otherwise each page keeps its size.
+class PaperWatch : public QObject {
+  public:
+    PaperWatch() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject* object, QEvent* event) override {
+        if (event->type() == QEvent::Show && object->inherits("QPrintPropertiesDialog")) {
+            connect(static_cast<QDialog*>(object), &QDialog::accepted, this, [this] { isChosen = true; });
+        }
+        return false;
+    }
+
+    bool isChosen = false;
+};
+
 }  // namespace
 
 BOOL PrintDlgW(PRINTDLGW* dialog) {
@@ -254,26 +316,15 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
     if (dialog->nMaxPage) box.setMinMax(std::max<int>(dialog->nMinPage, 1), dialog->nMaxPage);
     if (dialog->nFromPage) box.setFromTo(dialog->nFromPage, dialog->nToPage);
     box.setPrintRange(dialog->Flags & PD_PAGENUMS ? QAbstractPrintDialog::PageRange : QAbstractPrintDialog::AllPages);
+    const PaperWatch paper;
     const bool chosen = box.exec() == QDialog::Accepted;
     modal.End();
     if (!chosen) return FALSE;
-    dialog->Flags &= ~(PD_PAGENUMS | PD_SELECTION);
-    if (box.printRange() == QAbstractPrintDialog::PageRange) {
-        dialog->Flags |= PD_PAGENUMS;
-        dialog->nFromPage = static_cast<WORD>(box.fromPage());
-        dialog->nToPage = static_cast<WORD>(box.toPage());
-    }
-    dialog->pages.clear();
-    for (const QPageRanges::Range& range : printer.pageRanges().toRangeList()) {
-        for (int page = range.from; page <= std::min<int>(range.to, dialog->nMaxPage); ++page)
-            dialog->pages.push_back(page);
-    }
-    dialog->lastPageFirst = printer.pageOrder() == QPrinter::LastPageFirst;
-    // The range is the caller's business from here on: it prints only those pages.
-    printer.setPrintRange(QPrinter::AllPages);
-    printer.setFromTo(0, 0);
-    RemoveCupsOption(printer, "page-ranges");
-    static_cast<PrinterContext&>(*dc->printer).SetResolution();
+    const auto* pageSet = box.findChild<QComboBox*>("pageSetCombo");
+    dialog->chosenPages = TakePages(printer, pageSet ? static_cast<PageSet>(pageSet->currentIndex()) : PageSet::All);
+    auto& context = static_cast<PrinterContext&>(*dc->printer);
+    context.isPaperChosen = paper.isChosen;
+    context.SetResolution();
     if (dialog->Flags & PD_RETURNDC) dialog->hDC = dc.release();
     return TRUE;
 }
@@ -311,6 +362,11 @@ HDC ResetDCW(HDC dc, const DEVMODEW* settings) {
 PrintFile TakePrintFile(HDC dc) {
     PrintJob* printer = PrinterOf(dc);
     return printer ? printer->TakeFile() : PrintFile();
+}
+
+BOOL HasChosenMargins(HDC dc) {
+    const PrintJob* printer = PrinterOf(dc);
+    return printer && printer->HasChosenMargins();
 }
 
 int StartDocW(HDC dc, const DOCINFOW* info) {

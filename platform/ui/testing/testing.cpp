@@ -137,6 +137,17 @@ void Key(int virtualKey, unsigned modifiers) {
     PressKey(key, text, flags);
 }
 
+void TypeAhead(std::u16string_view text) {
+    QWidget* frame = ActiveFrame();
+    if (!frame || !frame->windowHandle()) return;
+    for (const char16_t character : text) {
+        const int key = character == u'\t' ? int{Qt::Key_Tab} : QChar(character).toUpper().unicode();
+        for (auto type : {QEvent::KeyPress, QEvent::KeyRelease})
+            qt_handleKeyEvent(frame->windowHandle(), type, key, Qt::NoModifier, QString(QChar(character)), false, 1);
+    }
+    Pump();
+}
+
 void Type(std::u16string_view text) {
     for (size_t position = 0; position < text.size();) {
         const char32_t point = base::NextCodePoint(text, position);

@@ -151,12 +151,26 @@ void MessageLoop::DispatchWaiting() {
             return;
         }
     }
+    DispatchPosted(count);
+    MSG message;
+    while (TakeTimer(message)) DispatchMessageW(&message);
+}
+
+void MessageLoop::DispatchPosted(size_t count) {
     MSG message;
     for (; count > 0 && TakePosted(message); --count) {
         if (message.message == WM_QUIT) return Quit(static_cast<int>(message.wParam));
         DispatchMessageW(&message);
     }
-    while (TakeTimer(message)) DispatchMessageW(&message);
+}
+
+void MessageLoop::CatchUp() {
+    size_t count;
+    {
+        std::lock_guard guard(lock_);
+        count = posted_.size();
+    }
+    DispatchPosted(count);
 }
 
 void MessageLoop::timerEvent(QTimerEvent* event) {

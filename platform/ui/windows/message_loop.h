@@ -27,6 +27,9 @@ class MessageLoop final : public QObject {
     void PutBack(const MSG& message);
     // Runs until `done` or until the program quits, which the loop around this one will hear of too.
     void RunUntil(const bool& done);
+    // Dispatches what has been posted so far. Qt hands over all keys that were typed meanwhile in one go, and each is
+    // meant for the window to which the one before it has led.
+    void CatchUp();
 
     UINT_PTR StartTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure);
     bool StopTimer(HWND window, UINT_PTR id);
@@ -48,6 +51,7 @@ class MessageLoop final : public QObject {
     void WakeUp();
     bool InForeignLoop() const;
     void DispatchWaiting();
+    void DispatchPosted(size_t count);
 
     std::mutex lock_;
     std::deque<MSG> posted_;

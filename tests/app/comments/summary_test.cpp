@@ -88,6 +88,11 @@ TEST_F(Summarizing, HighlightedTextIsWhatIsMarkedAndNoMore) {
     EXPECT_EQ(Read("marked.txt"),
               "\xEF\xBB\xBFHighlighted text: document.pdf\r\n\r\n[Page 1, Highlight, Ann]\r\nline other\r\n\r\n"
               "[Page 2, Strikeout]\r\nline\r\n\r\n");
+    Open(PagesPdf({{Line(72, 700, "far") + Line(200, 700, "apart"),
+                    "/Annots[<</Subtype/Highlight/Rect[60 690 300 715]>>]"}}),
+         "wide.pdf");
+    Run({"command f-comments-export 2", "file " + Path("wide.txt")});
+    EXPECT_NE(Read("wide.txt").find("\nfar apart\r"), std::string::npos) << Read("wide.txt");
     Open(ReviewedPdf({{{"/Subtype/Highlight/Rect[0 0 90 90]"}}}), "blank.pdf");
     Run({"command f-comments-export 2", "expect No highlighted text to export.", "press OK"});
 }

@@ -1,3 +1,4 @@
+#include <array>
 #include <regex>
 #include <sstream>
 
@@ -283,7 +284,10 @@ TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
     };
     Write("older.xfdf", element("D:20231231235959Z", "older"));
     Write("newer.xfdf", element("D:20240101000000-01&apos;00&apos;", "newer"));
-    Import("older.xfdf", {"expect 1 comment(s) imported, 1 were", "press OK"});
+    Import("older.xfdf",
+           {"expect 1 comment(s) imported, 1 were",
+            "expect 1 comment(s) say something else in the file, but in no newer version.",
+            "expect 3 comment(s) of this document are not in the file: deleted there, or never sent.", "press OK"});
     ASSERT_EQ(OnPage(1).size(), 5u);
     EXPECT_EQ(First().contents, u"old");
     EXPECT_EQ(OnPage(1).at(4).inReplyTo, First().id) << "a reply joins the thread of a comment that is not in its file";
@@ -319,6 +323,13 @@ TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {
                      pdfSetAnnotRect(ActiveDocument(), comment.id, r.x0 + 9, r.y0 + 5, r.Width(), r.Height());
                      pdfSetAnnotColor(ActiveDocument(), comment.id, kAnnotBorderColor, 0, 0x804020);
                      pdfSetAnnotOpacity(ActiveDocument(), comment.id, 0.5);
+                     pdfSetAnnotDashPattern(ActiveDocument(), comment.id, std::array{9.f, 5.f}.data(), 2);
+                     pdfSetAnnotBorderStyle(ActiveDocument(), comment.id, kBorderDashed);
+                     const TAnnotMeasurement scale{u"", 2, u"cm", u"cm²"};
+                     comment.type == kTypeLine ? pdfSetAnnotMeasurement(ActiveDocument(), comment.id, &scale)
+                                               : pdfSetAnnotBorderEffect(ActiveDocument(), comment.id, 2);
+                     pdfSetAnnotLineEndings(ActiveDocument(), comment.id, kEndingSquare, kEndingCircle);
+                     if (comment.type == kTypeText) pdfSetAnnotIconName(ActiveDocument(), comment.id, "Help");
                  }
              }
          }});

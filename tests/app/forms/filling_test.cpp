@@ -2,6 +2,7 @@
 #include "app/shell/package.h"
 #include "engine/tavro.h"
 #include "opened_pdf.h"
+#include "platform/ui/testing.h"
 #include "sample_form.h"
 
 namespace rireriredor::forms {
@@ -58,6 +59,13 @@ TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Run({"key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Space", "key Esc"});
     EXPECT_EQ(Value(u"gift"), "Off");
     EXPECT_EQ(EditedField(), 0);
+}
+
+TEST_F(Filling, WhatIsTypedFastReachesItsField) {
+    Open(OrderForm());
+    Run({"key Tab"});
+    desktop::testing::TypeAhead(u"Ann\t12\t3\t");
+    EXPECT_EQ(Value(u"buyer.name") + '|' + Value(u"price") + '|' + Value(u"count"), "Ann|12|3");
 }
 
 TEST_F(Filling, TheWheelAndPageKeysLeaveADropDownAlone) {

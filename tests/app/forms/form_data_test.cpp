@@ -116,6 +116,32 @@ TEST_F(FormData, OfOpenTabsGathersAsTheyAreShown) {
     EXPECT_EQ(Read("all.csv"), "File," + kHeader + "document.pdf," + kEmptyRow + "other.pdf,,,2,,,new,Off,Off,0\r\n");
 }
 
+// As TeX makes radio buttons. Other programs read the value of the first.
+TEST_F(FormData, IsTheSameInAllFieldsOfOneName) {
+    const auto button = [](const char* state, const char* rect) {
+        return std::string("<</Subtype/Widget/F 4/FT/Btn/Ff 49152/T(class)/V/Off/AP<</N<</") + state +
+               " 6 0 R>>>>/Rect[" + rect + "]>>";
+    };
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[4 0 R 5 0 R]>>>>",
+                   "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>", button("first", "20 20 40 40"),
+                   button("second", "60 20 80 40"), PdfStreamText("0 0 9 9 re f", "/Subtype/Form/BBox[0 0 20 20]")}));
+    const auto savedValues = [this] {
+        Run({"command save-as", "file " + Path("out.pdf")});
+        const std::string saved = Judge({"qpdf", "--qdf", "--object-streams=disable", Path("out.pdf"), "-"});
+        std::string values;
+        for (size_t at = 0; (at = saved.find("  /V ", at)) != saved.npos; ++at)
+            values += saved.substr(at + 5, saved.find('\n', at) - at - 5);
+        return values;
+    };
+    Run({"page 1 click 70 30"});
+    EXPECT_EQ(savedValues(), "/second/second");
+    Write("data.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(class)/V/first>>]>>>>endobj\ntrailer<</Root 1 0 R>>");
+    Run({"command f-form-import", "file " + Path("data.fdf")});
+    EXPECT_EQ(savedValues(), "/first/first");
+    EXPECT_EQ(Value(u"class"), "first");
+}
+
 TEST_F(FormData, SaysWhatTheFormDoesNotTake) {
     const auto import = [&](const std::string& fields, std::vector<driver::Step> then) {
         Write("data.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Fields[" + fields + "]>>>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF");
@@ -127,6 +153,7 @@ TEST_F(FormData, SaysWhatTheFormDoesNotTake) {
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
     import("<</T(size)/V(Plum)>><</T(notes)/V(x)>>", {"expect size: Plum", "press OK"});
     EXPECT_EQ(Value(u"size") + Value(u"notes"), "x");
+    import("<</T(extras)/V[(a)(plum)]>>", {"expect extras: a, plum", "press OK"});
     import("<</T(size)/V(Large)>>", {});
     EXPECT_EQ(Value(u"size"), "l");
 }

@@ -64,7 +64,7 @@ TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
          {"page 1 click 100 280", "key Down", "key Down", "key Enter"},
          "p2,20,Pearp2"},
         {{kFruit + "/AA<<" + Script("V", "event.rc = event.value != 'p2'") + ">>"},
-         {"page 1 click 100 280", "key Down", "key Down", "expect rejected", "press OK", "key Enter"},
+         {"key Tab", "key Down", "key Down", "expect rejected", "press OK", "key Enter"},
          "p1"},
         {{"/FT/Btn/T(gift)/AA<<" + Script("V", "getField('wrap').value = event.value") + ">>", Text("wrap")},
          {"page 1 click 100 280"},

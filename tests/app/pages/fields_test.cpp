@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "app/pages/ocr/recogniser.h"
 #include "app/pages/organise/page_files.h"
 #include "platform/base/text.h"
@@ -94,6 +96,36 @@ TEST(Recogniser, KeepsWhatItWasSureOf) {
     EXPECT_EQ(ReadTesseractTsv(table("95", "93"), 1).size(), 2u);
     EXPECT_EQ(ReadTesseractTsv(table("95", "30"), 1).size(), 1u);
     EXPECT_EQ(ReadTesseractTsv(table("70", "40"), 1).size(), 0u);  // a page of such words is guesswork
+}
+
+// Blocks of lines in the recogniser's order, each line with its place in a grid; "|" parts words.
+std::u16string ReadBack(std::initializer_list<std::vector<std::tuple<int, int, const char*>>> blocks) {
+    std::string table;
+    int block = 0, line = 0;
+    for (const auto& lines : blocks) {
+        ++block;
+        for (const auto& [row, column, text] : lines) {
+            const std::string number = "5\t1\t" + std::to_string(block) + "\t1\t" + std::to_string(++line) + "\t1\t";
+            table += number + std::to_string(200 * column) + "\t" + std::to_string(40 * row + column) +
+                     "\t90\t20\t95\t" + text + "\n";
+        }
+    }
+    std::u16string read;
+    for (const OcrWord& word : ReadTesseractTsv(table, 1)) read += word.text + u" ";
+    return read;
+}
+
+TEST(Recogniser, ReadsATableInRowsAndATextInColumns) {
+    EXPECT_EQ(ReadBack({{{0, 1, "Rent"}, {1, 1, "Fee"}, {2, 1, "Post"}, {3, 1, "Sum"}},
+                        {{0, 0, "1"}, {1, 0, "2"}, {2, 0, "3"}, {3, 0, "4"}},
+                        {{0, 2, "Paid"}, {1, 2, "12,50"}, {2, 2, "3,00"}, {3, 2, "15,50"}},
+                        {{0, 3, "Had"}, {2, 3, "7,00"}, {3, 3, "7,00"}, {4, 3, "8,00"}},
+                        {{9, 0, "Regards"}}}),
+              u"1 Rent Paid Had 2 Fee 12,50 3 Post 3,00 7,00 4 Sum 15,50 7,00 8,00 Regards ");
+    EXPECT_EQ(ReadBack({{{0, 0, "1"}, {1, 0, "2"}, {2, 0, "3"}, {3, 0, "4"}},  // numbers of lines
+                        {{0, 1, "We"}, {1, 1, "agree"}, {2, 1, "on"}, {3, 1, "this"}},
+                        {{0, 2, "and"}, {1, 2, "sign"}, {2, 2, "it"}, {3, 2, "here"}}}),
+              u"1 2 3 4 We agree on this and sign it here ");
 }
 
 TEST(Recogniser, TellsHowALineIsTurned) {

@@ -82,7 +82,8 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     Open(PagesPdf({{Line(72, 700, "\"We\" recieve 1,140.00 EUR") + Line(72, 650, "ab")}}));
     Run({"command f-edit-text", "page 1 click 115 703 double", "type receive", "press Apply"});
     EXPECT_EQ(Pages(), "\"We\"receive1,140.00EURab");
-    Run({"page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double", "type You",
+    // A save does not end the mode.
+    Run({"command f-file-save", "page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double", "type You",
          "press Apply", "page 1 click 84 653 double", "type c", "press Apply"});
     EXPECT_EQ(Pages(), "\"You\"receive9EURc");
 }

@@ -142,20 +142,32 @@ TEST_F(Organising, WhatIsRefusedChangesNothing) {
     const std::string own = Open(NumberedPdf("A", 3));
     Write("bad.pdf", "no PDF");
     Write("b.pdf", NumberedPdf("B", 1));
+    // What was typed stays: a long list of pages has one wrong character.
     const std::pair<Steps, std::string> cases[] = {
         {{"command f-pages-delete", "set Pages (e.g. 1-3,7) = 1-9", "press Delete"}, "You cannot delete every page."},
         {{"key Ctrl+Shift+R", "set Pages (e.g. 1-3,7) = 3-1", "press Rotate"}, "The page range is not valid: 3-1"},
         {{"key Ctrl+Shift+M", "set Move page = abc", "press Move"}, "Page numbers must be between 1 and 3."},
-        {{"command f-pages-insert-file", "file " + Path("bad.pdf")}, "Could not open"},
+        {{"command f-pages-insert-file", "file " + Path("b.pdf"), "set Pages of the file (blank = all 1) = 1,x",
+          "press Insert"},
+         "The page range is not valid: 1,x"},
+        {{"command f-watermark-add", "set Pages (blank = all 3) = 1,x", "press Add"},
+         "The page range is not valid: 1,x"},
         {{"command f-pages-insert-blank", "set Page size = Custom (below)", "set Custom width (pt) = 2",
           "press Insert"},
          "between 3 and 14400"},
+    };
+    for (auto [steps, message] : cases) {
+        steps.insert(steps.end(), {"expect " + message, "press OK", "press Cancel"});
+        Run(steps);
+    }
+    const std::pair<Steps, std::string> failures[] = {
+        {{"command f-pages-insert-file", "file " + Path("bad.pdf")}, "Could not open"},
         {{"command f-pages-insert-into-file", "set Insert into = " + Path("bad.pdf"),
           "set Save result as = " + Path("new.pdf"), "press Insert"},
          "It is not a PDF file"},
         {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"}, "Could not create"},
     };
-    for (auto [steps, message] : cases) {
+    for (auto [steps, message] : failures) {
         steps.insert(steps.end(), {"expect " + message, "press OK"});
         Run(steps);
     }
@@ -201,6 +213,12 @@ TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
          "command f-pages-insert-folder", "file " + Path("in"), "set Location = Last page", "press Insert",
          "expect locked.pdf: It needs a password.", "press OK"});
     EXPECT_EQ(Pages(), "A1 L2 R1 S1");
+    // Of files that were named one by one each is asked for.
+    const std::string both = "file \"" + Path("in/locked.pdf") + "\" \"" + Path("in/sound.pdf") + "\"";
+    Run({"command f-edit-undo", "command f-pages-insert-file", both, "press Insert", "set #101 = open", "press OK",
+         "command f-pages-insert-file", both, "set Location = Last page", "press Insert", "press Cancel",
+         "expect locked.pdf: It needs a password.", "press OK"});
+    EXPECT_EQ(Pages(), "A1 L2 L1 L2 S1 S1");
 }
 
 TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
@@ -360,6 +378,34 @@ TEST_F(Organising, AFileThatGetsPagesKeepsAllThatItHad) {
     }
 }
 
+TEST_F(Organising, TheFileOfLastTimeGetsPagesOnlyAfterAQuestion) {
+    Write("target.pdf", NumberedPdf("T", 1));
+    Write("other.pdf", NumberedPdf("U", 1));
+    Open(NumberedPdf("A", 1));
+    const std::string command = "command f-pages-insert-into-file", stay = "set Open the result in a new tab = off";
+    Run({command,
+         "set Insert into = " + Path("target.pdf"),
+         stay,
+         "press Insert",
+         "press OK",
+         command,
+         stay,
+         "key Enter",
+         "expect written into target.pdf",
+         "key Enter",
+         [&] { EXPECT_EQ(PagesOf(Path("target.pdf")), "T1 A1"); },
+         "set Insert into = " + Path("other.pdf"),
+         "press Insert",
+         "expect Written",
+         "press OK",
+         command,
+         stay,
+         "press Insert",
+         "press Yes",
+         "press OK"});
+    EXPECT_EQ(PagesOf(Path("other.pdf")), "U1 A1 A1");
+}
+
 TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
     const std::string target = SmallPdf({
         "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
@@ -379,10 +425,10 @@ TEST_F(Organising, BatchPrintMakesAJobOfEachFile) {
     Write("bad.pdf", "no PDF");
     Open(NumberedPdf("B", 1), "b.pdf");
     Open(NumberedPdf("A", 2));
-    Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...",
-         "file " + Path("paper.pdf"), "expect Printed 3 page(s) from 3 file(s).",
+    Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...", "press Options >>",
+         "set Reverse = on", "file " + Path("paper.pdf"), "expect Printed 3 page(s) from 3 file(s).",
          "expect 1 failed. Could not open " + Path("bad.pdf"), "press OK"});
-    EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper.pdf")}), "2\n");
+    EXPECT_EQ(TextOfPdf(Path("paper.pdf")), "A2\n\n\fA1\n\n\f");
     EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper-2.pdf")}), "1\n");
 }
 

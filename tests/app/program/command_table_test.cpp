@@ -137,9 +137,9 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
          "-first-page -previous-page +next-page +last-page +f-sign-validate"},
         {{"page 1 click 100 700", "type Bob"}, "+f-file-save +f-file-revert +f-edit-undo"},
         {{"command f-edit-undo"}, "-f-edit-undo +f-edit-redo -f-file-save -f-file-revert"},
-        {{"command f-tool-select-annot", "page 1 click 350 680"}, "+f-edit-cut"},
+        {{"command f-tool-select-annot", "page 1 click 350 680"}, "+f-edit-cut +copy"},
         {{"command f-edit-cut"},
-         "-f-edit-cut +f-edit-paste +f-edit-undo -f-edit-redo +f-file-save +f-file-revert " + ofComments("-")},
+         "-f-edit-cut -copy +f-edit-paste +f-edit-undo -f-edit-redo +f-file-save +f-file-revert " + ofComments("-")},
     };
 
     // All that no state brings are enabled with any document.

@@ -77,6 +77,35 @@ TEST_F(Signing, ASaveSignsOnceAndTheNextOneWarns) {
          "command f-sign-validate", "expect 2 signatures: 0 valid, 2 INVALID.", "press Close"});
 }
 
+TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R]/DA(/Helv 0 Tf 0 g)>>>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Annots[5 0 R 6 0 R]>>",
+                   PdfStreamText("0 0 100 100 re f"), "<</Subtype/Widget/FT/Tx/T(seller)/Rect[100 600 300 620]>>",
+                   "<</Subtype/Widget/FT/Tx/T(buyer)/Rect[100 560 300 580]>>"}));
+    const Steps sign = Steps{"command f-sign-document"} + WithId() + OnSave(), save = {"command f-file-save"};
+    const Steps seller = {"page 1 click 200 610", "key Ctrl+A"}, buyer = {"page 1 click 200 570"},
+                turn = {"command f-pages-rotate", "press Rotate"};
+    Run(seller + Steps{"type Ann"} + sign + save);
+    std::string before = Read("document.pdf");
+    // No question comes up, and nothing that was written moves.
+    const auto expectKept = [&](const Steps& steps, int signatures) {
+        Run(steps + save);
+        EXPECT_TRUE(Read("document.pdf").starts_with(before) && Read("document.pdf") != before);
+        EXPECT_EQ(ValidSignatures("document.pdf"), signatures);
+        before = Read("document.pdf");
+    };
+    expectKept(buyer + Steps{"type Bob"} + sign, 2);
+    Run({"command f-sign-validate", "expect Filled in afterwards: buyer.", "press Close"});
+    expectKept({"command f-fs-cross", "page 1 click 400 400", "key Esc"}, 2);
+    expectKept(turn + Steps{"key Ctrl+Z"} + seller + Steps{"type Eve"}, 2);
+    Run({"command f-sign-validate", "expect OTHER VALUES than when it was signed: seller.", "press Close"});
+    EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Eve") && Says(TextOfPdf(Path("document.pdf")), "Bob"));
+
+    Run(turn + Steps{"key Ctrl+Z", "key Ctrl+Y"} + save + Steps{"expect will be reported as invalid", "press Cancel"});
+    EXPECT_TRUE(Read("document.pdf") == before);
+}
+
 // One word for each signature of a file, as this reader and another judge them.
 std::string OurVerdicts(const std::string& path, const std::string& password) {
     std::string text;
@@ -195,6 +224,8 @@ TEST_F(Signing, AFieldThatWaitsIsSignedOnlyByWhoeverChoosesIt) {
               "press Close"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 2);
     EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Digitally signed by:"));
+    Run(Steps{"command f-sign-place", "page 1 click 60 450"} + WithId() + OnSave() + save +
+        Steps{"command f-sign-validate", "expect 3 signatures: 3 valid.", "expect Employee: Valid", "press Close"});
 }
 
 TEST_F(Signing, AnIdThatWillNotDoIsToldInTheDialog) {

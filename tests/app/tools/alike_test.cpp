@@ -149,6 +149,29 @@ TEST_F(Alike, APictureThatSaysMoreThanItsEntriesFadesAndStretchesButIsNotDrawnAn
     }
 }
 
+TEST_F(Alike, WordsThatOnlyAPictureKnowsAreThereToBeChanged) {
+    Open(WithAppearance("/Subtype/FreeText/Rect[100 100 300 160]/DA(0 g /Helv 12 Tf)",
+                        "BT /F 12 Tf 102 138 Td (Ple) Tj (ase) Tj 45 0 Td (check) Tj -45 -14 Td (this) Tj ET",
+                        "[100 100 300 160]"));
+    EXPECT_EQ(InfoOf(OnlyShape()).contents, u"Please check\nthis");
+    Run({"page 1 click 150 142 double", "key Ctrl+End", "type !", "key Ctrl+Enter"});
+    EXPECT_EQ(InfoOf(OnlyShape()).contents, u"Please check\nthis!");
+}
+
+TEST_F(Alike, ABackgroundThatWasNotSeenIsNotBroughtOut) {
+    const std::string black = WithAppearance(
+        "/Subtype/FreeText/Rect[100 100 300 160]/C[0 0 0]/Contents(Black)/DA(0 g /Helv 12 Tf)/BS<</W 0>>",
+        "BT /F 12 Tf 102 138 Td (Black) Tj ET", "[100 100 300 160]");
+    for (const std::vector<driver::Step>& change :
+         {std::vector<driver::Step>{[] { SelectShapes(Shapes()); }, Colour(0x00FF00)},
+          std::vector<driver::Step>{"page 1 click 110 142 double", "key Ctrl+End", "type !", "key Ctrl+Enter"}}) {
+        Open(black, std::to_string(change.size()) + ".pdf");
+        Run(change);
+        EXPECT_TRUE(IsDocumentDirty());
+        EXPECT_EQ(PixelAt(1, 250, 115), RGB(255, 255, 255));
+    }
+}
+
 TEST_F(Alike, PlainDrawingsOfOtherProgramsAreRestyled) {
     const std::pair<std::string, std::string> cases[] = {
         {"/Subtype/Square/Rect[100 100 200 150]/C[0 0 1]/BS<</W 2>>", "0 0 1 RG 2 w 101 101 98 48 re S"},

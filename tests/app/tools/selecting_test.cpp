@@ -36,6 +36,14 @@ TEST(Bodies, ALineBehindAFrameGoesBeforeTheFramesInside) {
     EXPECT_EQ(HitBody(shapes, {400, 30}, 1), nullptr);
 }
 
+TEST(Bodies, ACloudIsTakenByTheLineThatIsSeen) {
+    Created cloud = NewShape(ToolKind::Cloud, 1, {});
+    cloud.points = {{0, 0}, {100, 0}, {100, 100}, {0, 100}};
+    const Created shapes[] = {cloud, InBox(ToolKind::Rectangle, {-50, -50, 150, 150})};
+    EXPECT_EQ(HitBody(shapes, {50, 109}, 4), &shapes[0]);
+    EXPECT_EQ(HitBody(shapes, {50, 112}, 4), &shapes[1]);
+}
+
 TEST(Dragging, KeepsWhatHasToStay) {
     const Created text = InBox(ToolKind::Textbox, {0, 0, 100, 40}),
                   turned = InBox(ToolKind::Textbox, {0, 0, 100, 40}, 30);

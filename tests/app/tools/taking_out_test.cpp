@@ -168,5 +168,14 @@ TEST_F(TakingOut, TheSelectedCrossIsCutAndPastedAsOne) {
     EXPECT_TRUE(IsAbout(OnlyShape().Box(), {191, 141, 209, 159}));
 }
 
+TEST_F(TakingOut, CopyTakesWhatIsSelectedAndNotWhatWasCutBefore) {
+    Open(PagesToAnnotate(kAnnotations));
+    Run({"page 1 click 325 40", "key Ctrl+X", "page 1 click 75 75", "key Ctrl+C", "page 2 click 200 150",
+         "key Ctrl+V"});
+    EXPECT_EQ(Shapes().size(), 2u);
+    ASSERT_EQ(Shapes(2).size(), 1u);
+    EXPECT_EQ(InfoOf(Shapes(2)[0]).type, tavro::kTypeInk);
+}
+
 }  // namespace
 }  // namespace rireriredor::tools

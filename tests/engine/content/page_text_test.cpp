@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engine/content/table_copy.h"
 #include "engine/content/text_selection.h"
 #include "text_page.h"
 
@@ -76,17 +75,6 @@ TEST(PageText, KnowsTheColumnsOfATable) {
         }
         EXPECT_EQ(copied, c.copied) << c.content;
     }
-}
-
-TEST(PageText, IsCopiedWithATabForEachEmptyCell) {
-    const TextPage page(
-        "BT /F1 10 Tf 50 700 Td (Sales) Tj 150 0 Td (482) Tj 80 0 Td (459) Tj "
-        "-230 -20 Td (Costs) Tj 100 0 Td (4) Tj 50 0 Td (298) Tj 80 0 Td (287) Tj "
-        "0 -20 Td (172) Tj -230 -20 Td (A line below them) Tj ET");
-    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
-    EXPECT_EQ(base::EncodeUtf8(CopyWithColumns(*page.text, flow, {0, flow.text.size()})),
-              "Sales\t\t482\t459\nCosts\t4\t298\t287\n\t\t\t172\nA line below them");
-    EXPECT_EQ(base::EncodeUtf8(CopyWithColumns(*page.text, flow, {6, 13})), "482\t459");
 }
 
 TEST(PageText, WritesDownwards) {

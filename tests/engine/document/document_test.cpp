@@ -51,6 +51,7 @@ TEST(PdfText, KeepsEveryCharacter) {
                   {std::string("\xFE\xFF\x04\x16\xD8\x3D\xDE\x00", 8), u"\u0416\U0001F600"},
                   {std::string("\xFF\xFE\x16\x04", 4), u"\u0416"},
                   {"\xEF\xBB\xBF\xD0\x96", u"\u0416"},
+                  {std::string("\xFE\xFF\xFE\xFF\0\0x\0 \1A\0\0y", 14), u"x \u0141y"},  // by TeX
                   {"\xFE\xFF", u""}};
     for (const auto& test : kCases) {
         EXPECT_EQ(PdfTextToWide(test.bytes), test.text);

@@ -8,7 +8,7 @@
 #include "engine/cos/object_parser.h"
 #include "engine/data/builtin_fonts.h"
 #include "engine/fonts/font_program.h"
-#include "engine/fonts/serifs.h"
+#include "engine/fonts/letter_shapes.h"
 #include "engine/fonts/sfnt/sfnt_font.h"
 #include "font_samples.h"
 #include "platform/base/text.h"
@@ -209,13 +209,10 @@ TEST(PageFont, SubstitutesByNameAndDescriptor) {
 }
 
 TEST(PageFont, LettersTellWhetherAFontHasSerifs) {
-    const std::pair<const char*, bool> kFonts[] = {{"Times-Roman", true},
-                                                   {"Times-BoldItalic", true},
-
-                                                   {"Helvetica", false},
-                                                   {"Calibri-Bold", false}};
+    const std::pair<const char*, bool> kFonts[] = {
+        {"Times-Roman", true}, {"Times-BoldItalic", true}, {"Helvetica", false}, {"Calibri-Bold", false}};
     for (const auto& [name, has] : kFonts) {
-        EXPECT_EQ(HasSerifs(*Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>")), has) << name;
+        EXPECT_EQ(ShapesOf(*Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>")).hasSerifs, has) << name;
     }
 }
 

@@ -67,6 +67,10 @@ TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
         Annotated("a cloud bulges out of a polygon that runs clockwise",
                   "/Polygon/IC[0 0 1]/BE<</S/C>>/Rect[12 12 27 27]/Vertices[12 12 12 27 27 27 27 12]",
                   {{19, 29, kBlue}, {29, 19, kBlue}, {19, 33, kWhite}}),
+        Annotated(
+            "a thick line has larger scallops",
+            "/Polygon/IC[0 0 1]/C[1 0 0]/BE<</S/C>>/BS<</W 4>>/Rect[12 12 27 27]/Vertices[12 12 12 27 27 27 27 12]",
+            {{12, 32, kBlue}, {12, 36, kRed}}),
         Annotated("callout", "/FreeText/RD[20 10 0 10]/CL[5 20 20 20]/DA(0 0 1 RG 0 g)" + red,
                   {{12, 20, kBlue}, {30, 20, kRed}, {30, 35, kWhite}}),
         Annotated("a caret points up on a turned page", "/Caret/Rotate 90" + red, {{10, 1, kRed}, {5, 20, kWhite}},

@@ -482,6 +482,29 @@ TEST(PageRenderer, HostileNestingEnds) {
     }
 }
 
+// A render that is cancelled, or has used up its budget as here, draws the letters of bitmap fonts roughly.
+TEST(PageRenderer, UnfinishedGlyphsAreNotKept) {
+    std::string objects =
+        "8 0 obj <</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97"
+        "/Widths[1]/Encoding<</Differences[97/a]>>/CharProcs<</a 9 0 R>>/Resources<<>>>> endobj\n" +
+        TestPage::StreamObject(9, "", "1 0 0 0 1 1 d1 0 0 1 1 re f");
+    for (int i = 10; i < 28; ++i) {
+        objects += TestPage::Form(i,
+                                  "/Group<</S/Transparency>>/Resources<</ExtGState<</G<</ca 0.5>>>>/XObject<</X " +
+                                      std::to_string(i + 1) + " 0 R>>>>",
+                                  "/G gs 0 0 40 40 re f " + Repeated("/X Do ", 10));
+    }
+    const std::string text = "BT /F 0.1 Tf 5.01 5.01 Td (a) Tj ET";
+    const std::string resources = "/Font<</F 8 0 R>>/XObject<</X 10 0 R>>";
+    constexpr double kDpi = 2'000;  // whole pages of many pixels cost the most
+    const Bitmap expected = TestPage(text, resources, objects).Render(kDpi);
+    TestPage page("/X Do " + text, resources, objects);
+    RenderCache cache;
+    page.Render(kDpi, &cache);
+    page.Page().content = text;
+    EXPECT_TRUE(page.Render(kDpi, &cache).pixels == expected.pixels);
+}
+
 TEST(PageRenderer, ASymbolIsShownAsOftenAsAMapWants) {
     const std::string symbol = TestPage::Form(10, "", Repeated("0 0 1 1 re f ", 100));
     Check({{"the last one",

@@ -54,6 +54,18 @@ class SigningDesk : public testing::Test, public TestCertificates {
         return Sign(Source(Wide(from), true), to, signing);
     }
 
+    // Answers with the file behind which an update has what was done to comments and fields.
+    std::string SaveUpdate(Handle document, const std::string& name) const {
+        std::string bytes;
+        const auto take = [](void* to, const void* piece, uint64_t length) -> int32_t {
+            static_cast<std::string*>(to)->append(static_cast<const char*>(piece), length);
+            return true;
+        };
+        EXPECT_TRUE(pdfSaveUpdateTo(document, take, &bytes)) << pdfLastMessage(document);
+        Write(name, bytes);
+        return bytes;
+    }
+
     std::vector<SignatureCheckResult> Verify(const std::string& name, const char* password = nullptr) const {
         return pdfVerifySignatures(Wide(name).c_str(), password).value();
     }
@@ -67,7 +79,11 @@ class SigningDesk : public testing::Test, public TestCertificates {
             if (!text.empty()) text += ", ";
             text += !result.hasValue ? "Empty"
                                      : word(result.verdict, "Valid") + ' ' + word(result.chainVerdict, "Trusted") +
-                                           (result.modifiedSince ? " Modified" : " Whole");
+                                           (result.modifiedSince               ? " Modified"
+                                            : !result.overwrittenSince.empty() ? " Overwritten"
+                                            : !result.filledInSince.empty()    ? " Filled"
+                                            : result.commentedSince            ? " Commented"
+                                                                               : " Whole");
         }
         return text;
     }

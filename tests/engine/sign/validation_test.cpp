@@ -1,5 +1,8 @@
 #include <cstdio>
+#include <functional>
 
+#include "engine/api/annotations.h"
+#include "engine/api/fields.h"
 #include "signing_desk.h"
 
 namespace tavro {
@@ -14,14 +17,18 @@ class Validation : public SigningDesk {
         std::string range = "";                // in place of the true one
         std::string catalog = "/AcroForm<</Fields[5 0 R]/SigFlags 3>>";
         std::string field = "<</FT/Sig/T(Crafted)/V 6 0 R>>";
+        std::string page = "", terms = "";
+        std::vector<std::string> fromSeventh = {};
     };
 
     // A file whose signature is sound over whatever its gap leaves.
     std::string Craft(const Crafted& how) const {
         const std::string blanks(70, ' '), digits(4000, '0');
-        std::string file = Contract(how.catalog, "",
-                                    {how.field, "<</Type/Sig/Name(Mallory)/Reason(old)/SubFilter/" + how.subFilter +
-                                                    "/ByteRange[" + blanks + "]/Contents <" + digits + "> >>"});
+        std::vector<std::string> objects = {how.field, "<</Type/Sig/Name(Mallory)/Reason(old)/SubFilter/" +
+                                                           how.subFilter + how.terms + "/ByteRange[" + blanks +
+                                                           "]/Contents <" + digits + "> >>"};
+        objects.insert(objects.end(), how.fromSeventh.begin(), how.fromSeventh.end());
+        std::string file = Contract(how.catalog, how.page, objects);
         const size_t first = file.find(digits), start = first - 1 - static_cast<size_t>(how.widerBefore),
                      end = first + digits.size() + 1 + static_cast<size_t>(how.widerBehind);
         const std::string range = !how.range.empty() ? how.range
@@ -41,7 +48,7 @@ class Validation : public SigningDesk {
         const std::string body = std::to_string(number) + " 0 obj\n" + object + "\nendobj\n";
         char entry[32];
         std::snprintf(entry, sizeof entry, "%010zu 00000 n \n", file.size());
-        return file + body + "xref\n" + std::to_string(number) + " 1\n" + entry + "trailer<</Size 7/Root 1 0 R/Prev " +
+        return file + body + "xref\n" + std::to_string(number) + " 1\n" + entry + "trailer<</Size 9/Root 1 0 R/Prev " +
                std::to_string(file.find("xref\n")) + ">>\nstartxref\n" + std::to_string(file.size() + body.size()) +
                "\n%%EOF\n";
     }
@@ -159,12 +166,72 @@ TEST_F(Validation, OnlyWhatSigningBringsWithItIsNoChange) {
         {"an open action", 1, catalog + form + "]/SigFlags 3>>/OpenAction[3 0 R/Fit]>>", "Valid Trusted Modified"},
         {"a field that nobody has signed", 1, catalog + form + "<</FT/Sig/T(x)>>]/SigFlags 3>>>>",
          "Valid Trusted Modified, Empty"},
-        {"a comment", 3, page + "/Annots[<</Subtype/Text/Rect[0 0 9 9]>>]>>", "Valid Trusted Modified"},
+        {"a comment", 3, page + "/Annots[<</Subtype/Text/Rect[0 0 9 9]>>]>>", "Valid Trusted Commented"},
         {"a larger page", 3, page + "/CropBox[0 0 50 50]>>", "Valid Trusted Modified"}};
     for (const auto& [what, number, object, verdicts] : cases) {
         SCOPED_TRACE(what);
         Write("case.pdf", Revised(good, number, object));
         EXPECT_EQ(Verdicts("case.pdf"), verdicts);
+    }
+}
+
+TEST_F(Validation, ANewLookInPlaceOfAFieldsOldOneIsNoChangeOfThePage) {
+    for (const bool showsItToo : {false, true}) {
+        const std::string look = "/Subtype/Form/BBox[0 0 9 9]";
+        const std::string good =
+            Craft({.catalog = "/AcroForm<</Fields[5 0 R 7 0 R]>>",
+                   .page = std::string("/Annots[7 0 R]") + (showsItToo ? "/Thumb 8 0 R" : ""),
+                   .fromSeventh = {"<</FT/Tx/T(a)/V(1)/Subtype/Widget/Rect[9 9 99 29]/AP<</N 8 0 R>>>>",
+                                   PdfStreamText("BT(1)Tj ET", look)}});
+        Write("case.pdf", Revised(good, 8, PdfStreamText("BT(9)Tj ET", look)));
+        EXPECT_EQ(Verdicts("case.pdf"), showsItToo ? "Valid Trusted Modified" : "Valid Trusted Overwritten");
+    }
+}
+
+TEST_F(Validation, WhatASignatureForbidsIsAskedAboutBeforeAndToldAfterwards) {
+    const auto terms = [](const std::string& method, const std::string& entries) {
+        return "/Reference[<</TransformMethod/" + method + "/TransformParams<<" + entries + ">>>>]";
+    };
+    constexpr auto kFree = UpdateAnswer::Possible, kBarred = UpdateAnswer::Forbidden;
+    const struct {
+        std::string terms, lock;
+        UpdateAnswer town, note, signature;  // what may be filled in, commented on and signed
+    } cases[] = {{"", "", kFree, kFree, kFree},
+                 {terms("DocMDP", "/P 1"), "", kBarred, kBarred, kBarred},
+                 {terms("DocMDP", ""), "", kFree, kBarred, kFree},
+                 {terms("DocMDP", "/P 3"), "", kFree, kFree, kFree},
+                 {terms("FieldMDP", "/Action/All"), "", kBarred, kFree, kFree},
+                 {terms("FieldMDP", "/Action/Include/Fields[(name)(addr)]"), "", kFree, kFree, kFree},
+                 {terms("FieldMDP", "/Action/Include/Fields[(address)]"), "", kBarred, kFree, kFree},
+                 {terms("FieldMDP", "/Action/Exclude/Fields[(address.town)]"), "", kFree, kFree, kFree},
+                 {"", "/Lock<</Action/Exclude/Fields[(name)]>>", kBarred, kFree, kFree}};
+    for (const auto& [signedTerms, lock, town, note, signature] : cases) {
+        SCOPED_TRACE(signedTerms + lock);
+        Write("signed.pdf", Craft({.catalog = "/AcroForm<</Fields[5 0 R 7 0 R]>>",
+                                   .field = "<</FT/Sig/T(Crafted)/V 6 0 R" + lock + ">>",
+                                   .page = "/Annots[8 0 R]",
+                                   .terms = signedTerms,
+                                   .fromSeventh = {"<</T(address)/Kids[8 0 R]>>",
+                                                   "<</Parent 7 0 R/FT/Tx/T(town)/Subtype/Widget/Rect[9 9 99 29]>>"}}));
+        EXPECT_EQ(pdfCanUpdate(Source(Wide("signed.pdf"), false).document, nullptr, true), signature);
+        const auto expectAfter = [&](const std::function<void(Handle)>& change, UpdateAnswer answer,
+                                     const std::string& verdict) {
+            const Source next(Wide("signed.pdf"), false);
+            change(next.document);
+            EXPECT_EQ(pdfCanUpdate(next.document), answer);
+            SaveUpdate(next.document, "next.pdf");
+            EXPECT_EQ(Verdicts("next.pdf"), "Valid Trusted " + (answer == kFree ? verdict : "Modified"));
+        };
+        const auto fillIn = [](Handle document) {
+            EXPECT_TRUE(pdfSetFieldValue(document, pdfFindField(document, u"town"), u"Accra"));
+        };
+        const auto comment = [](Handle document) {
+            EditPage(document, 1);
+            EXPECT_GT(pdfTextAnnot(document, 9, 99, 20, 20, u"Bob", u"seen", 0, 0), 0);
+            pdfCloseOpenPage(document);
+        };
+        expectAfter(fillIn, town, "Filled");
+        expectAfter(comment, note, "Commented");
     }
 }
 

@@ -110,6 +110,41 @@ TEST(SaveCopy, LayersOfTwoFilesDifferEvenWithTheSameName) {
     EXPECT_NE(file.Text("OCProperties/D/OFF/0"), file.Text("OCProperties/D/OFF/1"));
 }
 
+// Both pages share their resources. The lists name the layers in every way that there is.
+TEST(SaveCopy, LayersOfPagesThatAreLeftOutStayAway) {
+    const CompletePdf opened(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R 7 0 R]/Configs[<</Name(c)/ON[5 0 R 6 0 R]>>]"
+         "/D<</OFF[6 0 R]/Order[(Plans)[5 0 R]8 0 R]/AS[<</Event/View/OCGs 9 0 R>><</Event/Print/OCGs[6 0 R]>>]"
+         "/RBGroups[[5 0 R 6 0 R][6 0 R]]>>>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/Resources<</Properties<</P 5 0 R/R 6 0 R>>>>>>",
+         "<</Type/Page/Parent 2 0 R/Contents 10 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 11 0 R>>",
+         "<</Type/OCG/Name(Plan)>>", "<</Type/OCG/Name(Remarks on the applicant)>>", "<</Type/OCG/Name(Empty)>>",
+         "[(Internal)[6 0 R]]", "[6 0 R 5 0 R]", PdfStreamText("/OC /P BDC EMC"), PdfStreamText("/OC /R BDC EMC")}));
+    const int32_t first = 1;
+    const auto expectOnlyPlan = [](const std::string& bytes) {
+        SavedFile file(bytes);
+        EXPECT_TRUE(file.IsSame("page 1/Resources/Properties/P", "OCProperties/OCGs/0"));
+        ExpectEntries(file, {{"OCProperties/OCGs/0/Name", "(Plan)"},
+                             {"OCProperties/OCGs/1", ""},
+                             {"OCProperties/D/OFF", "[]"},
+                             {"OCProperties/D/Order/0", "(Plans)"},
+                             {"OCProperties/D/Order/1/0/Name", "(Plan)"},
+                             {"OCProperties/D/Order/2", ""},
+                             {"OCProperties/D/AS/0/OCGs/0/Name", "(Plan)"},
+                             {"OCProperties/D/AS/0/OCGs/1", ""},
+                             {"OCProperties/D/AS/1", ""},
+                             {"OCProperties/D/RBGroups/0/1", ""},
+                             {"OCProperties/D/RBGroups/1", ""},
+                             {"OCProperties/Configs/0/ON/1", ""}});
+        for (const char* secret : {"Remarks", "Internal", "Empty"}) EXPECT_EQ(bytes.find(secret), bytes.npos) << secret;
+    };
+    expectOnlyPlan(Copy(opened.document, {&first, 1}));
+    SavedFile whole(Copy(opened.document));
+    ExpectEntries(whole, {{"OCProperties/OCGs/2/Name", "(Empty)"}, {"OCProperties/D/Order/2/0", "(Internal)"}});
+    pdfDeletePage(opened.document, 2);
+    expectOnlyPlan(Copy(opened.document));
+}
+
 TEST(SaveCopy, WhatBelongsToDeletedPagesGoesWithThem) {
     const CompletePdf opened(
         SmallPdf({"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",

@@ -39,7 +39,7 @@ TEST_F(Editor, EndsOnceInEveryWay) {
                  {Kind::Lines, [] { ui_test::Type(u"\nc"), ui_test::Key(VK_RETURN, ui_test::kControl); }, Ending::Enter,
                   u"ab\nc"},
                  {Kind::Lines, [this] { SetFocus(Window()); }, Ending::FocusLost, u"ab"},
-                 {Kind::Combo, [this] { editor.Commit(); }, Ending::Asked, u"ab"}};
+                 {Kind::Combo, [this] { editor.Commit(); }, Ending::Asked, u"b"}};  // all is selected at first
     request.tabCommits = true;
     for (const auto& one : cases) {
         results.clear();

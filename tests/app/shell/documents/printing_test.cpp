@@ -1,8 +1,11 @@
 #include <sys/resource.h>
 
+#include <cmath>
 #include <csignal>
+#include <sstream>
 
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/printing.h"
 #include "app/shell/package.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
@@ -67,6 +70,51 @@ TEST_F(Printing, AFileHasRealPagesAsTheyArePrinted) {
     EXPECT_EQ(ColourOf("paper.pdf", 2), 'g');
     EXPECT_NE(Judge({"pdfinfo", Path("paper.pdf")}).find("rot:        90"), std::string::npos);
     EXPECT_EQ(Read("paper.pdf").find("/Annots"), std::string::npos);
+}
+
+TEST_F(Printing, AFileHasThePaperThatWasChosen) {
+    // The same word in the corner that is seen at the top left, 60 points from both edges.
+    const std::string a4 = "/MediaBox[0 0 595 842]";
+    Open(PagesPdf({{Line(60, 770, "corner", 12), a4},
+                   {"1 0 0 rg 0 0 612 792 re f 0 g " + Line(110, 620, "corner", 12), "/CropBox[50 92 562 692]"},
+                   {"0 1 -1 0 72 60 cm " + Line(0, 0, "corner", 12), a4 + "/Rotate 90"}}));
+    const auto corners = [&](const std::string& name) {
+        std::string found;
+        std::istringstream lines(Judge({"pdftotext", "-bbox", Path(name), "-"}));
+        for (std::string line; std::getline(lines, line);) {
+            double a = 0, b = 0, c = 0, d = 0;
+            if (std::sscanf(line.c_str(), " <page width=\"%lf\" height=\"%lf\"", &a, &b) == 2)
+                found += std::to_string(std::lround(a)) + "x" + std::to_string(std::lround(b)) + ": ";
+            if (std::sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &a, &b, &c,
+                            &d) == 4)
+                found += std::to_string(std::lround(a)) + " " + std::to_string(std::lround(d)) + "\n";
+        }
+        return found;
+    };
+    Run({"command print", "file " + Path("own.pdf")});
+    EXPECT_EQ(corners("own.pdf"), "595x842: 60 74\n612x792: 110 174\n595x842: 60 74\n");
+    // Those of the paper's size keep theirs.
+    Run({"command print", "press Properties", "set Page size = A4", "press OK", "file " + Path("a4.pdf")});
+    EXPECT_EQ(corners("a4.pdf"), "595x842: 60 74\n595x842: 77 168\n842x595: 60 74\n");
+    EXPECT_TRUE(IsSoundPdf(Path("a4.pdf")));
+    EXPECT_EQ(ColourOf("a4.pdf", 2), 'r');
+    Run({"command print", "press Properties", "set Page size = A5", "press OK", "file " + Path("a5.pdf")});
+    EXPECT_EQ(corners("a5.pdf"), "420x595: 50 65\n420x595: 57 121\n595x420: 55 60\n");
+}
+
+TEST_F(Printing, AFileCanBeGrey) {
+    Open(PagesPdf({{"1 0 0 rg 0 0 612 792 re f", ""}}));
+    const int32_t page = 1;
+    std::string bytes;
+    const tavro::TPrintSheet sheet{.isGray = true};
+    const auto take = [&](std::string_view piece) { return !bytes.append(piece).empty(); };
+    EXPECT_TRUE(WritePrintedPages(ActiveDocument(), {&page, 1}, take, &sheet));
+    Write("grey.pdf", bytes);
+    const std::string image = Judge({"pdftoppm", "-r", "5", Path("grey.pdf")});
+    const uint8_t* middle = reinterpret_cast<const uint8_t*>(image.data()) + image.size() - 3 * 1000;
+    EXPECT_EQ(middle[0], middle[1]);
+    EXPECT_EQ(middle[1], middle[2]);
+    EXPECT_LT(middle[0], 200);
 }
 
 TEST_F(Printing, CountsWhatAFullDiskDoesNotTake) {

@@ -242,6 +242,16 @@ TEST_F(Saving, SaysThatAnotherNameOfTheFileKeepsTheOldContent) {
     TurnPage(2);
     Run({"key Ctrl+S"});
     EXPECT_TRUE(IsTurned(path, 2));
+
+    // A file that is chosen to be replaced, by whatever command.
+    std::filesystem::create_hard_link(Path("other.pdf"), Path("third.pdf"));
+    Run({"key Ctrl+Shift+S", "file " + Path("other.pdf"), "expect another name", "press Cancel",
+         "command f-pages-extract", "set Save as = " + Path("other.pdf"), "press Extract", "press Yes",
+         "expect another name", "press Cancel", "press Cancel"});
+    EXPECT_EQ(Read("other.pdf"), ThreePages());
+    Run({"key Ctrl+Shift+S", "file " + Path("other.pdf"), "press OK"});
+    EXPECT_TRUE(IsTurned(Path("other.pdf"), 2));
+    EXPECT_EQ(Read("third.pdf"), ThreePages());
 }
 
 TEST_F(Saving, NamesTheWayOutWhenAnotherProgramHasOverwrittenALargeFile) {

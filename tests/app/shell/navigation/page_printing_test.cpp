@@ -97,5 +97,44 @@ TEST(PagePrinting, FillsThePaperOfAPrinter) {
     EXPECT_EQ(at(50, 85), 0xF0F0F0u);
 }
 
+// Otherwise no scale on a plan holds.
+TEST(PagePrinting, KeepsTheSizeOfAPageThatIsAsLargeAsThePaper) {
+    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 842 595]/Contents 4 0 R>>",
+                                     PdfStreamText("1 0 0 rg 100 50 642 445 re f")}));
+    const base::TemporaryFolder folder;
+    const std::string path = folder.Path() + "/printed.pdf";
+    const Reader reader;
+    PRINTDLGW dialog;
+    dialog.Flags = PD_RETURNDC | PD_NOSELECTION;
+    dialog.nFromPage = dialog.nMinPage = 1;
+    dialog.nToPage = dialog.nMaxPage = 65535;  // the dialog knows no more
+    ASSERT_TRUE(RunSteps({[&] { EXPECT_TRUE(PrintDlgW(&dialog)); }, "press Properties", "set Page size = A4",
+                          "press OK", "file " + path}));
+    EXPECT_EQ(dialog.chosenPages(70000).size(), 70000u);
+    const DOCINFOW job;
+    ASSERT_GT(StartDocW(dialog.hDC, &job), 0);
+    ASSERT_TRUE(StartSheet(opened.document, 1, dialog.hDC));
+    EXPECT_TRUE(PrintPage(opened.document, 1, dialog.hDC, {}, 300));
+    EXPECT_GT(EndPage(dialog.hDC), 0);
+    EXPECT_GT(EndDoc(dialog.hDC), 0);
+    DeleteDC(dialog.hDC);
+
+    const OpenedPdf printed(base::DecodeUtf8(path));
+    constexpr int kWidth = 595, kHeight = 842;  // a dot for each point; the page lies on its side, its left end below
+    std::vector<uint32_t> pixels(kWidth * kHeight);
+    tavro::Handle rasterizer = tavro::CreateRasterizer(printed.document, nullptr, pixels.data(), kWidth, kHeight,
+                                                       kWidth * 4, tavro::kPixelsBgra);
+    tavro::DeleteRasterizer(&rasterizer);
+    const auto isRed = [&](int x, int y) {
+        return (pixels[static_cast<size_t>(y * kWidth + x)] & 0xF0F0F0) == 0xF00000;
+    };
+    for (const auto& [inside, outside] : std::initializer_list<std::pair<POINT, POINT>>{
+             {{300, 102}, {300, 97}}, {{300, 739}, {300, 744}}, {{102, 400}, {97, 400}}, {{542, 400}, {547, 400}}}) {
+        EXPECT_TRUE(isRed(inside.x, inside.y)) << inside.x << " " << inside.y;
+        EXPECT_FALSE(isRed(outside.x, outside.y)) << outside.x << " " << outside.y;
+    }
+}
+
 }  // namespace
 }  // namespace rireriredor

@@ -16,15 +16,16 @@ class Chrome : public ReaderTest {
         ReaderTest::SetUp();
         Open(ThreePages());
     }
-    std::vector<COLORREF> PixelsFromRow(int top) const {
+    std::vector<COLORREF> PixelsOfRows(int top, int bottom) const {
         const ui_test::Pixels all = ui_test::Screenshot(Window());
-        return {all.colours.begin() + top * all.width, all.colours.end()};
+        return {all.colours.begin() + top * all.width, all.colours.begin() + bottom * all.width};
     }
-    // Whether a paint of everything would change what the window shows from that row down.
-    bool IsStaleFromRow(int top) const {
-        const std::vector<COLORREF> shown = PixelsFromRow(top);
+    // Whether a paint of everything would change what the window shows in these rows. Those of the pages are left out:
+    // pictures of pages arrive in their own time.
+    bool IsStaleBetween(int top, int bottom) const {
+        const std::vector<COLORREF> shown = PixelsOfRows(top, bottom);
         RedrawWindow(Window(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
-        return shown != PixelsFromRow(top);
+        return shown != PixelsOfRows(top, bottom);
     }
 };
 
@@ -75,7 +76,7 @@ TEST_F(Chrome, TheRibbonShowsWhatIsChosenAlsoUnderThePointer) {
     };
     for (const char* layout : {"facing", "continuous-facing", "single-page", "continuous"}) {
         click(layout);
-        EXPECT_FALSE(IsStaleFromRow(0)) << layout;
+        EXPECT_FALSE(IsStaleBetween(0, DocumentArea().top)) << layout;
     }
     for (const char* toggle : {"rulers", "line-weights"}) EXPECT_NE(click(toggle), click(toggle)) << toggle;
 }
@@ -188,7 +189,7 @@ TEST_F(Chrome, TheStatusBarFollowsTheLayout) {
     Run({"command zoom-to 25"});  // no lower scroll bar comes or goes, which would repaint everything
     for (const char* command : {"command f-view-facing", "command continuous"}) {
         Run({command});
-        EXPECT_FALSE(IsStaleFromRow(DocumentArea().bottom)) << command;
+        EXPECT_FALSE(IsStaleBetween(DocumentArea().bottom, WindowArea().bottom)) << command;
     }
 }
 
@@ -203,19 +204,19 @@ TEST_F(Chrome, AStatusBarThatHidesItselfStaysWhileAPageIsTyped) {
 
 TEST_F(Chrome, TheFileViewShowsThePropertiesOfTheDocumentThatIsActive) {
     Run({"command document-properties"});
-    const std::vector<COLORREF> first = PixelsFromRow(App().chrome.ribbon.TopHeight());
+    const std::vector<COLORREF> first = PixelsOfRows(App().chrome.ribbon.TopHeight(), WindowArea().bottom);
     Open(PagesPdf({{}}), "second.pdf");
     Run({"command document-properties", "command close"});
-    EXPECT_TRUE(PixelsFromRow(App().chrome.ribbon.TopHeight()) == first);
+    EXPECT_TRUE(PixelsOfRows(App().chrome.ribbon.TopHeight(), WindowArea().bottom) == first);
 }
 
 TEST_F(Chrome, NothingShowsThroughTheFileView) {
     Run({"click 30 58"});
     const int top = App().chrome.ribbon.TopHeight();
-    const std::vector<COLORREF> alone = PixelsFromRow(top);
+    const std::vector<COLORREF> alone = PixelsOfRows(top, WindowArea().bottom);
     for (const char* command : {"command f-view-split-v", "command f-view-loupe", "command f-view-reflow"}) {
         Run({"key Esc", command, "click 30 58"});
-        EXPECT_TRUE(chrome::IsBackstageShown() && PixelsFromRow(top) == alone) << command;
+        EXPECT_TRUE(chrome::IsBackstageShown() && PixelsOfRows(top, WindowArea().bottom) == alone) << command;
     }
 }
 

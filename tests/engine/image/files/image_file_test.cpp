@@ -93,6 +93,13 @@ TEST(ImageFileTest, PhotographsSayHowTheCameraWasHeld) {
     EXPECT_TRUE(image.LiesOnItsSide());
     ASSERT_TRUE(LoadImageMemory("\xFF\xD8" + frame, image));
     EXPECT_EQ(image.orientation, 1);
+
+    // The same behind the pixels of a PNG file, where some programs put it.
+    std::string png = *base::ReadWholeFile(DataPath("picture-rgb.png"));
+    const std::string tiff = exif.substr(6);
+    png.insert(png.rfind("IEND") - 4, test::Be(tiff.size(), 4) + "eXIf" + tiff + test::Be(0, 4));
+    ASSERT_TRUE(LoadImageMemory(png, image));
+    EXPECT_EQ(image.orientation, 6);
 }
 
 TEST(ImageFileTest, ReadsResolutions) {

@@ -173,6 +173,18 @@ TEST(Combo, ChoosesAndTellsOnlyOfTheUser) {
     EXPECT_EQ(combo.codes.back(), CBN_SELCHANGE);
 }
 
+TEST(Combo, StaysOpenWhenThePressThatOpenedItEnds) {
+    Fixture combo(u"COMBOBOX", CBS_DROPDOWNLIST, u"", 120, 200);
+    for (auto text : {u"Points", u"Inches", u"Centimetres"}) combo.Send(CB_ADDSTRING, 0, Text(text));
+    PressMouse(combo.parent.window, 300, 10);
+    combo.Send(CB_SHOWDROPDOWN, TRUE);  // as on a page, where the box comes with the press
+    ReleaseMouse(combo.parent.window, 300, 10);
+    Key(VK_DOWN);
+    EXPECT_EQ(std::ranges::count(combo.codes, CBN_SELCHANGE), 0) << "a row is only chosen when the list closes";
+    Key(VK_RETURN);
+    EXPECT_EQ(combo.codes.back(), CBN_SELENDOK);
+}
+
 TEST(ScrollBar, ReportsAndWaitsForThePosition) {
     Fixture bar(u"SCROLLBAR", SBS_VERT, u"", 14, 150);
     SCROLLINFO info;

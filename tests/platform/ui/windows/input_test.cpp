@@ -44,6 +44,22 @@ TEST(Keyboard, KeysAndTheirCharacters) {
     EXPECT_EQ(window.Last(WM_CHAR).wParam, u'é');
 }
 
+TEST(Keyboard, EachKeyGoesWhereTheOnesBeforeItHaveLed) {
+    TestWindow parent;
+    TestWindow first(WS_CHILD | WS_VISIBLE, &parent, {0, 0, 100, 100}), next(WS_CHILD | WS_VISIBLE, &parent);
+    first.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        return key == VK_TAB && PostMessageW(first.window, WM_USER, 0, 0);
+    };
+    first.on[WM_USER] = [&](WPARAM, LPARAM) {
+        SetFocus(next.window);
+        return 0;
+    };
+    SetFocus(first.window);
+    TypeAhead(u"a\tbc");
+    EXPECT_EQ(first.Count(WM_CHAR), 2u);
+    EXPECT_EQ(next.Count(WM_CHAR), 2u);
+}
+
 TEST(Mouse, GoesToTheWindowUnderThePointer) {
     TestWindow parent;
     TestWindow child(WS_CHILD | WS_VISIBLE, &parent, {100, 100, 200, 200});

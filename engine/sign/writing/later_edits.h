@@ -10,9 +10,17 @@
 
 namespace tavro {
 
-// Puts the annotations that were made in the document into an update of the file that it was opened from, with their
-// appearances. Answers with the signature fields among them.
-std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpdate& update);
+// What was done to a document since it was opened, as far as it concerns its comments and fields.
+struct LaterEdits {
+    std::vector<SignatureField> newSignatureFields;
+    std::vector<std::u16string> filledFields;  // in full
+    bool changesForm = false;                  // these fields, or how others look
+    bool changesComments = false;
+};
+
+// Puts that into an update of the file which the document was opened from. Throws StreamError when it cannot be written
+// there.
+LaterEdits AddLaterEdits(const TTavroPdfDoc& doc, IncrementalUpdate& update);
 
 // Copies an object of any document into the update, with all that it refers to. Its number there.
 int32_t CopyObject(const TTavroPdfDoc& doc, int32_t object, IncrementalUpdate& update);

@@ -1,0 +1,176 @@
+#include "app/export/office/copied_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <span>
+#include <string_view>
+
+#include "app/export/office/cell_numbers.h"
+#include "app/export/office/page_layout.h"
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
+
+namespace rireriredor::exports {
+namespace {
+
+using Lines = std::span<const SelectionRect>;
+
+std::vector<std::u16string_view> LinesOf(std::u16string_view text) {
+    std::vector<std::u16string_view> lines;
+    for (size_t start = 0, end = 0; start <= text.size(); start = end + 2) {
+        end = std::min(text.find(u"\r\n", start), text.size());
+        lines.push_back(text.substr(start, end - start));
+    }
+    return lines;
+}
+
+bool IsLetter(char16_t unit) {
+    return base::IsLetterOrDigit(unit) && (unit < u'0' || unit > u'9');
+}
+
+// Some producers write a whole row at once, with rows of blanks between its cells.
+bool IsRow(std::u16string_view line) {
+    const size_t last = line.find_last_of(u' ') + 1;
+    const bool endsWithNumber = last > 3 && line.substr(last - 3, 3) == u"   " && last < line.size() &&
+                                std::ranges::none_of(line.substr(last), IsLetter);
+    return endsWithNumber || line.find(u'\t') != line.npos;
+}
+
+// Cells that have blanks behind them up to the next one come as lines of their own, though they stand in one.
+bool HasCellsAsLines(std::span<const std::u16string_view> texts, Lines lines) {
+    const auto hasText = [](std::u16string_view line) { return line.find_first_not_of(u" \u00A0") != line.npos; };
+    return !lines.empty() && static_cast<size_t>(std::ranges::count_if(texts, hasText)) >= 2 * lines.size();
+}
+
+// How far a line stands from the one before it; negative where they overlap.
+struct Distance {
+    double along, across, height;
+};
+Distance DistanceOf(const SelectionRect& before, const SelectionRect& line) {
+    const tavro::Rect one = before.Box(), other = line.Box();
+    const double x = std::max(one.x0 - other.x1, other.x0 - one.x1);
+    const double y = std::max(one.y0 - other.y1, other.y0 - one.y1);
+    const bool isUpright = one.Width() + other.Width() > one.Height() + other.Height();
+    return isUpright ? Distance{x, y, other.Height()} : Distance{y, x, other.Width()};
+}
+
+// The end of the table that begins at a line. Some of its lines may have one cell only, such as a total at its end.
+size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_t first) {
+    constexpr size_t kMostSingleCells = 4;
+    constexpr double kNextColumn = 5, kNextRow = 2;  // heights of a line
+    size_t end = first + 1;
+    for (size_t i = end; i < texts.size() && i - end < kMostSingleCells; ++i) {
+        const Distance distance = DistanceOf(lines[i - 1], lines[i]);
+        const bool isElsewhere = distance.along > 0 && distance.across > kNextColumn * distance.height;
+        if (lines[i].page != lines[first].page || isElsewhere) break;
+        const bool isTotal =
+            i == end && distance.across < kNextRow * distance.height && std::ranges::none_of(texts[i], IsLetter);
+        if (IsRow(texts[i]) || isTotal) end = i + 1;
+    }
+    return end;
+}
+
+// The line to which a word belongs; that of a row also covers what another line wrote between its cells.
+const SelectionRect* LineAt(Lines lines, int32_t page, tavro::Point point) {
+    const SelectionRect* found = nullptr;
+    for (const SelectionRect& line : lines) {
+        if (line.page != page || !line.Box().Contains(point)) continue;
+        if (!found || line.Box().Width() * line.Box().Height() < found->Box().Width() * found->Box().Height())
+            found = &line;
+    }
+    return found;
+}
+
+std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& number) {
+    // LibreOffice's way to say what number a text shows, in American English (1033).
+    const std::string value = number ? " sdval=\"" + number->value + "\" sdnum=\"1033;0;" +
+                                           base::XmlEscape(base::DecodeUtf8(number->format)) + "\""
+                                     : "";
+    return "<td" + value + ">" + base::XmlEscape(text) + "</td>";
+}
+
+class Arranger {
+  public:
+    Arranger(tavro::Handle document, Lines lines) : document_(document), lines_(lines) {}
+
+    void AddLine(std::u16string_view line) {
+        AddText(line);
+        result_.html += "<p>" + base::XmlEscape(line) + "</p>";
+    }
+
+    void AddTable(Lines table) {
+        const int32_t page = table[0].page;
+        const auto isInTable = [&](tavro::Point point) {
+            const SelectionRect* line = LineAt(lines_, page, point);
+            return line && line >= table.data() && line < table.data() + table.size();
+        };
+        if (!numbers_.contains(page)) numbers_.emplace(page, CollectPageTextItems(document_, page));
+        const NumberReader& numbers = numbers_.at(page);
+        result_.html += "<table>";
+        for (const PageTextRow& row : CollectWordsAt(document_, page, isInTable).rows) AddRow(row, numbers);
+        result_.html += "</table>";
+    }
+
+    TextWithTables Take() {
+        result_.html = "<html><head><meta charset=\"utf-8\"></head><body>" + result_.html + "</body></html>";
+        return std::move(result_);
+    }
+
+  private:
+    void AddText(std::u16string_view line) {
+        if (!isFirst_) result_.text += u"\r\n";
+        isFirst_ = false;
+        result_.text += line;
+    }
+
+    void AddRow(const PageTextRow& row, const NumberReader& numbers) {
+        std::u16string text;
+        int32_t before = -1;
+        result_.html += "<tr>";
+        for (const PageTextCell& cell : row.cells) {
+            const std::u16string_view shown = std::u16string_view(cell.text).substr(cell.text.find_first_not_of(u' '));
+            text.append(static_cast<size_t>(cell.column - std::max(before, 0)), u'\t');
+            for (int32_t empty = before + 1; empty < cell.column; ++empty) result_.html += "<td></td>";
+            before = cell.column;
+            text += shown;
+            result_.html += CellHtml(shown, numbers.Read(shown));
+        }
+        result_.html += "</tr>";
+        AddText(text);
+    }
+
+    tavro::Handle document_;
+    Lines lines_;
+    std::map<int32_t, NumberReader> numbers_;  // by page
+    TextWithTables result_;
+    bool isFirst_ = true;
+};
+
+}  // namespace
+
+TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string& text,
+                                   const std::vector<SelectionRect>& lines) {
+    const std::vector<std::u16string_view> texts = LinesOf(text);
+    Arranger arranger(document, lines);
+    if (HasCellsAsLines(texts, lines)) {
+        for (size_t i = 0, end = 0; i < lines.size(); i = end) {
+            while (end < lines.size() && lines[end].page == lines[i].page) ++end;
+            arranger.AddTable(Lines(lines).subspan(i, end - i));
+        }
+        return arranger.Take();
+    }
+    if (std::ranges::none_of(texts, IsRow) || texts.size() != lines.size()) return {};
+    for (size_t i = 0; i < texts.size();) {
+        if (!IsRow(texts[i])) {
+            arranger.AddLine(texts[i++]);
+            continue;
+        }
+        const size_t end = EndOfTable(texts, lines, i);
+        arranger.AddTable(Lines(lines).subspan(i, end - i));
+        i = end;
+    }
+    return arranger.Take();
+}
+
+}  // namespace rireriredor::exports

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "app/pages/ocr/recogniser.h"
+
+namespace rireriredor::pages {
+
+struct OcrLine {
+    std::vector<OcrWord> words = {};  // at least one
+    std::string_view block = {};      // as the recogniser names it
+    tavro::Rect box = {};             // around the words
+};
+
+// The words of all lines in the order of reading, as programs that read the text back expect them: those of a line on
+// one baseline and a blank apart.
+std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines);
+
+}  // namespace rireriredor::pages

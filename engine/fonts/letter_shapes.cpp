@@ -1,0 +1,154 @@
+#include "engine/fonts/letter_shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Edges = std::vector<std::pair<Point, Point>>;
+
+// Straight edges of a glyph, curves as a few of them.
+Edges EdgesOf(const base::GlyphOutline& outline) {
+    constexpr int kParts = 4;
+    Edges edges;
+    Point start, at;
+    size_t next = 0;
+    const auto take = [&] {
+        next += 2;
+        return Point{outline.points[next - 2], outline.points[next - 1]};
+    };
+    const auto lineTo = [&](Point to) {
+        edges.emplace_back(at, to);
+        at = to;
+    };
+    for (const base::OutlineVerb verb : outline.verbs) {
+        if (verb == base::OutlineVerb::Move) {
+            if (next > 0) lineTo(start);
+            start = at = take();
+        } else if (verb == base::OutlineVerb::Line) {
+            lineTo(take());
+        } else {
+            const Point from = at, one = take(), two = verb == base::OutlineVerb::Cubic ? take() : one, to = take();
+            for (int i = 1; i <= kParts; ++i) {
+                const double t = static_cast<double>(i) / kParts, u = 1 - t;
+                const auto curve = [&](double a, double b, double c, double d) {
+                    return verb == base::OutlineVerb::Cubic
+                               ? u * u * u * a + 3 * u * u * t * b + 3 * u * t * t * c + t * t * t * d
+                               : u * u * a + 2 * u * t * b + t * t * d;
+                };
+                lineTo({curve(from.x, one.x, two.x, to.x), curve(from.y, one.y, two.y, to.y)});
+            }
+        }
+    }
+    if (next > 0) lineTo(start);
+    return edges;
+}
+
+// The stretches of a level line that lie within the glyph.
+std::vector<double> StrokesAt(const Edges& edges, double y) {
+    std::vector<std::pair<double, int>> crossings;
+    for (const auto& [from, to] : edges) {
+        if ((from.y <= y) == (to.y <= y)) continue;
+        crossings.emplace_back(from.x + (y - from.y) / (to.y - from.y) * (to.x - from.x), to.y > from.y ? 1 : -1);
+    }
+    std::ranges::sort(crossings);
+    std::vector<double> strokes;
+    for (size_t i = 0, winding = 0; i + 1 < crossings.size(); ++i) {
+        winding += static_cast<size_t>(crossings[i].second);
+        if (winding != 0) strokes.push_back(crossings[i + 1].first - crossings[i].first);
+    }
+    return strokes;
+}
+
+double InkAt(const Edges& edges, double y) {
+    const std::vector<double> strokes = StrokesAt(edges, y);
+    return std::accumulate(strokes.begin(), strokes.end(), 0.0);
+}
+
+std::optional<Edges> LetterOf(const PageFont& font, char16_t letter) {
+    std::string bytes;
+    std::vector<TextCode> codes;
+    base::GlyphOutline outline;
+    if (!font.Encode({&letter, 1}, bytes)) return {};
+    font.Decode(bytes, codes);
+    if (codes.size() != 1 || !font.Outline(codes[0], outline) || outline.verbs.empty()) return {};
+    return EdgesOf(outline);
+}
+
+Rect BoxOf(const Edges& edges) {
+    Rect box{edges[0].first.x, edges[0].first.y, edges[0].first.x, edges[0].first.y};
+    for (const auto& [from, to] : edges) box = box.United({from.x, from.y, from.x, from.y});
+    return box;
+}
+
+double Middle(std::vector<double>& numbers) {
+    const auto middle = numbers.begin() + static_cast<ptrdiff_t>(numbers.size() / 2);
+    std::ranges::nth_element(numbers, middle);
+    return *middle;
+}
+
+// How much thinner round letters are at their top and bottom than at their sides.
+std::optional<double> ContrastOf(const PageFont& font) {
+    std::vector<double> contrasts;
+    for (const char16_t letter : std::u16string_view(u"oOecdbpqCDGQ0")) {
+        std::optional<Edges> edges = LetterOf(font, letter);
+        if (!edges) continue;
+        const Rect box = BoxOf(*edges);
+        const std::vector<double> sides = StrokesAt(*edges, box.y0 + 0.4 * box.Height());
+        for (auto& [from, to] : *edges) std::swap(from.x, from.y), std::swap(to.x, to.y);
+        const std::vector<double> ends = StrokesAt(*edges, (box.x0 + box.x1) / 2);
+        if (!sides.empty() && !ends.empty()) {
+            contrasts.push_back(std::ranges::min(ends) / std::ranges::max(sides));
+        }
+    }
+    return contrasts.empty() ? std::nullopt : std::optional(Middle(contrasts));
+}
+
+}  // namespace
+
+LetterShapes ShapesOf(const PageFont& font) {
+    // Letters that stand on upright stems, those with a single one first
+    constexpr std::u16string_view kLetters = u"liIrTfFPnmhHkpqNMK";
+    constexpr size_t kWithOneStem = 8;
+    constexpr double kFoot = 0.02, kStem = 0.25, kWider = 1.45;  // of the size; how much wider a stem with serifs ends
+    constexpr double kBold = 0.112, kSansContrast = 0.54;
+    LetterShapes shapes;
+    int with = 0, without = 0;
+    std::vector<double> stems;
+    for (size_t i = 0; i < kLetters.size(); ++i) {
+        const std::optional<Edges> edges = LetterOf(font, kLetters[i]);
+        const double stem = edges ? InkAt(*edges, kStem) : 0;
+        if (stem <= 0) continue;
+        ++(InkAt(*edges, kFoot) > kWider * stem ? with : without);
+        if (i < kWithOneStem) stems.push_back(stem);
+    }
+    const std::optional<double> contrast = ContrastOf(font);
+    // Slanted small letters end in a curve, and typewriters have serifs on even strokes.
+    if (with + without > 0 || contrast) {
+        shapes.hasSerifs = (contrast && *contrast < kSansContrast) || 2 * with > without;
+    }
+    if (!stems.empty()) shapes.isBold = Middle(stems) > kBold;
+    return shapes;
+}
+
+double ScaleToMatch(const PageFont& font, const SubstituteFont& other, char16_t letter) {
+    constexpr double kLeast = 0.8, kMost = 1.25;
+    const bool isDigit = letter >= u'0' && letter <= u'9', isCapital = base::FoldCase(letter) != letter;
+    std::vector<double> scales;
+    for (const char16_t like : std::u16string_view(isDigit     ? u"0123456789"
+                                                   : isCapital ? u"HIETLNMDBPRKFXZ"
+                                                               : u"xzuvwnrmeaoscs")) {
+        const std::optional<Edges> own = LetterOf(font, like);
+        base::GlyphOutline outline;
+        if (!own || !other.Outline({&like, 1}, 0, outline) || outline.verbs.empty()) continue;
+        scales.push_back(BoxOf(*own).y1 / BoxOf(EdgesOf(outline)).y1);
+    }
+    const double scale = scales.empty() ? 1 : Middle(scales);
+    return scale >= kLeast && scale <= kMost ? scale : 1;  // else its small letters are drawn as capitals
+}
+
+}  // namespace tavro

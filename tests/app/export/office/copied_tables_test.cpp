@@ -1,0 +1,63 @@
+#include "app/export/office/copied_tables.h"
+#include "app/shell/navigation/selection.h"
+#include "app/shell/package.h"
+#include "samples.h"
+
+using namespace rireriredor;
+
+namespace {
+
+using CopiedTables = ReaderTest;
+
+// A row as a bank prints it: what is paid and what is received stand close together, and never in one row.
+std::string Row(int y, const std::string& label, const std::string& paid, const std::string& received) {
+    const auto endsAt = [y](int right, const std::string& amount) {
+        constexpr double kDigit = 5.56, kPoint = 2.78;  // of Helvetica at 10 points
+        const auto points = std::ranges::count(amount, ',') + std::ranges::count(amount, '.');
+        const double width =
+            static_cast<double>(std::ssize(amount) - points) * kDigit + static_cast<double>(points) * kPoint;
+        return amount.empty() ? "" : TextAt(right - static_cast<int>(width), y, amount);
+    };
+    return TextAt(20, y, label) + endsAt(160, paid) + endsAt(205, received);
+}
+
+}  // namespace
+
+TEST_F(CopiedTables, ColumnsAndNumbersArriveInASpreadsheetAndOtherTextStaysAsItIs) {
+    Open(SamplePdf({{TextAt(20, 700, "The account of the last month") + Row(680, "Rent", "1.391,98", "") +
+                     Row(660, "Wages", "", "2.532,22") + Row(640, "Post", "82,87", "") + Row(620, "Tax", "", "12,50") +
+                     Row(600, "Sum", "1.474,85", "2.544,72") + TextAt(20, 560, "With kind regards")}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "The account of the last month\r\nRent\t1.391,98\r\nWages\t\t2.532,22\r\nPost\t82,87\r\nTax\t\t12,50\r\n"
+              "Sum\t1.474,85\t2.544,72\r\nWith kind regards");
+    const std::string html =
+        exports::ArrangeCopiedTables(ActiveDocument(), ExtractSelection(), SelectionTextRects()).html;
+    EXPECT_TRUE(Contains(html, "<p>The account of the last month</p><table><tr><td>Rent</td><td sdval=\"1391.98\""))
+        << html;
+    EXPECT_TRUE(Contains(html, "<tr><td>Tax</td><td></td><td sdval=\"12.50\" sdnum=\"1033;0;0.00\">12,50</td></tr>"))
+        << html;
+}
+
+TEST_F(CopiedTables, AnEmptyCellHasItsTabToo) {
+    Open(SamplePdf({{TextAt(50, 700, "Sales") + TextAt(200, 700, "482") + TextAt(280, 700, "459") +
+                     TextAt(50, 680, "Costs") + TextAt(150, 680, "4") + TextAt(200, 680, "298") +
+                     TextAt(280, 680, "287") + TextAt(280, 660, "172") + TextAt(50, 640, "A line below them")}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "Sales\t\t482\t459\r\nCosts\t4\t298\t287\r\n\t\t\t172\r\nA line below them");
+}
+
+// The first column ends with a table, and the second begins with one.
+TEST_F(CopiedTables, TextThatGoesOnInASecondColumnIsReadAfterTheFirst) {
+    std::string text;
+    for (int i = 0; i < 12; ++i) text += TextAt(20, 700 - 12 * i, "one word after the other");
+    text += TextAt(20, 550, "Rent") + TextAt(120, 550, "12,50") + TextAt(220, 700, "Tax") + TextAt(320, 700, "3,00");
+    for (int i = 1; i < 12; ++i) text += TextAt(220, 700 - 12 * i, "and some more of them");
+    Open(SamplePdf({{text}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_TRUE(Contains(base::EncodeUtf8(ClipboardText()), "other\r\nRent\t12,50\r\nTax\t3,00\r\nand"));
+}
