@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/content/cached_values.h"
@@ -126,11 +127,28 @@ class FormUnfolding {
         });
     }
 
+    // Such a form ends there, which would be one level further down.
+    bool ShowsItself() const {
+        std::vector<IPtr<IPdfDict>> left{resources_};
+        std::unordered_set<const IPdfObj*> seen;
+        while (!left.empty()) {
+            const IPtr<IPdfDict> objects = source_.ResolveKeyDict(left.back(), "XObject");
+            left.pop_back();
+            for (uint32_t i = 0; objects && i < objects->Count(); ++i) {
+                const IPtr<IPdfStreamObj> shown = AsStream(source_.Resolve(objects->ValueAt(i)));
+                if (!shown || !seen.insert(shown.get()).second) continue;
+                if (shown.get() == form_.get()) return true;
+                left.push_back(source_.ResolveKeyDict(shown, "Resources"));
+            }
+        }
+        return false;
+    }
+
     // A group is painted as one thing. That is the same as painting its parts, unless it is seen through, or they knock
     // each other out or blend with one another but not with what is below.
     bool LooksTheSame() const {
         if (form_->Get("OC") || form_->Get("StructParents") || form_->Get("StructParent")) return false;
-        if (!SharesDevices()) return false;
+        if (!SharesDevices() || ShowsItself()) return false;
         const IPtr<IPdfDict> group = source_.ResolveKeyDict(form_, "Group");
         if (!group) return true;
         if (GetBoolOr(source_.ResolveKey(group, "K"), false)) return false;

@@ -39,6 +39,7 @@ TEST(FormTexts, ComeOntoThePageOnlyWhereTheyStayAsTheyWere) {
         {"BT 1 0 0 1 0 0 Tm /X Do ET", text, font, ""},
         // Its form uses names of the form around it.
         {"/X Do", "/Y Do", font + "/XObject<</Y 7 0 R>>", ""},
+        {"/X Do", text + " /X Do", font + "/XObject<</X 5 0 R>>", ""},
         {"/X Do", text, font + "/ColorSpace<</DefaultGray[/CalGray<</WhitePoint[1 1 1]>>]>>", ""},
     };
     for (const auto& c : cases) {
