@@ -63,12 +63,12 @@ bool IsEmptyValue(const IPtr<IPdfObj>& value) {
 
 class Revisions {
   public:
-    Revisions(PdfParserContext& before, PdfParserContext& now)
+    Revisions(PdfParserContext& before, PdfParserContext& now, const std::set<int32_t>& brokenFields)
         : before_(&before), now_(&now), rights_(before), fields_(EnumSignatureFields(before).others) {
         for (const SignatureField& field : EnumSignatureFields(now).signatureFields) {
             const bool isSigned =
                 field.value && HasSignatureValue(ReadSignatureDictionary(ObjectSource(&now), field.value));
-            if (isSigned && field.object) signedFields_.insert(field.object);
+            if (isSigned && field.object && !brokenFields.contains(field.object)) signedFields_.insert(field.object);
         }
         const IPtr<IPdfDict> catalog = before.GetCatalog();
         AddValidationData(catalog ? catalog->Get("DSS") : nullptr, 0);
@@ -333,7 +333,7 @@ class Revisions {
 }  // namespace
 
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password) {
+                              const std::string& password, const std::set<int32_t>& brokenFields) {
     const LaterChanges kAnything{.goFurther = true};
     // Bytes that no cross-reference section speaks of may be read by some programs and not by others.
     if (FindStartXref(file) < signedLength) return kAnything;
@@ -346,7 +346,7 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
         if (!IsSame(before.GetTrailer()->Get(key), now.GetTrailer()->Get(key))) return kAnything;
     }
 
-    Revisions revisions(before, now);
+    Revisions revisions(before, now, brokenFields);
     revisions.AddContent(before.GetTrailer()->Get("Encrypt"));
     for (int32_t number = 1; number < places->ObjectNumberLimit(); ++number) {
         XrefEntry place;

@@ -209,6 +209,18 @@ TEST_F(Validation, WhatPagesAreMadeOfMayNotChangeWhateverElseItIsSaidToBe) {
     }
 }
 
+TEST_F(Validation, OnlyARealSignatureMayPutItsPictureOnAPage) {
+    const std::string field = "<</FT/Sig/T(x)/Subtype/Widget/Rect[0 0 99 99]";
+    const std::string good = Craft(
+        {.catalog = "/AcroForm<</Fields[5 0 R 7 0 R]>>", .page = "/Annots[7 0 R]", .fromSeventh = {field + ">>"}});
+    Write("case.pdf", Revised(good, 7,
+                              field +
+                                  "/AP<</N 4 0 R>>/V<</Type/Sig/SubFilter/adbe.pkcs7.detached/ByteRange[0 1 2 3]"
+                                  "/Contents<" +
+                                  std::string(4000, '3') + ">>>>>"));
+    EXPECT_EQ(Verdicts("case.pdf"), "Valid Trusted Modified, Invalid Unknown Modified");
+}
+
 TEST_F(Validation, ANewLookInPlaceOfAFieldsOldOneIsNoChangeOfThePage) {
     for (const bool showsItToo : {false, true}) {
         const std::string look = "/Subtype/Form/BBox[0 0 9 9]";
