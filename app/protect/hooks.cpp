@@ -17,6 +17,7 @@ void Init() {
     SetPreSaveHook(PrePostSaveWarning);
     SetProtectedSaveHooks([] { return HasPendingProtection(ActiveTab()); }, SaveWithPendingProtection);
     IsProtectionPending.Offer(HasPendingProtection);
+    NewProtection.Offer(NewProtectionOf);
 }
 
 void OnDestroy() {

@@ -19,6 +19,16 @@ bool HasPendingProtection(int32_t tab) {
     return asked.encryption || asked.signature || !asked.timeStampServer.empty();
 }
 
+std::optional<tavro::TProtection> NewProtectionOf(int32_t tab) {
+    const std::optional<EncryptionSettings>& settings = pending.At(tab).encryption;
+    return settings ? std::optional(ForEngine(*settings)) : std::nullopt;
+}
+
+tavro::TProtection ForEngine(const EncryptionSettings& settings) {
+    return {settings.openPassword.c_str(), settings.permissionsPassword.c_str(),
+            static_cast<uint32_t>(settings.keyStrength), settings.deniedPermissions};
+}
+
 ProtectionHistory& ActiveHistory() {
     return *history;
 }

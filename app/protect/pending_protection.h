@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/api/save.h"
+
 // What the user has asked for in the dialogs and the next save applies. Passwords are UTF-8, and only ever in memory.
 namespace rireriredor::protect {
 
@@ -37,6 +39,8 @@ struct PendingProtection {
 // Once saved, encryption is the file's own, and every later save keeps it.
 PendingProtection& ActiveProtection();
 bool HasPendingProtection(int32_t tab);
+std::optional<tavro::TProtection> NewProtectionOf(int32_t tab);
+tavro::TProtection ForEngine(const EncryptionSettings& settings);  // points to the passwords there
 
 // What a tab remembers over its saves.
 struct ProtectionHistory {

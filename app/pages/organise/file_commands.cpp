@@ -11,6 +11,7 @@
 #include "app/shell/documents/printing.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/pages.h"
 #include "platform/base/files.h"
@@ -187,8 +188,11 @@ void ExtractPagesCommand() {
     dialog.Check(u"One file per page", onePerPage);
     dialog.Path(u"Save as", output, PathKind::Save, {.title = u"Save as", .asksToReplace = false});
     dialog.Check(u"Open the extracted file", opensResult);
-    if (!FindDocumentFacts(ActiveDocument())->password.empty())
+    if (protect::NewProtection(ActiveTab())) {
+        dialog.Note(u"The new file gets the security that you have set for this document.");
+    } else if (!FindDocumentFacts(ActiveDocument())->password.empty()) {
         dialog.Note(u"The new file keeps this document's password.");
+    }
     dialog.Buttons(u"Extract");
     dialog.check = [&] {
         if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;

@@ -7,6 +7,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "app/shell/services/protect.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/page_assembly.h"
@@ -148,7 +149,10 @@ OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
     if (tab >= 0) {
         snapshot_.emplace();
         file = base::DecodePath(base::JoinPath(snapshot_->Path(), "tab.pdf"));
-        password = FindDocumentFacts(Tabs()[static_cast<size_t>(tab)].document)->password;
+        const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
+        password = !protection                  ? FindDocumentFacts(Tabs()[static_cast<size_t>(tab)].document)->password
+                   : *protection->ownerPassword ? protection->ownerPassword
+                                                : protection->openPassword;
         if (!WriteTabCopy(tab, file, &problem_)) return;
     }
     const bool isAsked = passwords == Passwords::Asked;

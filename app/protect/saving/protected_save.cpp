@@ -98,8 +98,7 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
     TProtection passwords{};
     TSaveOptions options{.keepProtection = !protection.encryption};
     if (const EncryptionSettings* settings = protection.encryption) {
-        passwords = {settings->openPassword.c_str(), settings->permissionsPassword.c_str(),
-                     static_cast<uint32_t>(settings->keyStrength), settings->deniedPermissions};
+        passwords = ForEngine(*settings);
         options.protection = &passwords;
     }
     return IsSigning(protection) ? WriteSigned(document, path, protection, options, error)

@@ -20,6 +20,7 @@
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
+#include "app/shell/services/protect.h"
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/wait_cursor.h"
@@ -359,7 +360,12 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
 
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
-    return document && WriteDocument(document, target, error, pages) == Written::Yes;
+    if (!document) return false;
+    const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
+    if (!protection) return WriteDocument(document, target, error, pages) == Written::Yes;
+    tavro::TSaveOptions options = OptionsFor(pages, false);
+    options.protection = &*protection;
+    return WriteCopy(document, target, options, error) == Written::Yes;
 }
 
 bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {

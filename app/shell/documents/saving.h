@@ -36,7 +36,7 @@ tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
 // the copy has only those, and nothing of the others.
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,
                                     std::span<const int32_t> pages = {});  // without a password
-// With the passwords of the tab's file. Its signatures hold in the copy if they would in a saved file.
+// With the passwords that a save would give it. Its signatures hold in the copy if they would in a saved file.
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
                   std::span<const int32_t> pages = {});
 // For who writes a complete document in a way of his own. Both work on a thread of their own and show how far they are

@@ -63,15 +63,29 @@ bool IsEmptyValue(const IPtr<IPdfObj>& value) {
 
 class Revisions {
   public:
-    Revisions(PdfParserContext& before, PdfParserContext& now)
+    Revisions(PdfParserContext& before, PdfParserContext& now, const std::set<int32_t>& brokenFields)
         : before_(&before), now_(&now), rights_(before), fields_(EnumSignatureFields(before).others) {
         for (const SignatureField& field : EnumSignatureFields(now).signatureFields) {
             const bool isSigned =
                 field.value && HasSignatureValue(ReadSignatureDictionary(ObjectSource(&now), field.value));
-            if (isSigned && field.object) signedFields_.insert(field.object);
+            if (isSigned && field.object && !brokenFields.contains(field.object)) signedFields_.insert(field.object);
         }
         const IPtr<IPdfDict> catalog = before.GetCatalog();
         AddValidationData(catalog ? catalog->Get("DSS") : nullptr, 0);
+        AddPages(catalog ? catalog->Get("Pages") : nullptr);
+        AddContent(catalog ? catalog->Get("OCProperties") : nullptr);
+        ReadReferences();
+    }
+
+    // An object that holds others, or says how they are to be read, is what they are.
+    void AddContent(const IPtr<IPdfObj>& value) {
+        std::set<int32_t> open;
+        AddReferences(value, open);
+        while (!open.empty()) {
+            const int32_t number = open.extract(open.begin()).value();
+            if (!pages_.contains(number) && content_.insert(number).second)
+                AddReferences(before_.File()->GetObjectInPassing(number), open);
+        }
     }
 
     LaterChanges Found() const {
@@ -86,8 +100,14 @@ class Revisions {
     bool AllowsChange(int32_t number) {
         const IPtr<IPdfObj> old = before_.GetObject(static_cast<uint32_t>(number)),
                             changed = now_.GetObject(static_cast<uint32_t>(number));
-        if (IsSame(old, changed) || validationData_.contains(number)) return true;
+        if (IsSame(old, changed)) return true;
+        if (content_.contains(number)) return false;
         const IPtr<IPdfDict> dict = AsDict(old), changedDict = AsDict(changed);
+        if (pages_.contains(number) || before_.NameKey(dict, "Type") == "Page") {
+            return changedDict && IsSame(old, changed, {"Annots"}) &&
+                   AllowsAnnotations(dict->Get("Annots"), changedDict->Get("Annots"));
+        }
+        if (validationData_.contains(number)) return true;
         const auto isAt = [&](const IPtr<IPdfDict>& owner, const char* key) {
             return owner && RefObjNum(owner->Get(key)) == number;
         };
@@ -97,8 +117,8 @@ class Revisions {
         if (isAt(form, "Fields")) return AllowsFields(old, changed);
         if (IsListOfAnnotations(number)) return AllowsAnnotations(old, changed);
         if (AsStream(old) && AsStream(changed) && GetNameStr(dict->Get("Subtype")) == "Form") {
-            const auto look = Looks().find(number);
-            return look != Looks().end() && NoteLook(look->second);
+            const auto look = looks_.find(number);
+            return look != looks_.end() && NoteLook(look->second);
         }
         if (IsComment(dict) && (!changedDict || IsComment(changedDict))) return NoteComment();
         if (!dict || !changedDict) return false;
@@ -109,17 +129,36 @@ class Revisions {
         if (isAt(trailer, "Info")) return IsSame(old, changed, {"ModDate", "Producer"});
         if (before_.NameKey(dict, "Type") == "XRef") return now_.NameKey(changedDict, "Type") == "XRef";
         if (isAt(catalog, "AcroForm")) return AllowsForm(dict, changedDict);
-        if (before_.NameKey(dict, "Type") == "Page") {
-            return IsSame(old, changed, {"Annots"}) &&
-                   AllowsAnnotations(dict->Get("Annots"), changedDict->Get("Annots"));
-        }
         if (const std::optional<std::u16string> field = FieldName(number, dict))
             return AllowsField(*field, dict, changedDict);
         return IsOfSignature(number) && !dict->Has("V") &&
                IsSame(old, changed, {"V", "AP", "F", "M", "MK", "DA", "DR", "Lock"});
     }
 
+    // Whether the document refers to an object that it does not have, and would show it when it comes.
+    bool LacksObject(int32_t number) const { return lacking_.contains(number); }
+
   private:
+    // Notes all that the pages are made of, except for what may be put on them later. Who prepares a document for
+    // others to sign may have made an object a part of a page and a comment, a field or the metadata as well.
+    void AddPages(const IPtr<IPdfObj>& root) {
+        std::vector<IPtr<IPdfObj>> open = {root};
+        const IPtr<IPdfArray> rest = NewPdfArray();
+        while (!open.empty()) {
+            const IPtr<IPdfObj> node = std::exchange(open.back(), nullptr);
+            open.pop_back();
+            const IPtr<IPdfDict> dict = before_.ResolveDict(node);
+            if (!dict || (RefObjNum(node) && !pages_.insert(RefObjNum(node)).second)) continue;
+            const IPtr<IPdfArray> kids = before_.ResolveKeyArray(dict, "Kids");
+            if (const int32_t list = RefObjNum(dict->Get("Kids"))) content_.insert(list);
+            for (uint32_t i = 0; kids && i < kids->Size(); ++i) open.push_back(kids->Get(i));
+            const IPtr<IPdfDict> own = CopyOfDict(dict);
+            for (const char* key : {"Parent", "Annots", "AA", "B", "PieceInfo"}) own->Remove(key);
+            rest->Append(own);
+        }
+        AddContent(rest);
+    }
+
     // A signed field, or a widget of one.
     bool IsOfSignature(int32_t number) const {
         const IPtr<IPdfDict> widget = AsDict(now_.GetObject(static_cast<uint32_t>(number)));
@@ -160,11 +199,7 @@ class Revisions {
         return rights_.MayFillIn(field);
     }
 
-    // The appearances that fields and nothing else refer to, with the names of these. Some programs put a new one in
-    // the place of the old.
-    const std::map<int32_t, std::u16string>& Looks() {
-        if (looks_) return *looks_;
-        looks_.emplace();
+    void ReadReferences() {
         std::set<int32_t> others;
         for (int32_t number = 1; number < before_.File()->ObjectNumberLimit(); ++number) {
             const IPtr<IPdfObj> object = before_.File()->GetObjectInPassing(number);
@@ -176,13 +211,19 @@ class Revisions {
             }
             std::set<int32_t> own;
             AddReferences(dict->Get("AP"), own);
-            for (const int32_t look : own) looks_->try_emplace(look, *field);
+            for (const int32_t look : own) looks_.try_emplace(look, *field);
             const IPtr<IPdfDict> rest = CopyOfDict(dict);
             rest->Remove("AP");
             AddReferences(rest, others);
         }
-        for (const int32_t object : others) looks_->erase(object);
-        return *looks_;
+        const auto note = [&](int32_t number) {
+            if (!before_.File()->HasObject(number)) lacking_.insert(number);
+        };
+        for (const auto& [look, field] : looks_) note(look);
+        for (const int32_t object : others) {
+            note(object);
+            looks_.erase(object);
+        }
     }
 
     static void AddReferences(const IPtr<IPdfObj>& value, std::set<int32_t>& numbers) {
@@ -281,16 +322,18 @@ class Revisions {
     const ChangeRights rights_;
     const std::map<int32_t, std::u16string> fields_;
     std::map<std::u16string, FieldChange> changedFields_;
-    std::optional<std::map<int32_t, std::u16string>> looks_;
+    // The appearances that fields and nothing else refer to, with the names of these. Some programs put a new one in
+    // the place of the old.
+    std::map<int32_t, std::u16string> looks_;
     bool hasComments_ = false;
-    std::set<int32_t> signedFields_, validationData_, lists_;
+    std::set<int32_t> signedFields_, validationData_, pages_, content_, lacking_, lists_;
     bool hasLists_ = false;
 };
 
 }  // namespace
 
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password) {
+                              const std::string& password, const std::set<int32_t>& brokenFields) {
     const LaterChanges kAnything{.goFurther = true};
     // Bytes that no cross-reference section speaks of may be read by some programs and not by others.
     if (FindStartXref(file) < signedLength) return kAnything;
@@ -299,14 +342,26 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
     PdfParserContext before(signedFile, password, 1);
     const std::unique_ptr<XrefTable> places = LoadXref(signedFile), placesNow = LoadXref(file);
     if (!places || !placesNow || !before.hasTrailer || before.repairMode || now.repairMode) return kAnything;
-    if (!IsSame(before.GetTrailer()->Get("Root"), now.GetTrailer()->Get("Root"))) return kAnything;
+    for (const char* key : {"Root", "Encrypt"}) {
+        if (!IsSame(before.GetTrailer()->Get(key), now.GetTrailer()->Get(key))) return kAnything;
+    }
 
-    Revisions revisions(before, now);
+    Revisions revisions(before, now, brokenFields);
+    revisions.AddContent(before.GetTrailer()->Get("Encrypt"));
     for (int32_t number = 1; number < places->ObjectNumberLimit(); ++number) {
+        XrefEntry place;
+        if (places->Lookup(number, place) && place.kind == XrefKind::Compressed)
+            revisions.AddContent(NewPdfRef(static_cast<int32_t>(place.offset), 0));
+    }
+    for (int32_t number = 1; number < std::max(places->ObjectNumberLimit(), placesNow->ObjectNumberLimit()); ++number) {
         XrefEntry old, entry;
-        if (!places->Lookup(number, old)) continue;
-        const bool stays = placesNow->Lookup(number, entry) && entry.kind == old.kind && entry.offset == old.offset &&
-                           entry.generation == old.generation;
+        const bool isThere = placesNow->Lookup(number, entry);
+        if (!places->Lookup(number, old)) {
+            if (isThere && revisions.LacksObject(number)) return kAnything;
+            continue;
+        }
+        const bool stays =
+            isThere && entry.kind == old.kind && entry.offset == old.offset && entry.generation == old.generation;
         if (!stays && !revisions.AllowsChange(number)) return kAnything;
     }
     return revisions.Found();

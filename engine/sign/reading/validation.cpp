@@ -1,6 +1,7 @@
 #include "engine/sign/reading/validation.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/cos/lexer.h"
 #include "engine/cos/number_format.h"
@@ -47,9 +48,9 @@ void Judge(SignatureCheckResult& result, Verdict verdict, std::string_view detai
 // The bytes before and behind the gap; nothing when the numbers describe no such two pieces (ISO 32000-2, 12.8.1).
 std::optional<SignedPieces> PiecesOf(std::string_view file, const std::vector<int64_t>& range) {
     const auto size = static_cast<int64_t>(file.size());
+    if (range.size() != 4) return std::nullopt;
     const int64_t start = range[0], gapStart = range[1], gapEnd = range[2], rest = range[3];
-    if (range.size() != 4 || start != 0 || gapStart < 0 || gapEnd < gapStart || gapEnd > size || rest < 0 ||
-        rest > size - gapEnd) {
+    if (start != 0 || gapStart < 0 || gapEnd < gapStart || gapEnd > size || rest < 0 || rest > size - gapEnd) {
         return std::nullopt;
     }
     return SignedPieces{file.substr(0, static_cast<size_t>(gapStart)),
@@ -102,6 +103,18 @@ class Validator {
 
     PdfParserContext& File() { return file_; }
 
+    std::vector<SignatureCheckResult> CheckAll() {
+        std::vector<SignatureCheckResult> results;
+        std::set<int32_t> brokenFields;
+        for (SignatureField& field : EnumSignatureFields(file_).signatureFields) {
+            if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
+            if (results.emplace_back(Check(field)).verdict == Verdict::Invalid) brokenFields.insert(field.object);
+        }
+        for (SignatureCheckResult& result : results) FindChangesSince(result, brokenFields);
+        return results;
+    }
+
+  private:
     SignatureCheckResult Check(const SignatureField& field) {
         const TSigFieldInfo info =
             field.value ? ReadSignatureDictionary(ObjectSource(&file_), field.value) : TSigFieldInfo();
@@ -113,8 +126,7 @@ class Validator {
         result.location = info.Location;
         result.signingTime = FormatPdfDateForDisplay(info.SigningTime);
         result.fileSize = static_cast<int64_t>(bytes_.size());
-        std::copy_n(info.ByteRange.begin(), std::min(info.ByteRange.size(), result.byteRange.size()),
-                    result.byteRange.begin());
+        if (PiecesOf(bytes_, info.ByteRange)) std::ranges::copy(info.ByteRange, result.byteRange.begin());
         result.hasValue = HasSignatureValue(info);
         if (result.hasValue) {
             CheckValue(field, info, result);
@@ -124,20 +136,22 @@ class Validator {
         return result;
     }
 
-  private:
+    void FindChangesSince(SignatureCheckResult& result, const std::set<int32_t>& brokenFields) {
+        const int64_t end = result.byteRange[2] + result.byteRange[3];
+        if (!end || !result.hasValue || std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) return;
+        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, brokenFields);
+        result.filledInSince = std::move(changes.filledIn);
+        result.overwrittenSince = std::move(changes.overwritten);
+        result.commentedSince = changes.comment;
+        result.modifiedSince = changes.goFurther;
+    }
+
     void CheckValue(const SignatureField& field, const TSigFieldInfo& info, SignatureCheckResult& result) {
         const std::optional<SignedPieces> pieces = PiecesOf(bytes_, info.ByteRange);
         if (!pieces) {
             return Judge(result, Verdict::Invalid, "The signature does not say which part of this file it covers.");
         }
         const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
-        if (!std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) {
-            LaterChanges changes = FindLaterChanges(stream_, file_, end, password_);
-            result.filledInSince = std::move(changes.filledIn);
-            result.overwrittenSince = std::move(changes.overwritten);
-            result.commentedSince = changes.comment;
-            result.modifiedSince = changes.goFurther;
-        }
         const crypto::SignedMessage message(info.Contents);
         VerifyValue(message, *pieces, info.SubFilter, result);
         const std::vector<XrefEntry> places = PlacesOf(field.valueObject);
@@ -215,12 +229,7 @@ class Validator {
 std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password) {
     Validator validator(std::move(bytes), password);
     if (!validator.File().hasTrailer) return std::nullopt;
-    std::vector<SignatureCheckResult> results;
-    for (SignatureField& field : EnumSignatureFields(validator.File()).signatureFields) {
-        if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
-        results.push_back(validator.Check(field));
-    }
-    return results;
+    return validator.CheckAll();
 }
 
 }  // namespace tavro

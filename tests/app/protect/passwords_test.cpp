@@ -73,6 +73,22 @@ TEST_F(Passwords, PendingSecurityBelongsToItsTabAndOutlivesSaves) {
     EXPECT_TRUE(Says(Encryption("later.pdf", "owner"), "is owner password"));
 }
 
+TEST_F(Passwords, WhatIsExtractedBeforeTheSaveIsProtectedLikeTheSavedFile) {
+    Open(ThreePages());
+    Run(Choose("open", "owner") + Steps{"press Apply on Save", "press OK", "command f-pages-extract",
+                                        "set Save as = " + Path("page.pdf"), "set Open the extracted file = off",
+                                        "expect gets the security that you have set", "press Extract", "press OK"});
+    EXPECT_TRUE(Says(Encryption("page.pdf", "open"), "is user password"));
+    EXPECT_TRUE(Says(Encryption("page.pdf", "owner"), "is owner password"));
+
+    // Other commands go on reading the tab.
+    Open(ThreePages(), "other.pdf");
+    Run({"command f-pages-insert-into-file", "set Insert into = " + Path("document.pdf"),
+         "set Save result as = " + Path("both.pdf"), "set Open the result in a new tab = off", "press Insert",
+         "expect Written", "press OK"});
+    EXPECT_TRUE(Says(Encryption("both.pdf", "open"), "is user password"));
+}
+
 TEST_F(Passwords, AFileKeepsBothOfItsOwn) {
     OpenLocked(ThreePages());
     const std::string before = Read("document.pdf"), protection = Encryption("document.pdf", "owner");

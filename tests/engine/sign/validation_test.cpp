@@ -175,6 +175,52 @@ TEST_F(Validation, OnlyWhatSigningBringsWithItIsNoChange) {
     }
 }
 
+// Whoever prepares a document for others to sign can have one object serve two purposes, or leave one out.
+TEST_F(Validation, WhatPagesAreMadeOfMayNotChangeWhateverElseItIsSaidToBe) {
+    const std::string form = "/AcroForm<</Fields[5 0 R]>>", other = PdfStreamText("9 9 9 9 re f");
+    const struct {
+        const char* what;
+        std::string catalog, page, seventh;
+        int number;
+        std::string object, verdicts = "Valid Trusted Modified";
+    } cases[] = {{"a content that is the metadata, too", form + "/Metadata 4 0 R", "", "", 4, other},
+                 {"one that is validation data", form + "/DSS<</Certs[4 0 R]>>", "", "", 4, other},
+                 {"one that was missing", form, "/Contents 8 0 R", "", 8, other},
+                 {"a font with the looks of a comment", form, "/Resources<</Font<</F 7 0 R>>>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Courier/Rect[0 0 0 0]>>", 7,
+                  "<</Type/Font/Subtype/Type1/BaseFont/Symbol/Rect[0 0 0 0]>>"},
+                 {"pictures that are a field", "/AcroForm<</Fields[5 0 R 7 0 R]>>", "/Resources<</XObject 7 0 R>>",
+                  "<</FT/Tx/T(a)/V 4 0 R>>", 7, "<</FT/Tx/T(a)/V 8 0 R>>"},
+                 {"a layer that is a comment", form + "/OCProperties<</OCGs[7 0 R]/D 7 0 R>>", "",
+                  "<</Type/OCG/Name(x)/Subtype/Text/Rect[0 0 9 9]>>", 7,
+                  "<</Type/OCG/Name(x)/Subtype/Text/Rect[0 0 9 9]/OFF[7 0 R]>>"},
+                 {"a comment that was missing", form, "/Annots[8 0 R]", "", 8, "<</Subtype/Stamp/Rect[0 0 99 99]>>"},
+                 {"a comment", form, "/Annots[7 0 R]", "<</Subtype/Stamp/Rect[0 0 99 99]>>", 7,
+                  "<</Subtype/Stamp/Rect[0 0 9 9]>>", "Valid Trusted Commented"}};
+    for (const auto& [what, catalog, page, seventh, number, object, verdicts] : cases) {
+        SCOPED_TRACE(what);
+        std::vector<std::string> objects;
+        if (!seventh.empty()) objects.push_back(seventh);
+        const std::string good = Craft({.catalog = catalog, .page = page, .fromSeventh = objects});
+        Write("case.pdf", good);
+        EXPECT_EQ(Verdicts("case.pdf"), "Valid Trusted Whole");
+        Write("case.pdf", Revised(good, number, object));
+        EXPECT_EQ(Verdicts("case.pdf"), verdicts);
+    }
+}
+
+TEST_F(Validation, OnlyARealSignatureMayPutItsPictureOnAPage) {
+    const std::string field = "<</FT/Sig/T(x)/Subtype/Widget/Rect[0 0 99 99]";
+    const std::string good = Craft(
+        {.catalog = "/AcroForm<</Fields[5 0 R 7 0 R]>>", .page = "/Annots[7 0 R]", .fromSeventh = {field + ">>"}});
+    Write("case.pdf", Revised(good, 7,
+                              field +
+                                  "/AP<</N 4 0 R>>/V<</Type/Sig/SubFilter/adbe.pkcs7.detached/ByteRange[0 1 2 3]"
+                                  "/Contents<" +
+                                  std::string(4000, '3') + ">>>>>"));
+    EXPECT_EQ(Verdicts("case.pdf"), "Valid Trusted Modified, Invalid Unknown Modified");
+}
+
 TEST_F(Validation, ANewLookInPlaceOfAFieldsOldOneIsNoChangeOfThePage) {
     for (const bool showsItToo : {false, true}) {
         const std::string look = "/Subtype/Form/BBox[0 0 9 9]";
