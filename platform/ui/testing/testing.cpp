@@ -19,6 +19,7 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
 // Qt's own test library gives its windows input by these: it arrives as if the desktop had sent it.
@@ -76,7 +77,9 @@ QPoint ScreenPoint(HWND handle, int x, int y) {
 
 void PressKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
     for (auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-        QWidget* frame = ActiveFrame();
+        const QPointer<QWidget> frame = ActiveFrame();
+        while (frame && frame->property(kUnreadMessage).toBool())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         if (!frame || !frame->windowHandle()) return;
         qt_handleKeyEvent(frame->windowHandle(), type, key, modifiers, text, false, 1);
         QCoreApplication::processEvents();
