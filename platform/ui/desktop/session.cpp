@@ -23,6 +23,7 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -56,8 +57,10 @@ class Application final : public QApplication {
         }
         if (event->type() == QEvent::KeyPress) {
             const QPointer<QObject> frame = receiver;
+            const int dialogs = ModalScope::opened;
             MessageLoop::Current()->CatchUp();
-            if (!frame) return true;
+            // Who has typed it did not see the dialog yet that came in between.
+            if (!frame || ModalScope::opened != dialogs) return true;
         }
         if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
         Window* window = ShownIn(receiver);

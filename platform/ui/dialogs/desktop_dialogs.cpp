@@ -4,12 +4,16 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QSplitter>
+#include <QTimer>
 #include <QTreeView>
+#include <QWindow>
 #include <algorithm>
+#include <chrono>
 
 #include "platform/ui/dialogs.h"
 #include "platform/ui/screen.h"
@@ -36,6 +40,35 @@ void GiveRoom(QMessageBox& box) {
     grid->setColumnStretch(grid->columnCount() - 1, 1);
 }
 
+// What is typed on while a message comes up is meant for the window behind it. The message takes keys after it has been
+// in sight for a moment in which nothing was typed.
+class MessageBox final : public QMessageBox {
+  public:
+    using QMessageBox::QMessageBox;
+
+  protected:
+    void showEvent(QShowEvent* event) override {
+        setProperty(kUnreadMessage, true);
+        pause_.setSingleShot(true);
+        pause_.callOnTimeout(this, [this] { setProperty(kUnreadMessage, false); });
+        windowHandle()->installEventFilter(this);
+        QMessageBox::showEvent(event);
+    }
+    bool eventFilter(QObject* object, QEvent* event) override {
+        constexpr std::chrono::milliseconds kPause(400);
+        if (object != windowHandle() || !property(kUnreadMessage).toBool()) {
+            return QMessageBox::eventFilter(object, event);
+        }
+        const bool isKey = event->type() == QEvent::KeyPress;
+        const bool isTyped = isKey && !static_cast<const QKeyEvent*>(event)->text().trimmed().isEmpty();
+        if (event->type() == QEvent::Expose || (isTyped && pause_.isActive())) pause_.start(kPause);
+        return isKey;
+    }
+
+  private:
+    QTimer pause_;
+};
+
 }  // namespace
 
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
@@ -55,7 +88,7 @@ int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
     const auto kind = kKinds.find(type & 0x0F);
     const auto& buttons = (kind == kKinds.end() ? kKinds.at(MB_OK) : kind->second).buttons;
     ModalScope modal(owner);
-    QMessageBox box(modal.Parent());
+    MessageBox box(modal.Parent());
     box.setWindowTitle(ToQString(title));
     box.setTextFormat(Qt::PlainText);
     box.setText(ToQString(text));
@@ -152,8 +185,8 @@ class FileDialog final : public QFileDialog {
 
   private:
     bool MayReplace(const QFileInfo& file) {
-        QMessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
-                             QMessageBox::Yes | QMessageBox::No, this);
+        MessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
+                            QMessageBox::Yes | QMessageBox::No, this);
         question.setTextFormat(Qt::PlainText);
         question.setDefaultButton(QMessageBox::No);
         return question.exec() == QMessageBox::Yes;

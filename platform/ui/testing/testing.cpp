@@ -19,6 +19,7 @@
 #include "platform/ui/screen.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
 // Qt's own test library gives its windows input by these: it arrives as if the desktop had sent it.
@@ -53,6 +54,10 @@ QWidget* ActiveFrame() {
     return QApplication::activeWindow();
 }
 
+bool IsUnread(const QWidget* frame) {
+    return frame && frame->property(kUnreadMessage).toBool();
+}
+
 void SendMouseAt(QPoint screen, Qt::MouseButton button, QEvent::Type type, unsigned modifiers) {
     QWidget* frame = QApplication::activePopupWidget();
     if (!frame) {
@@ -76,6 +81,7 @@ QPoint ScreenPoint(HWND handle, int x, int y) {
 
 void PressKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
     for (auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        while (IsUnread(ActiveFrame())) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         QWidget* frame = ActiveFrame();
         if (!frame || !frame->windowHandle()) return;
         qt_handleKeyEvent(frame->windowHandle(), type, key, modifiers, text, false, 1);
@@ -197,7 +203,8 @@ void NoDialogCame() {
 void WhenOpened(std::function<void()> action, int pollsLeft) {
     After(kPollMilliseconds, [action = std::move(action), pollsLeft]() mutable {
         if (pollsLeft == 0) NoDialogCame();
-        if (!WaitingForUser().identity || !TakeKeyboard()) return WhenOpened(std::move(action), pollsLeft - 1);
+        if (!WaitingForUser().identity || !TakeKeyboard() || IsUnread(ActiveFrame()))
+            return WhenOpened(std::move(action), pollsLeft - 1);
         --awaitedDialogs;
         action();
     });

@@ -6,10 +6,14 @@
 
 namespace desktop {
 
+// A property of message boxes that do not take keys yet.
+constexpr char kUnreadMessage[] = "isUnreadMessage";
+
 // While something modal is open its owner takes no input.
 class ModalScope {
   public:
     explicit ModalScope(HWND owner) : owner_(Find(owner) ? Find(owner)->Root()->handle : nullptr) {
+        ++opened;
         ReleaseCapture();
         if (QGuiApplication::overrideCursor()) SetCursor(LoadCursorW(nullptr, IDC_ARROW));  // the hourglass ends
         wasEnabled_ = owner_ && IsWindowEnabled(owner_);
@@ -32,6 +36,8 @@ class ModalScope {
         Window* window = Find(owner_);
         return window ? window->widget.data() : nullptr;
     }
+
+    static inline int opened = 0;  // since the program has begun
 
   private:
     HWND owner_;

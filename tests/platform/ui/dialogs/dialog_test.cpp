@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QClipboard>
-#include <QGuiApplication>
 #include <QImage>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QUrl>
 
@@ -173,6 +174,36 @@ TEST(MessageBox, AnswersWithTheButton) {
         EXPECT_EQ(MessageBoxW(owner.window, u"A long text\nwith <b>lines</b> & signs", u"Reader", one.type),
                   one.answer);
     }
+}
+
+TEST(MessageBox, LeavesAloneWhatWasTypedBeforeItWasSeen) {
+    // Types a blank, which presses a button, just before the box comes to be seen.
+    struct Hasty : QObject {
+        Hasty() { qApp->installEventFilter(this); }
+        bool eventFilter(QObject* frame, QEvent* event) override {
+            if (event->type() != QEvent::Expose || !QApplication::activeModalWidget()) return false;
+            qApp->removeEventFilter(this);
+            for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent blank(type, Qt::Key_Space, Qt::NoModifier, " ");
+                QCoreApplication::sendEvent(frame, &blank);
+            }
+            return false;
+        }
+    } hasty;
+    TestWindow owner;
+    int answer = 0;
+    owner.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        return key == VK_TAB && PostMessageW(owner.window, WM_USER, 0, 0);
+    };
+    owner.on[WM_USER] = [&](WPARAM, LPARAM) {
+        InNextDialog([] { Key(VK_ESCAPE); });
+        answer = MessageBoxW(owner.window, u"This is refused. Go on?", u"Reader", MB_YESNO);
+        return 0;
+    };
+    SetFocus(owner.window);
+    TypeAhead(u"a\tb");
+    EXPECT_EQ(answer, IDNO);
+    EXPECT_EQ(owner.Count(WM_CHAR), 2u) << "b was typed without knowing of the question";
 }
 
 TEST(MessageBox, EndsTheHourglassThatWorkShowsWhereverThePointerIs) {
