@@ -114,7 +114,8 @@ int32_t PageOf(std::string_view index) {
 }
 
 std::u16string ContentsOf(const XmlElement& element) {
-    if (const XmlElement* plain = base::FindXmlChild(element, "contents")) return base::DecodeUtf8(plain->text);
+    const XmlElement* plain = base::FindXmlChild(element, "contents");
+    if (plain && !plain->text.empty()) return base::DecodeUtf8(plain->text);
     const XmlElement* rich = base::FindXmlChild(element, "contents-richtext");
     return rich ? base::DecodeUtf8(base::PlainTextOf(*rich)) : std::u16string();
 }

@@ -37,6 +37,36 @@ bool IsRow(std::u16string_view line) {
     return endsWithNumber || line.find(u'\t') != line.npos;
 }
 
+// "1.", "iv)", "•", "2.1": what is set apart in front of a point of a list, or of a heading.
+bool IsMark(std::u16string_view cell) {
+    constexpr size_t kLongest = 5;
+    return cell.size() <= kLongest &&
+           (cell.ends_with(u'.') || cell.ends_with(u')') || std::ranges::none_of(cell, IsLetter));
+}
+
+// Two cells may also be a point of a list, or a term and the text that explains it.
+bool IsCertainRow(std::u16string_view line) {
+    constexpr ptrdiff_t kMostBlanks = 6;  // in a cell of few words
+    const size_t tab = line.find(u'\t');
+    if (tab == line.npos || line.find(u'\t', tab + 1) != line.npos) return IsRow(line);
+    const std::u16string_view first = line.substr(0, tab), second = line.substr(tab + 1);
+    if (std::ranges::none_of(second, IsLetter)) return true;
+    return !IsMark(first) && std::max(std::ranges::count(first, u' '), std::ranges::count(second, u' ')) <= kMostBlanks;
+}
+
+// Among other text two names may stand beside each other, or a title and the number of its page.
+bool IsTable(std::span<const std::u16string_view> texts, bool isAll) {
+    constexpr ptrdiff_t kLeastGaps = 3;
+    ptrdiff_t rows = 0, certain = 0, gaps = 0;
+    for (const std::u16string_view line : texts) {
+        rows += IsRow(line);
+        if (!IsCertainRow(line)) continue;
+        ++certain;
+        gaps += std::max<ptrdiff_t>(std::ranges::count(line, u'\t'), 1);
+    }
+    return (isAll ? certain > 0 : certain > 1 && gaps >= kLeastGaps) && 2 * certain > rows;
+}
+
 // Cells that have blanks behind them up to the next one come as lines of their own, though they stand in one.
 bool HasCellsAsLines(std::span<const std::u16string_view> texts, Lines lines) {
     const auto hasText = [](std::u16string_view line) { return line.find_first_not_of(u" \u00A0") != line.npos; };
@@ -58,15 +88,14 @@ Distance DistanceOf(const SelectionRect& before, const SelectionRect& line) {
 // The end of the table that begins at a line. Some of its lines may have one cell only, such as a total at its end.
 size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_t first) {
     constexpr size_t kMostSingleCells = 4;
-    constexpr double kNextColumn = 5, kNextRow = 2;  // heights of a line
+    constexpr double kNextRow = 2;  // heights of a line
     size_t end = first + 1;
     for (size_t i = end; i < texts.size() && i - end < kMostSingleCells; ++i) {
         const Distance distance = DistanceOf(lines[i - 1], lines[i]);
-        const bool isElsewhere = distance.along > 0 && distance.across > kNextColumn * distance.height;
-        if (lines[i].page != lines[first].page || isElsewhere) break;
-        const bool isTotal =
-            i == end && distance.across < kNextRow * distance.height && std::ranges::none_of(texts[i], IsLetter);
-        if (IsRow(texts[i]) || isTotal) end = i + 1;
+        const bool isNear = distance.across < kNextRow * distance.height;
+        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear)) break;
+        const bool isTotal = i == end && isNear && std::ranges::none_of(texts[i], IsLetter);
+        if (IsCertainRow(texts[i]) || isTotal) end = i + 1;
     }
     return end;
 }
@@ -96,20 +125,24 @@ class Arranger {
 
     void AddLine(std::u16string_view line) {
         AddText(line);
-        result_.html += "<p>" + base::XmlEscape(line) + "</p>";
+        result_.html += "<p style=\"margin:0\">" + base::XmlEscape(line) + "</p>";
     }
 
-    void AddTable(Lines table) {
+    // False when it is none: its words stand no further apart than in a text.
+    bool AddTable(Lines table) {
         const int32_t page = table[0].page;
         const auto isInTable = [&](tavro::Point point) {
             const SelectionRect* line = LineAt(lines_, page, point);
             return line && line >= table.data() && line < table.data() + table.size();
         };
+        const PageTextLayout layout = CollectWordsAt(document_, page, isInTable);
+        if (layout.columnCount < 2) return false;
         if (!numbers_.contains(page)) numbers_.emplace(page, CollectPageTextItems(document_, page));
         const NumberReader& numbers = numbers_.at(page);
         result_.html += "<table>";
-        for (const PageTextRow& row : CollectWordsAt(document_, page, isInTable).rows) AddRow(row, numbers);
+        for (const PageTextRow& row : layout.rows) AddRow(row, numbers);
         result_.html += "</table>";
+        return true;
     }
 
     TextWithTables Take() {
@@ -156,21 +189,22 @@ TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string&
     if (HasCellsAsLines(texts, lines)) {
         for (size_t i = 0, end = 0; i < lines.size(); i = end) {
             while (end < lines.size() && lines[end].page == lines[i].page) ++end;
-            arranger.AddTable(Lines(lines).subspan(i, end - i));
+            if (!arranger.AddTable(Lines(lines).subspan(i, end - i))) return {};
         }
         return arranger.Take();
     }
-    if (std::ranges::none_of(texts, IsRow) || texts.size() != lines.size()) return {};
-    for (size_t i = 0; i < texts.size();) {
-        if (!IsRow(texts[i])) {
-            arranger.AddLine(texts[i++]);
-            continue;
+    if (texts.size() != lines.size()) return {};
+    bool hasTable = false;
+    for (size_t i = 0, end = 0; i < texts.size(); i = end) {
+        end = IsCertainRow(texts[i]) ? EndOfTable(texts, lines, i) : i + 1;
+        const auto part = std::span(texts).subspan(i, end - i);
+        if (IsTable(part, part.size() == texts.size()) && arranger.AddTable(Lines(lines).subspan(i, end - i))) {
+            hasTable = true;
+        } else {
+            for (const std::u16string_view line : part) arranger.AddLine(line);
         }
-        const size_t end = EndOfTable(texts, lines, i);
-        arranger.AddTable(Lines(lines).subspan(i, end - i));
-        i = end;
     }
-    return arranger.Take();
+    return hasTable ? arranger.Take() : TextWithTables();
 }
 
 }  // namespace rireriredor::exports

@@ -85,13 +85,23 @@ bool IsNextAmount(Line line, size_t i) {
     return HasCents(line[i].text) && HasCents(line[i - (isSign ? 2 : 1)].text);
 }
 
+// A quantity and its price, "1" and "850,00", are no "1 850,00": its blank is narrow, or as wide as all characters.
+bool IsPriceOfQuantity(const PageTextItem& before, const PageTextItem& item, double gap) {
+    constexpr double kWidestBlank = 0.36, kFixedWidth = 0.55, kAbout = 1.1;  // text heights but for the last
+    if (!HasCents(item.text) || !std::ranges::all_of(before.text, IsDigit)) return false;
+    const double character = (item.right - item.left) / static_cast<double>(item.text.size());
+    const bool isFixed = character > kFixedWidth * item.height;
+    return gap > (isFixed ? kAbout * character : kWidestBlank * item.height);
+}
+
 std::vector<Joint> JointsOf(Line line, double gapFactor) {
     const std::vector<Gap> gaps = GapsOf(line);
     std::vector<Joint> joints{Joint::Cell};
     for (size_t i = 1; i < line.size(); ++i) {
         const double gap = gaps[i].Width(), height = std::max(line[i].height, line[i - 1].height);
-        joints.push_back(GoesOnAsNumber(line[i - 1], line[i], gap)       ? Joint::Touching
-                         : line[i].opensCell || gap > gapFactor * height ? Joint::Cell
+        joints.push_back(GoesOnAsNumber(line[i - 1], line[i], gap) ? Joint::Touching
+                         : line[i].opensCell || gap > gapFactor * height || IsPriceOfQuantity(line[i - 1], line[i], gap)
+                             ? Joint::Cell
                          : line[i].followsBlank || gap > kWordGap * height
                              ? (IsNextAmount(line, i) ? Joint::Cell : Joint::Word)
                              : Joint::Touching);

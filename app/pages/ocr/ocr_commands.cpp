@@ -57,6 +57,12 @@ void Report(const OcrResult& result, int64_t leftOut, const std::u16string& capt
     std::u16string text = u"Recognised " + base::IntToWide(result.pagesWritten) + u" page(s), " +
                           base::IntToWide(result.wordsWritten) + u" words added as searchable text.";
     if (leftOut > 0) text += u"\n\nLeft out, because they have text already: " + PagesText(leftOut) + u".";
+    if (result.wordsLeftOut > 0) {
+        text += u"\n\nLeft out, because they were too unclear: " + base::IntToWide(result.wordsLeftOut) +
+                (result.wordsLeftOut == 1 ? u" word" : u" words");
+        if (result.numbersLeftOut > 0) text += u", " + base::IntToWide(result.numbersLeftOut) + u" with digits";
+        text += u".";
+    }
     if (result.pagesWithoutWords > 0) {
         text += u"\n\nWithout a word that could be read with certainty: " + PagesText(result.pagesWithoutWords) + u".";
     }

@@ -62,7 +62,16 @@ void WriteOcrWords(tavro::Handle document, const OcrPageResult& page, OcrResult&
     tavro::pdfSetTextRenderMode(document, kInvisibleText);
     for (const OcrWord& word : page.words) result.wordsWritten += isNew(word) && WriteWord(document, word, height);
     tavro::pdfSetTextRenderMode(document, kFilledText);
-    ++(result.wordsWritten > before ? result.pagesWritten : result.pagesWithoutWords);
+    if (result.wordsWritten == before) {
+        ++result.pagesWithoutWords;
+        return;
+    }
+    ++result.pagesWritten;
+    for (const OcrWord& word : page.unclear) {
+        if (!isNew(word)) continue;
+        ++result.wordsLeftOut;
+        result.numbersLeftOut += word.text.find_first_of(u"0123456789") != word.text.npos;
+    }
 }
 
 void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {

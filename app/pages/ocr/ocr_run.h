@@ -10,7 +10,8 @@ namespace rireriredor::pages {
 struct OcrResult {
     int32_t pagesWritten = 0;  // on which words were found
     int32_t wordsWritten = 0;
-    int32_t pagesWithoutWords = 0;  // or with none that the recogniser was sure of
+    int32_t wordsLeftOut = 0, numbersLeftOut = 0;  // of those pages; too unclear, the numbers among them
+    int32_t pagesWithoutWords = 0;                 // or with none that the recogniser was sure of
     std::u16string firstError;
     std::string missingLanguage;  // the code of one that is not installed; nothing was recognised then
     bool cancelled = false;

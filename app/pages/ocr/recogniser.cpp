@@ -143,8 +143,9 @@ tavro::Matrix UprightFrom(int32_t turn) {
     return kTurns[turn];
 }
 
-std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* unclear) {
     std::vector<OcrLine> lines;
+    std::vector<OcrWord> leftOut;
     std::array<std::string_view, 3> lineNumber;
     double confidence = 0;
     int32_t count = 0;
@@ -159,12 +160,18 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
         if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
         confidence += number(kConfidence);
         ++count;
-        if (number(kConfidence) < kSure) continue;
+        OcrWord word{tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])};
+        if (number(kConfidence) < kSure) {
+            if (std::ranges::any_of(word.text, base::IsLetterOrDigit)) leftOut.push_back(std::move(word));
+            continue;
+        }
         const std::array ownLine = {fields[kBlock], fields[kParagraph], fields[kLine]};
         if (std::exchange(lineNumber, ownLine) != ownLine) lines.push_back({.block = fields[kBlock]});
-        lines.back().words.push_back({tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])});
+        lines.back().words.push_back(std::move(word));
     }
-    return confidence < kSure * count ? std::vector<OcrWord>() : ArrangeLines(std::move(lines));
+    if (confidence < kSure * count) return {};
+    if (unclear) *unclear = std::move(leftOut);
+    return ArrangeLines(std::move(lines));
 }
 
 OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptions& options,
@@ -186,7 +193,7 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         }
         const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
         if (!table) return {.page = page, .error = FailureText(run)};
-        result.words = ReadTesseractTsv(*table, 1.0 / zoom);
+        result.words = ReadTesseractTsv(*table, 1.0 / zoom, &result.unclear);
         if (!result.words.empty() || table->find("\n5\t") == table->npos) break;
     }
     return result;

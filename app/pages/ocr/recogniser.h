@@ -34,15 +34,16 @@ struct OcrWord {
 tavro::Matrix UprightFrom(int32_t turn);
 
 // `scale` leads from the pixels of the table to the units of the boxes. The words of a line get one height. Words of
-// which the recogniser was not sure are left out; a table that has hardly any others gives none.
-std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale);
+// which the recogniser was not sure are left out, and go to `unclear`; a table that has hardly any others gives none.
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* unclear = nullptr);
 
 struct OcrPageResult {
     int32_t page = 0;
     bool isRead = false;
-    std::vector<OcrWord> words = {};   // in points
-    std::u16string error = {};         // empty also when it was cancelled
-    std::string missingLanguage = {};  // the code of one that is not installed
+    std::vector<OcrWord> words = {};    // in points
+    std::vector<OcrWord> unclear = {};  // left out among them
+    std::u16string error = {};          // empty also when it was cancelled
+    std::string missingLanguage = {};   // the code of one that is not installed
 };
 OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptions& options,
                             const std::atomic<bool>& cancel);

@@ -178,7 +178,8 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
     if (!file.Document()) {
         const bool isOther = base::Extension(base::EncodeUtf8(path)) != ".pdf";
         if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
-            problem = u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged.";
+            problem =
+                u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged or too large.";
         }
         return PagesOfPicture(path, problem);
     }

@@ -43,8 +43,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Home",
      u"Recognize Text lays invisible text over scanned pages, also those that lie on their side, so that they can be "
      u"searched and copied. The picture of the page stays as it is. Words that the program was not sure of are left "
-     u"out; check the others, Edit Text can mend them. Further languages are Debian's packages tesseract-ocr-deu and "
-     u"so on."},
+     u"out, and it says how many; check the others, Edit Text can mend them. Further languages are Debian's packages "
+     u"tesseract-ocr-deu and so on."},
     {"Home",
      u"To Office writes the document as it is shown. Excel gets a sheet for each page, with its texts and numbers in "
      u"rows and columns; a number is one that can be added up, and what could be read in two ways stays a text. "

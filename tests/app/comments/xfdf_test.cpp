@@ -103,7 +103,7 @@ TEST(XfdfReader, TakesTheFormsOfOtherProducers) {
     const std::vector<CommentSpec> specs = Parsed(
         "<x:square page=' 2nd' rect=' 9 9;+1e0 .5 '/>"
         "<text page='x' rect='0,0,9,9' "
-        "open='Yes'><contents-richtext><p>First</p><p>Second</p></contents-richtext></text>"
+        "open='Yes'><contents/><contents-richtext><p>First</p><p>Second</p></contents-richtext></text>"
         "<highlight page='2147483647' rect='0,0,100,100' color='00ff80' coords='10,40,30,40,10,20,30,20'/>"
         "<polygon page='0' rect='0,0,9,9'><vertices>1,2;3,4;5,6 end</vertices></polygon>");
     ASSERT_EQ(specs.size(), 4u);

@@ -112,6 +112,16 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
 }
 
+// A table whose numbers are missing must not pass for a whole one.
+TEST_F(Ocr, TellsHowManyWordsWereTooUnclear) {
+    // "A1" stands on the page as text, and a rule of the table is no word.
+    StartWith(R"(word() { printf "5\t1\t1\t1\t1\t1\t$1\t$2\t40\t40\t$3\t$4\n"; }
+        { word 400 400 95 Rent; word 500 400 50 1Z,50; word 600 400 50 EUR; word 700 400 50 '|'; word 400 500 95 Tax
+          word 196 1902 50 Al; } > "$2.tsv")");
+    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s), 2 words",
+         "expect Left out, because they were too unclear: 2 words, 1 with digits.", "press OK"});
+}
+
 TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {
     StartWith(std::string(kNoFrench) + kOneWord);
     Run({"command f-ocr-recognize", "set Language (tesseract code) = fra", "press Recognise",

@@ -34,7 +34,7 @@ TEST_F(CopiedTables, ColumnsAndNumbersArriveInASpreadsheetAndOtherTextStaysAsItI
               "Sum\t1.474,85\t2.544,72\r\nWith kind regards");
     const std::string html =
         exports::ArrangeCopiedTables(ActiveDocument(), ExtractSelection(), SelectionTextRects()).html;
-    EXPECT_TRUE(Contains(html, "<p>The account of the last month</p><table><tr><td>Rent</td><td sdval=\"1391.98\""))
+    EXPECT_TRUE(Contains(html, "The account of the last month</p><table><tr><td>Rent</td><td sdval=\"1391.98\""))
         << html;
     EXPECT_TRUE(Contains(html, "<tr><td>Tax</td><td></td><td sdval=\"12.50\" sdnum=\"1033;0;0.00\">12,50</td></tr>"))
         << html;
@@ -60,4 +60,18 @@ TEST_F(CopiedTables, TextThatGoesOnInASecondColumnIsReadAfterTheFirst) {
     SelectAll();
     CopySelection();
     EXPECT_TRUE(Contains(base::EncodeUtf8(ClipboardText()), "other\r\nRent\t12,50\r\nTax\t3,00\r\nand"));
+}
+
+// Mail programs and Writer would make a table of it.
+TEST_F(CopiedTables, ListsAndTextThatStandsApartAreNoTable) {
+    Open(SamplePdf({{TextAt(20, 760, "A. Writer") + TextAt(150, 760, "B. Reader") + TextAt(20, 700, "1.") +
+                     TextAt(50, 700, "First") + TextAt(20, 686, "2.") + TextAt(50, 686, "Second") +
+                     TextAt(20, 672, "3.") + TextAt(50, 672, "Third") + TextAt(20, 640, "-a") +
+                     TextAt(70, 640, "says so much about it that nobody takes it for a cell") + TextAt(20, 626, "-b") +
+                     TextAt(70, 626, "and this goes on in the same way for a whole line") +
+                     TextAt(20, 40, "The title") + TextAt(250, 40, "12")}}));
+    SelectAll();
+    const std::u16string text = ExtractSelection();
+    EXPECT_EQ(std::ranges::count(text, u'\t'), 7) << base::EncodeUtf8(text);
+    EXPECT_EQ(exports::ArrangeCopiedTables(ActiveDocument(), text, SelectionTextRects()).html, "");
 }

@@ -148,6 +148,10 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
         {"hours are no sums",
          {Item(0, 25, 700, u"10.00"), Item(28, 33, 700, u"-"), Item(36, 61, 700, u"12.30")},
          "10.00 - 12.30;"},
+        {"one piece for 850, and sums whose thousands are set apart, also in a typewriter's font",
+         {Item(0, 5, 700, u"1"), Item(8.8, 37, 700, u"850,00"), Item(0, 5, 690, u"1"), Item(7.8, 36, 690, u"850,00"),
+          Item(0, 6, 680, u"1"), Item(12, 48, 680, u"850,00")},
+         "1|850,00;1 850,00;1 850,00;"},
     };
     for (const auto& [what, items, expected] : cases) EXPECT_EQ(Shown(ArrangeTextItems(items)), expected) << what;
 }
