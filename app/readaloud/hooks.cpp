@@ -104,7 +104,7 @@ void ShowBar(bool shown);
 void StartReading(int32_t firstPage, int32_t lastPage) {
     ShowBar(true);
     const auto text = [document = ActiveDocument()](int32_t page) {
-        return JoinDividedWords(PageTextOf(document, page));
+        return JoinDividedWords(PageText(document, page).Blocks());
     };
     reading->player.Start(text, firstPage, lastPage);
 }

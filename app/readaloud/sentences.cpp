@@ -8,6 +8,7 @@ namespace {
 constexpr size_t kNowhere = std::u16string_view::npos;
 constexpr std::u16string_view kWhitespace = u"\t\n\v\f\r \u00A0\u2028\u2029";
 constexpr std::u16string_view kTerminators = u".!?;:\u3002", kClosers = u"\"')]}\u00BB\u2019\u201D";
+constexpr std::u16string_view kSilent = u" .!?;:\u3002";
 constexpr size_t kLongestSentence = 400;
 constexpr size_t kLongestProbe = 48, kShortestProbe = 3, kMostProbeWords = 6;
 
@@ -99,7 +100,8 @@ std::vector<std::u16string> SplitSentences(std::u16string_view text) {
         ++at;
         if (end == kNowhere) continue;
         std::u16string sentence = NormalizeSpaces(text.substr(start, end - start));
-        if (!sentence.empty()) sentences.push_back(std::move(sentence));
+        // The dots of a table of contents are none.
+        if (sentence.find_first_not_of(kSilent) != kNowhere) sentences.push_back(std::move(sentence));
         start = at = end;
     }
     return sentences;

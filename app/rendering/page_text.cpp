@@ -5,12 +5,14 @@
 #include <map>
 
 #include "engine/api/pages.h"
+#include "platform/base/text_fields.h"
 
 namespace rireriredor {
 namespace {
 
 constexpr size_t kMatchesOnPage = 4000;
 constexpr float kThinnest = 0.5f;
+constexpr float kSpaceApart = 0.4f, kAlwaysApart = 4;  // in heights of a line
 
 tavro::PsrFindResult NewResult() {
     tavro::PsrFindResult result{};
@@ -109,6 +111,34 @@ std::vector<tavro::TTextQuad> PageText::LineQuads() const {
     tavro::TTextQuad quad;
     for (int32_t line = 0; tavro::pdfPSRMatchLineQuad(&all, line, &quad); ++line) quads.push_back(quad);
     return quads;
+}
+
+std::u16string PageText::Blocks() const {
+    const std::vector<tavro::TTextQuad> quads = LineQuads();
+    std::u16string_view text;
+    tavro::PsrFindResult all = NewResult();
+    if (loaded_ && tavro::pdfPSRSelectText(context_, nullptr, nullptr, &all))
+        text = {all.matchText, static_cast<size_t>(all.matchLength)};
+    if (std::ranges::count(text, u'\n') + 1 != std::ssize(quads)) return PageTextOf(document_, page_);
+
+    // The space above each line, in heights of a line. Most lines of a page have the usual one.
+    std::vector<float> spaces;
+    for (size_t i = 1; i < quads.size(); ++i) {
+        const float *above = quads[i - 1].points, *line = quads[i].points;
+        const float upX = line[0] - line[6], upY = line[1] - line[7];
+        const float height = std::max(std::hypot(upX, upY), kThinnest);
+        spaces.push_back(((above[6] - line[0]) * upX + (above[7] - line[1]) * upY) / (height * height));
+    }
+    std::vector<float> sorted = spaces;
+    const auto middle = sorted.begin() + std::ssize(sorted) / 2;
+    std::ranges::nth_element(sorted, middle);
+    const float apart = sorted.empty() ? 0 : std::min(std::max(*middle, 0.0f) + kSpaceApart, kAlwaysApart);
+    std::u16string blocks(base::TakeUpTo(text, u"\n"));
+    for (const float space : spaces) {
+        blocks += space > apart ? u"\n\n" : u"\n";
+        blocks += base::TakeUpTo(text, u"\n");
+    }
+    return blocks;
 }
 
 std::u16string PageTextOf(tavro::Handle document, int32_t page) {

@@ -34,6 +34,8 @@ class PageText {
     TextPiece Between(const float* from, const float* to) const;
     std::vector<TextPiece> FindAll(const std::u16string& text, bool matchCase) const;
     std::vector<tavro::TTextQuad> LineQuads() const;  // all its lines, each with its direction
+    // The whole text, with a blank line before what stands apart: headings, captions, notes, running titles.
+    std::u16string Blocks() const;
 
   private:
     TextPiece PieceOf(const tavro::PsrFindResult& match) const;

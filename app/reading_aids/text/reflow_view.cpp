@@ -22,7 +22,7 @@ Font BodyFont() {
 
 void ReflowView::Reload() {
     if (std::exchange(page_, CurrentPage()) != CurrentPage()) scroll_ = 0;
-    text_ = PageTextOf(ActiveDocument(), page_);
+    text_ = PageText(ActiveDocument(), page_).Blocks();
     LayoutReflow();
 }
 

@@ -1,5 +1,7 @@
 #include "app/reading_aids/text/text_viewer.h"
 
+#include <utility>
+
 #include "app/shell/package.h"
 #include "app/shell/window/keyboard.h"
 #include "platform/base/text.h"
@@ -10,9 +12,12 @@ namespace {
 constexpr int kFontPixels = 13, kMargin = 16;
 constexpr size_t kMostCharacters = 2'000'000;
 
-std::u16string TextOfAllPages() {
+// And where the text of the page begins that is shown.
+std::pair<std::u16string, size_t> TextOfAllPages() {
     std::u16string text;
+    size_t shown = 0;
     for (int32_t page = 1; page <= PageCount(); ++page) {
+        if (page <= CurrentPage()) shown = text.size();
         text += base::DecodeUtf8("---------------- Page " + std::to_string(page) + " ----------------\r\n");
         for (const char16_t c : PageTextOf(ActiveDocument(), page)) {
             if (c == u'\n') text += u'\r';
@@ -20,10 +25,11 @@ std::u16string TextOfAllPages() {
         }
         text += u"\r\n\r\n";
         if (text.size() <= kMostCharacters) continue;
-        return text + base::DecodeUtf8("\r\n[... text viewer stops here; " + std::to_string(page) + " of " +
-                                       std::to_string(PageCount()) + " pages shown ...]\r\n");
+        text += base::DecodeUtf8("\r\n[... text viewer stops here; " + std::to_string(page) + " of " +
+                                 std::to_string(PageCount()) + " pages shown ...]\r\n");
+        break;
     }
-    return text;
+    return {std::move(text), shown};
 }
 
 }  // namespace
@@ -40,7 +46,9 @@ TextViewer::TextViewer() : ChildWindow(u"TavroViewText"), text_(*this, TextArea:
 
 void TextViewer::FillTextViewer() const {
     const WaitCursor wait;
-    text_.SetText(TextOfAllPages());
+    const auto [text, shown] = TextOfAllPages();
+    text_.SetText(text);
+    text_.ShowFrom(shown);
 }
 
 }  // namespace rireriredor::reading_aids

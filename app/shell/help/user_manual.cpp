@@ -238,11 +238,11 @@ void WriteShortcuts(ManualWriter& writer) {
     writer.Skip(kBetweenParagraphs);
     WriteParagraphs(
         writer,
-        {u"Page Up and Page Down move by what is visible, Home and End to the first and the last page, the arrow keys "
-         u"by a little; digits followed by Enter jump to a page. Ctrl with the wheel zooms, Shift with the wheel "
-         u"scrolls sideways. F4 toggles the navigation panel and F11 full screen; Escape leaves full screen, stops a "
-         u"search or cancels a drag. Ctrl+X and Ctrl+V cut and paste the annotation under the last click, and "
-         u"Ctrl+Shift+Z redoes as Ctrl+Y does.",
+        {u"Page Up and Page Down move by what is visible, and by whole pages where these fit into the window; Home and "
+         u"End lead to the first and the last page, and the arrow keys move by a little; digits followed by Enter jump "
+         u"to a page. Ctrl with the wheel zooms, Shift with the wheel scrolls sideways. F4 toggles the navigation "
+         u"panel and F11 full screen; Escape leaves full screen, stops a search or cancels a drag. Ctrl+X and Ctrl+V "
+         u"cut and paste the annotation under the last click, and Ctrl+Shift+Z redoes as Ctrl+Y does.",
          u"Ctrl+Tab shows the next document and Ctrl+Shift+Tab the one before. F10 goes into the ribbon, where the "
          u"arrow keys move and Enter presses; F6 goes round the document, the panel and the boxes for page, zoom and "
          u"search; Ctrl+M lists the buttons for which the window is too narrow."});

@@ -34,7 +34,7 @@ std::vector<double> Numbers(const std::u16string& text) {
     return numbers;
 }
 
-std::u16string Joined(std::initializer_list<std::string> parts) {
+std::u16string Joined(const std::vector<std::string>& parts) {
     std::string text;
     for (const std::string& part : parts) text += (text.empty() ? "" : " ") + part;
     return base::DecodeUtf8(text);
@@ -55,16 +55,18 @@ std::optional<DocumentPlace> LoadDocState(const std::u16string& path) {
     place.rotation = (static_cast<int32_t>(numbers[2]) % 360 + 360) % 360 / 90 * 90;
     if (numbers.size() > 3) place.intoPage = static_cast<float>(std::clamp(numbers[3], -1000.0, 1.0));
     if (numbers.size() > 4 && numbers[4] > 0) place.fit = numbers[4] > 1 ? Fit::Page : Fit::Width;
+    if (numbers.size() > 5) place.acrossPage = static_cast<float>(std::clamp(numbers[5], -10.0, 10.0));
     return place;
 }
 
 void WriteDocState(const std::u16string& path, const DocumentPlace& place) {
     if (path.empty() || IsNoState()) return;
     const int fit = !place.fit ? 0 : place.fit == Fit::Width ? 1 : 2;
-    WriteSettingString(
-        kDocuments, path,
-        Joined({base::FormatInt(place.page), base::FormatFixed(place.zoom, 4), base::FormatInt(place.rotation),
-                base::FormatFixed(place.intoPage, 5), base::FormatInt(fit)}));
+    std::vector<std::string> numbers = {base::FormatInt(place.page), base::FormatFixed(place.zoom, 4),
+                                        base::FormatInt(place.rotation), base::FormatFixed(place.intoPage, 5),
+                                        base::FormatInt(fit)};
+    if (place.acrossPage) numbers.push_back(base::FormatFixed(*place.acrossPage, 5));
+    WriteSettingString(kDocuments, path, Joined(numbers));
 }
 
 void PruneDocStates(const std::vector<std::u16string>& files) {

@@ -126,6 +126,13 @@ void TextArea::PutCaretAtEnd() const {
     SendMessageW(window_, EM_SETSEL, static_cast<WPARAM>(end), end);
 }
 
+void TextArea::ShowFrom(size_t position) const {
+    PutCaretAtEnd();
+    SendMessageW(window_, EM_SCROLLCARET, 0, 0);
+    SendMessageW(window_, EM_SETSEL, position, static_cast<LPARAM>(position));
+    SendMessageW(window_, EM_SCROLLCARET, 0, 0);
+}
+
 intptr_t TextArea::OnNotification(uint32_t message, uintptr_t detail) {
     if ((message != WM_CTLCOLOREDIT && message != WM_CTLCOLORSTATIC) || !brush_) return 0;
     SetTextColor(reinterpret_cast<HDC>(detail), text_);

@@ -78,6 +78,7 @@ class TextArea final : public Control {
     void SetMargins(int margin) const;
     void SetColours(COLORREF text, COLORREF ground);
     void PutCaretAtEnd() const;
+    void ShowFrom(size_t position) const;  // with its line at the top
 
     std::function<bool(const KeyPress&)> onKey;  // true: the key is not for the text
     std::function<void()> onFocusLost;           // when all is done that the focus set off

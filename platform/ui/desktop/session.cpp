@@ -198,12 +198,15 @@ std::unique_ptr<Running> running;
 std::vector<std::u16string> arguments;
 Colours colours;
 
-// The user logs off: whoever answers FALSE keeps the session.
+// The user logs off: whoever answers FALSE keeps the session. The session manager would soon end a program that it does
+// not know to be asking questions.
 void AskToEnd(QSessionManager& manager) {
+    manager.allowsInteraction();
     const std::vector<Window*> windows = TopLevelWindows();
     for (Window* window : windows) {
         if (!window->parent && !Send(window, WM_QUERYENDSESSION)) return manager.cancel();
     }
+    manager.release();
 }
 
 }  // namespace

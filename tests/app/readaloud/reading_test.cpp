@@ -125,6 +125,7 @@ TEST(Sentences, EndWhereAReaderWouldStop) {
         {u"Version 2.0 is out. \"Really?\" Yes", {u"Version 2.0 is out.", u"\"Really?\"", u"Yes"}},
         {u"See p. 4, e.g. here. Point 3. then", {u"See p. 4, e.g. here.", u"Point 3.", u"then"}},
         {u" one\nline\n \r\nnext\u00A0 one ", {u"one line", u"next one"}},
+        {u"1.1 Rivers . . . . 7\n\n1.2 Lakes", {u"1.1 Rivers .", u"7", u"1.2 Lakes"}},
         {longWord + u"b c", {longWord + u"b", u"c"}},
         {u" \n\n", {}},
     };

@@ -4,6 +4,7 @@
 #include "app/reading_aids/reading/reading_aids.h"
 #include "app/reading_aids/text/plain_text.h"
 #include "app/shell/package.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
@@ -99,7 +100,10 @@ TEST_F(Viewing, TheTextViewsTurnPagesAndCloseWithEscape) {
     Open(ThreePages());
     Run({"command 113", "key PageDown", "key Right"});
     EXPECT_EQ(CurrentPage(), 3);
-    Run({"command 114", "key Ctrl+A", "key Ctrl+C"});
+    Run({"command 114"});
+    const auto caret = static_cast<size_t>(LOWORD(SendMessageW(GetFocus(), EM_GETSEL, 0, 0)));
+    Run({"key Ctrl+A", "key Ctrl+C"});
+    EXPECT_EQ(ClipboardText().substr(caret).find(u"---------------- Page 3 -"), 0u);
     EXPECT_NE(ClipboardText().find(u"Page 2 ----------------\r\ntwo"), std::u16string::npos);
     Run({"key Esc"});
     EXPECT_EQ(GetFocus(), Window());

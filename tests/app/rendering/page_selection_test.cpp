@@ -48,6 +48,24 @@ TEST(PageSelection, FollowsTheTextAndNotThePage) {
     EXPECT_NEAR(rects[1].maxY, 44, 0.1);
 }
 
+TEST(PageText, BlocksStandApart) {
+    const auto blocks = [](const std::string& content) {
+        const std::string page =
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 800]/Contents 5 0 R"
+            "/Resources<</Font<</F1 4 0 R>>>>>>";
+        const Text text(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>", page,
+                                  "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                                  PdfStreamText("BT /F1 10 Tf 20 700 Td " + content + " ET")}));
+        return PageText(text.pdf.document, 1).Blocks();
+    };
+    // In single and in double spacing.
+    EXPECT_EQ(blocks("(1 Rivers) Tj 0 -24 Td (one) Tj 0 -12 Td (two) Tj 0 -12 Td (three) Tj 0 -12 Td (four) Tj"),
+              u"1 Rivers\n\none\ntwo\nthree\nfour");
+    EXPECT_EQ(blocks("(one) Tj 0 -24 Td (two) Tj 0 -24 Td (three) Tj 0 -40 Td (1 a note) Tj"),
+              u"one\ntwo\nthree\n\n1 a note");
+    EXPECT_EQ(blocks(""), u"");
+}
+
 TEST(PageSelection, GoesOnOverPages) {
     const Text text(Columns());
     std::vector<SelectionRect> rects;

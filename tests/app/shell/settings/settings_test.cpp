@@ -86,12 +86,13 @@ TEST(Remembered, PlacesOfDocuments) {
             EXPECT_EQ(place->rotation, c.rotation);
         }
     }
-    WriteDocState(u"/x.pdf", {12, 0.67f, 180, 0.5f});
+    WriteDocState(u"/x.pdf", {12, 0.67f, 180, 0.5f, 0.75f});
     const auto place = LoadDocState(u"/x.pdf");
     ASSERT_TRUE(place);
     EXPECT_EQ(place->page, 12);
     EXPECT_FLOAT_EQ(place->zoom, 0.67f);
     EXPECT_FLOAT_EQ(place->intoPage, 0.5f);
+    EXPECT_FLOAT_EQ(place->acrossPage.value_or(0), 0.75f);
     // Names count with their case: these are two files.
     EXPECT_FALSE(LoadDocState(u"/X.pdf"));
     PruneDocStates({u"/other.pdf"});
