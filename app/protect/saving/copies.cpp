@@ -21,8 +21,7 @@ std::u16string SuggestCopyPath(const std::u16string& suffix) {
 
 bool ConfirmLoss(Handle document, const Protection& protection) {
     const std::u16string loss = LossOfSignatures(document, protection);
-    return loss.empty() ||
-           Confirm(loss + u"\n\nThe file that is open here keeps them.\n\nWrite the copy?", u"Save Copy");
+    return loss.empty() || Confirm(loss + u"\n\n" + WhoKeepsSignatures() + u"\n\nWrite the copy?", u"Save Copy");
 }
 
 }  // namespace

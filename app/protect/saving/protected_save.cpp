@@ -124,15 +124,22 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection) {
     return text;
 }
 
+std::u16string WhoKeepsSignatures() {
+    return IsActiveFileUnchanged() ? u"The file " + ActiveFileName() + u" keeps them."
+                                   : u"Another program has changed or removed " + ActiveFileName() +
+                                         u" since it was opened here, so that file may not have them either.";
+}
+
 bool PrePostSaveWarning(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
     if (history.saveWarningConfirmed) return true;
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = LossOfSignatures(document, protection);
-    const bool isLoss = !warning.empty() && SameFile(target, ActivePath());
+    const bool isReplaced = SameFile(target, ActivePath());
+    const bool isLoss = !warning.empty() && (isReplaced || !IsActiveFileUnchanged());
     if (!warning.empty()) {
-        warning += isLoss ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
-                          : u"\n\nThe file " + ActiveFileName() + u" keeps them.\n\n";
+        warning += isReplaced ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
+                              : u"\n\n" + WhoKeepsSignatures() + u"\n\n";
     }
     if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption &&
         CanAppend(document, protection) != UpdateAnswer::Possible) {

@@ -24,6 +24,8 @@ Written WriteWithProtection(tavro::Handle document, const std::u16string& path, 
 // What a file that is written like this costs the signatures of the document's file, and how to keep them; empty when
 // they stay valid.
 std::u16string LossOfSignatures(tavro::Handle document, const Protection& protection);
+// Whether they are still to be had from the active document's file, in a sentence.
+std::u16string WhoKeepsSignatures();
 
 // The shell's hooks for saving the active document.
 bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path);

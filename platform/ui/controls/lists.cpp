@@ -49,12 +49,17 @@ class DropDown final : public QComboBox {
     }
     bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
 
-    // What is typed over the open list is meant for the box. Tab takes the row and goes on.
+    // What is typed over the open list is meant for the box. Tab takes the row and goes on. A list that shows no row as
+    // chosen has none, though the view counts from its first: Down leads there, and Enter and Tab choose nothing.
     bool eventFilter(QObject* object, QEvent* event) override {
         if (object == view()->window() && event->type() == QEvent::MouseButtonRelease)
             return std::exchange(isPressed_, false);
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+        if (isKey && !view()->selectionModel()->hasSelection()) view()->selectionModel()->clearCurrentIndex();
         if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
         const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        if (isEnter && !view()->currentIndex().isValid()) return hidePopup(), true;
         const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
         const bool isText = isEditable() && !key.text().isEmpty() && key.text().front().isPrint();
         if (!isTab && !isText) return QComboBox::eventFilter(object, event);

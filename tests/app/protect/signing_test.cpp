@@ -334,6 +334,18 @@ TEST_F(Signing, NeitherReplacesNorVouchesForAFileBehindATabsBack) {
     EXPECT_EQ(TextOfPdf(Path("seen.pdf")), TextOfPdf(Path("signed.pdf")));
 }
 
+TEST_F(Signing, OnlyAFileThatIsStillTheSignedOneIsSaidToKeepTheSignatures) {
+    Open(ThreePages());
+    Run(Steps{"command f-sign-document"} + WithId() + OnSave() + Steps{"command f-file-save", TurnFirstPage});
+    const auto saveAs = [&](const std::string& text) {
+        Run({"key Ctrl+Shift+S", "file " + Path("new.pdf"), "expect " + text, "press Cancel"});
+    };
+    saveAs("The file document.pdf keeps them.");
+    ASSERT_TRUE(base::WriteFileSafely(Path("document.pdf"), AwkwardPages()));
+    saveAs("may not have them either");
+    EXPECT_FALSE(base::FileExists(Path("new.pdf")));
+}
+
 TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
     Open(AwkwardPages());
     Run(Place(2) + Steps{"set #227 = Upright", Draw} + OnSave() + Steps{"command f-file-save"});

@@ -185,6 +185,19 @@ TEST(Combo, StaysOpenWhenThePressThatOpenedItEnds) {
     EXPECT_EQ(combo.codes.back(), CBN_SELENDOK);
 }
 
+TEST(Combo, AnOpenListWithNothingChosenBeginsBeforeItsFirstRow) {
+    const std::pair<std::vector<int>, int> cases[] = {
+        {{VK_RETURN}, -1}, {{VK_TAB}, -1}, {{VK_DOWN, VK_RETURN}, 0}, {{VK_DOWN, VK_DOWN, VK_TAB}, 1}};
+    for (const auto& [keys, chosen] : cases) {
+        Fixture combo(u"COMBOBOX", CBS_DROPDOWNLIST, u"", 120, 200);
+        for (auto text : {u"Road", u"Rail", u"Air"}) combo.Send(CB_ADDSTRING, 0, Text(text));
+        SetFocus(combo.control);
+        combo.Send(CB_SHOWDROPDOWN, TRUE);
+        for (const int key : keys) Key(key);
+        EXPECT_EQ(combo.Send(CB_GETCURSEL), chosen) << keys.size() << " keys, the first " << keys[0];
+    }
+}
+
 TEST(ScrollBar, ReportsAndWaitsForThePosition) {
     Fixture bar(u"SCROLLBAR", SBS_VERT, u"", 14, 150);
     SCROLLINFO info;
