@@ -40,8 +40,8 @@ void GiveRoom(QMessageBox& box) {
     grid->setColumnStretch(grid->columnCount() - 1, 1);
 }
 
-// What is typed on while a message comes up is meant for the window behind it. The message takes keys after it has been
-// in sight for a moment in which nothing was typed.
+// What is typed on while a message comes up is meant for the window behind it. The message takes it after it has been
+// in sight for a moment in which nothing was typed; Enter, Esc and Alt with a letter are answers from the start.
 class MessageBox final : public QMessageBox {
   public:
     using QMessageBox::QMessageBox;
@@ -59,13 +59,18 @@ class MessageBox final : public QMessageBox {
         if (object != windowHandle() || !property(kUnreadMessage).toBool()) {
             return QMessageBox::eventFilter(object, event);
         }
-        const bool isKey = event->type() == QEvent::KeyPress;
-        const bool isTyped = isKey && !static_cast<const QKeyEvent*>(event)->text().trimmed().isEmpty();
+        const auto* key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(event) : nullptr;
+        const bool isTyped = key && !key->text().trimmed().isEmpty();
         if (event->type() == QEvent::Expose || (isTyped && pause_.isActive())) pause_.start(kPause);
-        return isKey;
+        return key && !IsAnswer(*key);
     }
 
   private:
+    static bool IsAnswer(const QKeyEvent& key) {
+        return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape ||
+               key.modifiers() & Qt::AltModifier;
+    }
+
     QTimer pause_;
 };
 
