@@ -527,6 +527,7 @@ TEST_F(Alike, AccentsOfTheFirstLineAreSeenWhileTypedAndAfterwards) {
 TEST_F(Alike, TextStandsOnThePageWhereItWasTyped) {
     Open(PagesToAnnotate());
     Controller().keepToolSelected = true;  // the format panel stays, and so does the page
+    Run({"command zoom-to 167"});          // one that no panel changes, which would scroll the page
     for (const int size : {10, 18, 30}) {
         for (const int style : {0, 1, 2, 3}) {
             SCOPED_TRACE(std::to_string(size) + " " + std::to_string(style));
