@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/comments/records/annot_info.h"
-#include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/editing/edit_scope.h"
 #include "platform/base/geometry.h"
 
 // What the package knows of the active document's comments, and which of them is selected. Opening a file reads none of

@@ -7,7 +7,7 @@
 #include "app/protect/signing/placement_mode.h"
 #include "app/protect/signing/sign_command.h"
 #include "app/protect/validation/validate_command.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/services/protect.h"
 
 namespace rireriredor::protect {

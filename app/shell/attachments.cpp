@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "app/shell/dialogs/messages.h"
-#include "app/shell/documents/active.h"
+#include "app/shell/documents/tabs/active.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "app/chrome/cursors.h"
-#include "app/shell/documents/active.h"
-#include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/editing/edit_scope.h"
+#include "app/shell/documents/tabs/active.h"
 #include "app/shell/window/input.h"
 
 // The reader's features live in packages above the shell. It reaches them through one table of hooks each; a hook that

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "app/chrome/command_names.h"
-#include "app/shell/documents/document_properties.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/document_properties.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"

@@ -6,16 +6,16 @@
 // services/*.h (what packages offer each other), documents/saving.h, window/window_chrome.h and app/chrome/sidebar.h
 // (panels), app/chrome/theme.h.
 
-#include "app/shell/dialogs/messages.h"      // Warn, Ask
-#include "app/shell/documents/active.h"      // the active document, its path and serial
-#include "app/shell/documents/edit_scope.h"  // round every change
-#include "app/shell/documents/tab_state.h"   // PerTab, PerDocument
-#include "app/shell/documents/tabs.h"        // opening files, the list of tabs
-#include "app/shell/documents/undo.h"
-#include "app/shell/feature_hooks.h"            // what the shell calls; the table of commands
-#include "app/shell/navigation/navigation.h"    // page, zoom, rotation, scrolling
-#include "app/shell/navigation/selection.h"     // selected text, the hand
-#include "app/shell/navigation/view_mapping.h"  // between pages and the window
+#include "app/shell/dialogs/messages.h"              // Warn, Ask
+#include "app/shell/documents/editing/edit_scope.h"  // round every change
+#include "app/shell/documents/editing/undo.h"
+#include "app/shell/documents/tabs/active.h"     // the active document, its path and serial
+#include "app/shell/documents/tabs/tab_state.h"  // PerTab, PerDocument
+#include "app/shell/documents/tabs/tabs.h"       // opening files, the list of tabs
+#include "app/shell/feature_hooks.h"             // what the shell calls; the table of commands
+#include "app/shell/navigation/navigation.h"     // page, zoom, rotation, scrolling
+#include "app/shell/navigation/selection.h"      // selected text, the hand
+#include "app/shell/navigation/view_mapping.h"   // between pages and the window
 #include "app/shell/paths.h"
 #include "app/shell/window/bands.h"   // the window, its bands, invalidating
 #include "app/shell/window/timers.h"  // StartTimer, RunLater

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <utility>
 
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"

@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "engine/annots/annotation_entries.h"
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/records/conformance_records.h"
 #include "engine/document/records/font_records.h"

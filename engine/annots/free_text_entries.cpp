@@ -6,7 +6,7 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/values/values.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/drawing_state.h"
 

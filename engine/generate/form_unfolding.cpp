@@ -6,9 +6,9 @@
 #include <unordered_set>
 #include <vector>
 
-#include "engine/content/cached_values.h"
-#include "engine/content/content_serializer.h"
-#include "engine/content/text_interpreter.h"
+#include "engine/content/operators/cached_values.h"
+#include "engine/content/operators/content_serializer.h"
+#include "engine/content/reading/text_interpreter.h"
 #include "engine/document/pages/pages.h"
 #include "engine/generate/page_resources.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/content/optional_content.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/document/document.h"
 
 namespace tavro {

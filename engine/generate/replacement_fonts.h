@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/content/text_replacement.h"
+#include "engine/content/editing/text_replacement.h"
 #include "engine/document/document.h"
 
 // Codes for text that takes the place of other text on a page of a document.

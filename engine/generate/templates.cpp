@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 #include "engine/document/layers.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"

@@ -7,7 +7,7 @@
 #include <span>
 #include <unordered_map>
 
-#include "engine/content/characters.h"
+#include "engine/content/reading/characters.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/records/font_records.h"
 #include "engine/fonts/cmap/to_unicode.h"

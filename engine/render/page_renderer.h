@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/content/optional_content.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/document/pages/page_content.h"
 #include "engine/render/raster/bitmap.h"
 #include "engine/render/render_cache.h"

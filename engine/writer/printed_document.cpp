@@ -4,7 +4,7 @@
 #include <map>
 
 #include "engine/api/page_output.h"
-#include "engine/content/optional_content.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/document/catalog.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/editing/edit_scope.h"
 
 namespace rireriredor::comments {
 

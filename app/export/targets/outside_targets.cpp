@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "app/export/targets/office_conversion.h"
-#include "app/shell/documents/printer_job.h"
+#include "app/shell/documents/printing/printer_job.h"
 #include "app/shell/paths.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/files.h"

@@ -5,7 +5,7 @@
 
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
-#include "app/shell/documents/printer_job.h"
+#include "app/shell/documents/printing/printer_job.h"
 #include "engine/api/pages.h"
 
 namespace rireriredor::exports {

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "app/shell/dialogs/progress.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "engine/api/documents.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/pages/common/fields.h"
-#include "app/shell/documents/working_document.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "engine/api/handles.h"
 #include "platform/base/files.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/dialogs/pickers.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"

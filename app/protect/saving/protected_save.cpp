@@ -4,7 +4,7 @@
 
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/progress.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "app/protect/pending_protection.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "engine/api/handles.h"
 
 namespace rireriredor::protect {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/editing/edit_scope.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 

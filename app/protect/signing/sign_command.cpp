@@ -3,7 +3,7 @@
 #include "app/protect/saving/copies.h"
 #include "app/protect/signing/sign_dialog.h"
 #include "app/shell/dialogs/dialog.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 

@@ -8,7 +8,7 @@
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
 #include "app/shell/trace_log.h"

@@ -7,7 +7,7 @@
 #include "app/reading_aids/measuring/ruler_ticks.h"
 #include "app/reading_aids/view_settings.h"
 #include "app/shell/dialogs/popup_menu.h"
-#include "app/shell/documents/tab_state.h"
+#include "app/shell/documents/tabs/tab_state.h"
 
 namespace rireriredor::reading_aids {
 

@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "app/shell/dialogs/messages.h"
-#include "app/shell/documents/active.h"
+#include "app/shell/documents/tabs/active.h"
 #include "app/shell/paths.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"

@@ -3,7 +3,7 @@
 #include "app/chrome/commands.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
-#include "app/shell/documents/active.h"
+#include "app/shell/documents/tabs/active.h"
 #include "app/shell/host.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/text.h"

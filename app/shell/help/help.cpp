@@ -2,7 +2,7 @@
 
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/help/user_manual.h"
 #include "app/shell/settings/settings.h"
 #include "platform/ui/shell.h"

@@ -5,8 +5,8 @@
 
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
-#include "app/shell/documents/parked_stores.h"
-#include "app/shell/documents/tab_state.h"
+#include "app/shell/documents/tabs/parked_stores.h"
+#include "app/shell/documents/tabs/tab_state.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/pages.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "app/shell/documents/active.h"
+#include "app/shell/documents/tabs/active.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/window/bands.h"
 #include "platform/ui/clipboard.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/state.h"

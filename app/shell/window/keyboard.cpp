@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "app/chrome/commands.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/links.h"
 #include "app/shell/navigation/navigation.h"

@@ -5,7 +5,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/popup_menu.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"

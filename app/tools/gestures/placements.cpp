@@ -6,7 +6,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/text/page_lines.h"
 #include "app/shell/dialogs/pickers.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/tools/controller/controller.h"

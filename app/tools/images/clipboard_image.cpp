@@ -2,8 +2,8 @@
 
 #include <unistd.h>
 
-#include "app/annotwriters/images/image_files.h"
 #include "app/shell/desktop.h"
+#include "app/tools/images/image_files.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"

@@ -5,8 +5,6 @@
 #include <utility>
 
 #include "app/annotwriters/geometry/plane.h"
-#include "app/annotwriters/images/image_files.h"
-#include "app/annotwriters/images/image_locator.h"
 #include "app/annotwriters/painting/figures.h"
 #include "app/annotwriters/painting/outline_painter.h"
 #include "app/chrome/command_names.h"
@@ -16,6 +14,8 @@
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
+#include "app/tools/images/image_files.h"
+#include "app/tools/images/image_locator.h"
 #include "engine/api/annotations.h"
 #include "engine/api/picture_files.h"
 #include "platform/base/files.h"

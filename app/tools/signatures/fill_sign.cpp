@@ -1,7 +1,6 @@
 #include "app/tools/signatures/fill_sign.h"
 
 #include "app/annotwriters/geometry/plane.h"
-#include "app/annotwriters/images/image_files.h"
 #include "app/annotwriters/painting/figures.h"
 #include "app/annotwriters/stamps/stamp_picture.h"
 #include "app/chrome/commands.h"
@@ -12,6 +11,7 @@
 #include "app/shell/settings/settings.h"
 #include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
+#include "app/tools/images/image_files.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/custom_stamps.h"
 #include "app/tools/stamps/stamp_tool.h"

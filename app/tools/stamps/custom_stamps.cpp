@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "app/annotwriters/images/image_files.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/settings/settings.h"
+#include "app/tools/images/image_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

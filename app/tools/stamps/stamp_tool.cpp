@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/annotwriters/images/image_files.h"
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
@@ -10,6 +9,7 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/images/clipboard_image.h"
+#include "app/tools/images/image_files.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "platform/base/text.h"
 

@@ -9,7 +9,7 @@
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/values/values.h"
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/annots/appearance/kept_appearance.h"
-#include "engine/content/content_serializer.h"
+#include "engine/content/operators/content_serializer.h"
 #include "engine/cos/filters.h"
 #include "engine/document/objects.h"
 #include "platform/base/numbers.h"

@@ -5,9 +5,9 @@
 #include <set>
 
 #include "engine/annots/annotation_entries.h"
-#include "engine/content/cached_values.h"
-#include "engine/content/content_serializer.h"
-#include "engine/content/text_state.h"
+#include "engine/content/operators/cached_values.h"
+#include "engine/content/operators/content_serializer.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {

@@ -6,7 +6,7 @@
 #include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"

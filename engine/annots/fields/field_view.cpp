@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/fonts/font_description.h"
 #include "platform/base/text.h"

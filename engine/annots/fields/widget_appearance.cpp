@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "engine/annots/annotation_entries.h"
-#include "engine/content/characters.h"
-#include "engine/content/text_interpreter.h"
-#include "engine/content/text_layout.h"
+#include "engine/content/reading/characters.h"
+#include "engine/content/reading/text_interpreter.h"
+#include "engine/content/reading/text_layout.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/authoring/conformance/claims.h"
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 #include "engine/document/pages/page_content.h"
 #include "engine/document/records/font_records.h"
 #include "engine/document/source/import_source.h"

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "engine/content/text_state.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/page_content.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/content/content_walker.h"
+#include "engine/content/operators/content_walker.h"
 #include "engine/document/api/api_frame.h"
 #include "platform/base/system.h"
 

@@ -1,6 +1,6 @@
 #include "engine/api/listings.h"
 
-#include "engine/content/optional_content.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/cos/filters.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/layers.h"

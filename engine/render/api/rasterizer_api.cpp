@@ -2,7 +2,7 @@
 
 #include "engine/api/rasterizer.h"
 #include "engine/api/render.h"
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/render/document_page.h"
 #include "engine/render/raster/target_bitmap.h"

@@ -1,6 +1,6 @@
 #include "engine/render/content/blending_scan.h"
 
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 
 namespace tavro {
 

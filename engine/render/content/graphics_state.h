@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "engine/content/text_state.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/fonts/page_font.h"
 #include "engine/image/color/color_space.h"
 #include "engine/render/content/resource_scope.h"

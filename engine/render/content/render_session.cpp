@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 
 namespace tavro {
 

@@ -7,8 +7,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "engine/content/content_ops.h"
-#include "engine/content/optional_content.h"
+#include "engine/content/operators/content_ops.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/render/content/render_scratch.h"
 #include "engine/render/paints/prepared_paints.h"
 #include "engine/render/render_cache.h"

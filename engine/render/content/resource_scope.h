@@ -6,7 +6,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 #include "engine/fonts/page_font.h"
 #include "engine/image/color/color_space.h"
 #include "engine/render/render_cache.h"

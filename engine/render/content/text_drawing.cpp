@@ -1,4 +1,4 @@
-#include "engine/content/cached_values.h"
+#include "engine/content/operators/cached_values.h"
 #include "engine/render/content/content_renderer.h"
 
 namespace tavro {

@@ -6,8 +6,8 @@
 #include <sstream>
 #include <utility>
 
-#include "app/shell/documents/tabs.h"
-#include "app/shell/documents/working_document.h"
+#include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/state.h"
 #include "platform/base/handed_over_files.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "app/shell/documents/working_document.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "look.h"
 #include "platform/base/files.h"
 

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "app/chrome/commands.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/host.h"
 #include "app/shell/state.h"
 #include "app/shell/window/window_chrome.h"

@@ -10,8 +10,8 @@
 
 #include "app/chrome/command_names.h"
 #include "app/program/packages.h"
-#include "app/shell/documents/newer_file.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/newer_file.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/host.h"
 #include "app/shell/state.h"

@@ -10,10 +10,10 @@
 #include <tuple>
 #include <utility>
 
-#include "app/shell/documents/binding.h"
-#include "app/shell/documents/parked_stores.h"
-#include "app/shell/documents/saving.h"
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/parked_stores.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/state.h"
 #include "engine/api/loose_annotations.h"

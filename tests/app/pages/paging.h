@@ -2,7 +2,7 @@
 
 #include <regex>
 
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "reader/reader_test.h"
 

@@ -2,7 +2,7 @@
 
 // The fixture, and the shell's own state, which only the shell's tests look at.
 
-#include "app/shell/documents/tabs.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/host.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/view_mapping.h"

@@ -3,11 +3,11 @@
 #include <filesystem>
 
 #include "annotating.h"
-#include "app/annotwriters/images/image_files.h"
-#include "app/annotwriters/images/image_locator.h"
 #include "app/tools/attachments/document_trust.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/images/clipboard_image.h"
+#include "app/tools/images/image_files.h"
+#include "app/tools/images/image_locator.h"
 #include "app/tools/images/page_images.h"
 #include "platform/ui/clipboard.h"
 #include "stand_in_programs.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/content/content_ops.h"
-#include "engine/content/text_state.h"
+#include "engine/content/operators/content_ops.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/font_records.h"
 #include "engine/document/records/form_records.h"

@@ -1,4 +1,4 @@
-#include "engine/content/content_ops.h"
+#include "engine/content/operators/content_ops.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/content/content_serializer.h"
+#include "engine/content/operators/content_serializer.h"
 
 #include <gtest/gtest.h>
 

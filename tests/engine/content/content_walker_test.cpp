@@ -1,4 +1,4 @@
-#include "engine/content/content_walker.h"
+#include "engine/content/operators/content_walker.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/content/display_list.h"
+#include "engine/content/editing/display_list.h"
 
 #include <gtest/gtest.h>
 

@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "engine/content/line_shift.h"
-#include "engine/content/object_edits.h"
-#include "engine/content/text_replacement.h"
+#include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/object_edits.h"
+#include "engine/content/editing/text_replacement.h"
 #include "text_page.h"
 
 namespace tavro {

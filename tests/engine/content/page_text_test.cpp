@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "engine/content/text_selection.h"
+#include "engine/content/finding/text_selection.h"
 #include "text_page.h"
 
 namespace tavro {

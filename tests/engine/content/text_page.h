@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "engine/content/text_interpreter.h"
-#include "engine/content/text_layout.h"
+#include "engine/content/reading/text_interpreter.h"
+#include "engine/content/reading/text_layout.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
 

@@ -1,4 +1,4 @@
-#include "engine/content/text_search.h"
+#include "engine/content/finding/text_search.h"
 
 #include <gtest/gtest.h>
 

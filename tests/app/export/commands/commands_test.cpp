@@ -1,7 +1,7 @@
 #include <sstream>
 
 #include "app/export/commands/export_commands.h"
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/listings.h"
 #include "engine/api/pages.h"

@@ -1,5 +1,5 @@
-#include "app/shell/documents/binding.h"
-#include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/editing/edit_scope.h"
+#include "app/shell/documents/tabs/binding.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/window/bands.h"
 #include "engine/api/annotations.h"

@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "app/shell/dialogs/progress.h"
-#include "app/shell/documents/printing.h"
+#include "app/shell/documents/printing/printing.h"
 #include "app/shell/package.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"

@@ -1,4 +1,4 @@
-#include "app/shell/documents/document_properties.h"
+#include "app/shell/documents/tabs/document_properties.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {

@@ -1,4 +1,4 @@
-#include "app/shell/documents/saving.h"
+#include "app/shell/documents/saving/saving.h"
 
 #include <sys/resource.h>
 #include <sys/stat.h>

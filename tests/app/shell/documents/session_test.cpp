@@ -1,4 +1,4 @@
-#include "app/shell/documents/session.h"
+#include "app/shell/documents/tabs/session.h"
 #include "app/shell/settings/settings.h"
 
 #include <csignal>

@@ -1,5 +1,5 @@
 #include "app/rendering/page_objects.h"
-#include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/editing/edit_scope.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
 #include "platform/ui/dialogs.h"

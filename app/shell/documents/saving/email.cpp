@@ -1,0 +1,90 @@
+#include "app/shell/documents/saving/email.h"
+
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/paths.h"
+#include "app/shell/services/protect.h"
+#include "app/shell/window/wait_cursor.h"
+#include "platform/base/numbers.h"
+#include "platform/mail/mail.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr char16_t kAllTabsCaption[] = u"Email All Open Tabs";
+
+struct TabFiles {
+    std::vector<std::u16string> paths;
+    int32_t withoutChanges = 0;  // tabs of which only the last saved version could be had
+};
+
+// The active tab's changes were offered for saving before.
+TabFiles CollectTabFiles(mail::Attachments& folder) {
+    const WaitCursor waiting;
+    TabFiles files;
+    int32_t index = -1;
+    for (const TabInfo& tab : Tabs()) {
+        const bool needsSnapshot = ++index != ActiveTab() && tab.dirty && tab.document;
+        if (tab.path.empty()) continue;
+        const std::u16string snapshot = needsSnapshot ? folder.FreePath(tab.path) : u"";
+        const bool hasSnapshot =
+            !snapshot.empty() && !protect::IsProtectionPending(index) && SaveTabCopyTo(index, snapshot);
+        if (needsSnapshot && !hasSnapshot) ++files.withoutChanges;
+        files.paths.push_back(hasSnapshot ? snapshot : tab.path);
+    }
+    return files;
+}
+
+bool AskSendAnyway(int32_t tabs) {
+    const std::u16string question =
+        base::IntToWide(tabs) + (tabs == 1 ? u" open tab has" : u" open tabs have") +
+        u" unsaved changes the email cannot include (a password-protected or signed document, or the snapshot failed); "
+        u"those attachments are the last saved versions.\n\nSend anyway?";
+    return Ask(question, kAllTabsCaption);
+}
+
+}  // namespace
+
+bool AskSaveBeforeEmail(const std::u16string& caption) {
+    if (!CommitTyping()) return false;
+    if (!IsDocumentDirty()) return true;
+    const Answer answer = AskOrCancel(
+        u"The document has unsaved changes.\n\nSave it first so the email includes them?\n"
+        u"(No = attach the last saved version.)",
+        caption);
+    return answer == Answer::Yes ? SaveDocument() : answer == Answer::No;
+}
+
+void EmailCurrentTab() {
+    constexpr char16_t kTitle[] = u"Email Current Tab";
+    if (!HasDocument()) return;
+    std::u16string error = u"No email program is available (xdg-email).";
+    if (mail::IsMapiAvailable()) {
+        if (!AskSaveBeforeEmail(kTitle)) return;
+        if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {ActivePath()}}, &error)) return;
+    }
+    Warn(error, kTitle);
+}
+
+bool CanEmail() {
+    static const bool hasMail = mail::IsMapiAvailable();
+    return HasDocument() && hasMail;
+}
+
+void EmailAllOpenTabs() {
+    if (!AskSaveBeforeEmail(kAllTabsCaption)) return;
+    mail::Attachments folder;
+    const auto [paths, withoutChanges] = CollectTabFiles(folder);
+    if (paths.empty() || (withoutChanges > 0 && !AskSendAnyway(withoutChanges))) return;
+
+    const std::u16string subject =
+        paths.size() == 1 ? FileNameOfPath(paths[0]) : base::IntToWide(std::ssize(paths)) + u" PDF documents";
+    if (std::u16string error; !mail::SendMailMapi({subject, paths}, folder, &error)) {
+        Warn(error, kAllTabsCaption);
+    }
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,400 @@
+#include "app/shell/documents/saving/saving.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <memory>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "app/shell/attachments.h"
+#include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/printing/printing.h"
+#include "app/shell/documents/saving/safe_save.h"
+#include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/busy.h"
+#include "app/shell/documents/tabs/newer_file.h"
+#include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/paths.h"
+#include "app/shell/services/protect.h"
+#include "app/shell/state.h"
+#include "app/shell/window/title.h"
+#include "app/shell/window/wait_cursor.h"
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
+#include "engine/api/pages.h"
+#include "engine/api/save.h"
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/ui/dialogs.h"
+
+namespace rireriredor {
+namespace {
+
+using tavro::Handle;
+
+PreSaveHook preSaveHook;
+std::function<bool()> isProtectionPending;
+ProtectedWriter writeProtected;
+
+// Imports what was left in the file while the document was only read. On any thread: a page that takes long to draw has
+// the document for as long.
+void Complete(Handle document, bool isCatalogPending) {
+    if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
+    if (isCatalogPending) tavro::pdfImportCatalog(document);
+}
+
+const TabRecord* TabOf(Handle document) {
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (TabAt(tab).working.document == document) return &TabAt(tab);
+    }
+    return nullptr;
+}
+
+bool IsEdited(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    return tab && tab->edited;
+}
+
+tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+    if (tab.pagesEdited || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
+    const tavro::TSaveOptions options{.keepProtection = 1};
+    return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
+}
+
+bool KeepsSignatures(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    return tab && FindDocumentFacts(document)->signedFile && AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
+}
+
+bool TakePendingCatalog(Handle document) {
+    return std::exchange(FindDocumentFacts(document)->catalogPending, false);
+}
+
+tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
+    return {.pages = pages.data(), .pageCount = static_cast<int32_t>(pages.size()), .keepProtection = keepsPasswords};
+}
+
+// Why the engine has written nothing.
+std::u16string WithReason(Handle document, std::u16string error) {
+    const std::u16string reason = EngineLastMessage(document);
+    return reason.empty() ? error : error + u"\n" + reason;
+}
+
+int32_t TakeBytes(void* writer, const void* bytes, uint64_t length) {
+    return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
+}
+
+// A complete document, on any thread.
+bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceWriter& write, std::u16string* error) {
+    if (tavro::pdfSaveCopyTo(document, TakeBytes, const_cast<PieceWriter*>(&write), &options)) return true;
+    if (!error) return false;
+    *error = WithReason(document, options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
+                                      ? u"The document could not be written with its own encryption."
+                                      : u"The document could not be serialised.");
+    return false;
+}
+
+using Producer = std::function<bool(const PieceWriter& write)>;
+
+std::u16string SavingText(const std::u16string& target) {
+    return u"Saving " + FileNameOfPath(target) + u"...";
+}
+
+// `source` is about as large as what is written.
+Written WriteInBackground(const std::u16string& target, const std::u16string& source, std::u16string* error,
+                          const Producer& produce) {
+    constexpr uint64_t kStep = 1 << 18;
+    const std::u16string text = SavingText(target);
+    const uint64_t expected = base::StampOfFile(base::EncodeUtf8(source)).size;
+    const Written written = SaveInBackground(target, [&](Progress& progress) {
+        uint64_t done = 0, reported = 0;
+        const auto produceAndReport = [&](const PieceWriter& write) {
+            return produce([&](std::string_view piece) {
+                done += piece.size();
+                if (done - reported > kStep) {
+                    reported = done;
+                    progress.Report(text, static_cast<int64_t>(done), static_cast<int64_t>(std::max(done, expected)));
+                }
+                return !progress.Cancelled() && write(piece);
+            });
+        };
+        return SafeSave(produceAndReport, target, error);
+    });
+    if (written == Written::Cancelled && error) error->clear();
+    return written;
+}
+
+Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                      std::span<const int32_t> pages = {}) {
+    if (pages.empty() && KeepsSignatures(document)) {
+        return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+            Complete(document, false);
+            if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
+            if (error) *error = WithReason(document, u"The changes could not be written.");
+            return false;
+        });
+    }
+    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
+    return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+        Complete(document, isCatalogPending);
+        if (isEdited) tavro::pdfSetModifiedNow(document);
+        return Serialize(document, OptionsFor(pages, true), write, error);
+    });
+}
+
+// What other writers than WriteDocument need. False when the user gives up.
+bool CompleteInBackground(Handle document, const std::u16string& target) {
+    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
+    const auto complete = [&](Progress& progress) {
+        Complete(document, isCatalogPending);
+        if (isEdited) tavro::pdfSetModifiedNow(document);
+        return !progress.Cancelled();
+    };
+    return SaveInBackground(target, complete) == Written::Yes;
+}
+
+Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
+    const Handle document = ActiveDocument();
+    if (preSaveHook && !preSaveHook(document, target)) return Written::Cancelled;
+    if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
+        return WriteDocument(document, target, &error);
+    }
+    if (IsSaveFailureInjected(&error)) return Written::No;
+    if (!CompleteInBackground(document, target)) return Written::Cancelled;
+    const Written written = writeProtected(document, target, error, password);
+    if (error.empty()) error = u"The document could not be secured on save.";
+    return written;
+}
+
+bool MayLosePages(const std::u16string& caption) {
+    const int32_t missing = FindDocumentFacts(ActiveDocument())->missingPages;
+    if (!missing) return true;
+    const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
+    return Confirm(pages + u" of " + ActiveFileName() +
+                       u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
+                   caption, Tone::Warning, Enter::Declines);
+}
+
+// The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
+bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
+    if (!ReopenActive(path, password)) {
+        ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
+        return false;
+    }
+    AddRecentFile(path);
+    RememberOpenedFile(path);
+    SaveActiveDocState();
+    TellWhereExtractionIs(path);
+    return true;
+}
+
+bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
+    if (!MayLosePages(caption)) return false;
+    std::u16string error;
+    std::string password = FindDocumentFacts(ActiveDocument())->password;
+    const Written written = WriteActiveDocument(path, error, password);
+    if (written == Written::Yes) return ShowSavedFile(path, password, caption);
+    if (written == Written::Cancelled) return false;
+    const char16_t* advice =
+        tavro::pdfHasLostItsFile(ActiveDocument())
+            ? u"The reader needs that file to save this document, under any name. You can still save your comments: "
+              u"choose Export on the Comment tab."
+            : u"The file on disk was not changed. Your changes are still in the reader; try again or use Save As.";
+    ReportError(caption + u" failed.\n\n" + error + u"\n\n" + advice, caption);
+    return false;
+}
+
+constexpr int kReplace = 100;
+
+// Another program has written the file since the tab has read it.
+void OfferToReplaceNewerFile(Dialog& dialog) {
+    dialog.Note(ActiveFileName() +
+                u" has been changed by another program since it was opened here.\n\nReplace that version by yours? "
+                u"What the other program wrote will be lost. To keep both, save yours under another name.");
+    dialog.Buttons(u"Save As...");
+    dialog.Answer(kReplace, u"Replace");
+}
+
+void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
+    dialog.Note(ActiveFileName() +
+                u" is read-only and stays as it is.\n\nSave the document with your changes under another name.");
+    dialog.Buttons(u"Save As...");
+}
+
+// `isChosen` when the user has just named the file, and was asked about it.
+bool SaveInPlace(bool isChosen) {
+    Dialog dialog(u"Save");
+    int answer = kReplace;
+    if (tavro::pdfHasLostItsFile(ActiveDocument())) {
+        // There is nothing left to save from, and the user is told so.
+    } else if (base::IsReadOnly(base::EncodeUtf8(ActivePath()))) {
+        RefuseToReplaceReadOnlyFile(dialog);
+        answer = dialog.Run();
+    } else if (IsActiveFileNewer()) {
+        OfferToReplaceNewerFile(dialog);
+        answer = dialog.Run();
+    }
+    if (answer == kAnswerOk) return SaveAsDialog();
+    return answer == kReplace && (isChosen || MayPartFromOtherNames(ActivePath(), u"Save")) &&
+           SaveActiveDocumentTo(ActivePath(), u"Save");
+}
+
+bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(base::EncodeUtf8(path).c_str(), "rbe"), std::fclose);
+    std::string piece(size_t{1} << 20, 0);
+    while (file && !std::ferror(file.get())) {
+        if (std::feof(file.get())) return true;
+        if (!write({piece.data(), std::fread(piece.data(), 1, piece.size(), file.get())})) return false;
+    }
+    error = base::DecodeUtf8(base::SystemErrorText(errno));
+    return false;
+}
+
+// Copies the file byte for byte, so that its signatures stay valid.
+bool CopyActiveFileTo(const std::u16string& path) {
+    std::u16string error;
+    const std::u16string source = ActivePath();
+    const Written written = WriteInBackground(
+        path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
+    if (written == Written::Yes) {
+        return ShowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, u"Save As");
+    }
+    if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
+    return false;
+}
+
+}  // namespace
+
+bool SaveDocument() {
+    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace(false));
+}
+
+bool SaveDocumentAs(const std::u16string& givenPath) {
+    if (!HasDocument() || givenPath.empty() || !CommitTyping()) return false;
+    const std::u16string path = AbsolutePath(givenPath);
+    // When another program has changed or removed the file, only the reader still has what it shows.
+    const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
+    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace(true);
+    for (const TabInfo& tab : Tabs()) {
+        if (!SameFile(tab.path, path)) continue;
+        Warn(u"That file is open in another tab. Close it first.", u"Save As");
+        return false;
+    }
+    return isOnDisk ? CopyActiveFileTo(path) : SaveActiveDocumentTo(path, u"Save As");
+}
+
+bool SaveAsDialog() {
+    if (!HasDocument() || !CommitTyping()) return false;
+    const std::optional<std::u16string> path = ChooseSaveFile({.path = ActivePath()});
+    return path && SaveDocumentAs(*path);
+}
+
+bool RevertDocument() {
+    if (!HasDocument() || !CommitTyping()) return false;
+    const std::u16string path = ActivePath();
+    const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
+    if (IsDocumentDirty() && !Ask(question, u"Revert", Tone::Question, Enter::Declines)) {
+        return false;
+    }
+    if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;
+    Warn(u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", u"Revert");
+    return false;
+}
+
+Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress&)>& write) {
+    const WaitCursor wait;
+    const DocumentIsBusy busy;
+    bool isWritten = false;
+    const bool goesOn = RunWithProgress(
+        u"Save", SavingText(target), [&](Progress& progress) { isWritten = write(progress); },
+        Appears::WhenItTakesLong);
+    return isWritten ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+}
+
+Written WriteCopy(Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
+                  std::u16string* error) {
+    return WriteInBackground(target, ActivePath(), error,
+                             [&](const PieceWriter& write) { return Serialize(document, options, write, error); });
+}
+
+bool IsActiveFileUnchanged() {
+    return IsFileUnchanged(App().document.working);
+}
+
+tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned) {
+    return HasDocument() ? AnswerFor(TabAt(ActiveTab()), isToBeSigned) : tavro::UpdateAnswer::Impossible;
+}
+
+void MarkDocumentDirty() {
+    if (!HasDocument()) return;
+    App().document.dirty = true;
+    App().document.unclaimed.isMarked = true;
+    UpdateTitle();
+    InvalidateWindow();
+}
+
+Handle CompleteDocument(int32_t tab, std::u16string* error) {
+    const bool isTab = tab >= 0 && tab < TabCount();
+    if (isTab && (tab != ActiveTab() || CommitTyping())) {
+        const Handle document = TabAt(tab).working.document;
+        Complete(document, TakePendingCatalog(document));
+        return document;
+    }
+    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
+    return nullptr;
+}
+
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+    const Handle document = CompleteDocument(tab, error);
+    std::string bytes;
+    const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
+    if (!document || !Serialize(document, OptionsFor(pages, false), append, error)) return {};
+    return bytes;
+}
+
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
+    const Handle document = CompleteDocument(tab, error);
+    if (!document) return false;
+    const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
+    if (!protection) return WriteDocument(document, target, error, pages) == Written::Yes;
+    tavro::TSaveOptions options = OptionsFor(pages, false);
+    options.protection = &*protection;
+    return WriteCopy(document, target, options, error) == Written::Yes;
+}
+
+bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
+    const Handle document = CompleteDocument(ActiveTab(), error);
+    if (!document) return false;
+    std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
+    std::iota(pages.begin(), pages.end(), 1);
+    const Written written = WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+        if (WritePrintedPages(document, pages, write)) return true;
+        *error = WithReason(document, u"The pages could not be written.");
+        return false;
+    });
+    return written == Written::Yes;
+}
+
+bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
+    if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
+    const Handle document = TabAt(tab).working.document;
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    return !facts->encrypted && (!facts->signedFile || KeepsSignatures(document)) && WriteTabCopy(tab, target);
+}
+
+void SetPreSaveHook(PreSaveHook hook) {
+    preSaveHook = std::move(hook);
+}
+
+void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write) {
+    isProtectionPending = std::move(pending);
+    writeProtected = std::move(write);
+}
+
+}  // namespace rireriredor

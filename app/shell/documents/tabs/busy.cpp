@@ -1,0 +1,17 @@
+#include "app/shell/documents/tabs/busy.h"
+
+#include "app/shell/state.h"
+
+namespace rireriredor {
+
+DocumentIsBusy::DocumentIsBusy() {
+    ++App().busyDocuments;
+}
+
+DocumentIsBusy::~DocumentIsBusy() {
+    if (--App().busyDocuments || App().closing) return;
+    Relayout();  // the desktop may have resized the window meanwhile
+    InvalidateWindow();
+}
+
+}  // namespace rireriredor

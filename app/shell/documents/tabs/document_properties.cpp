@@ -1,0 +1,96 @@
+#include "app/shell/documents/tabs/document_properties.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "app/shell/state.h"
+#include "engine/api/contents.h"
+#include "engine/api/imports.h"
+#include "engine/api/render.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+enum InfoKey : int32_t { kAuthor, kCreator, kKeywords, kProducer, kSubject, kTitle, kCreationDate = 10, kModDate = 11 };
+
+std::u16string InfoText(tavro::Handle document, InfoKey key) {
+    const std::u16string text = tavro::pdfGetImportInfoText(document, key);
+    return text.substr(0, text.find(u'\0'));  // some producers write the zero that ends their string
+}
+
+// D:20240131093000+01'00' becomes 2024-01-31 09:30:00.
+std::u16string InfoDate(tavro::Handle document, InfoKey key) {
+    const std::u16string text = InfoText(document, key);
+    if (text.size() < 16 || !text.starts_with(u"D:")) return text;
+    const auto part = [&](size_t at, size_t length) { return text.substr(at, length); };
+    return part(2, 4) + u"-" + part(6, 2) + u"-" + part(8, 2) + u" " + part(10, 2) + u":" + part(12, 2) + u":" +
+           part(14, 2);
+}
+
+std::u16string Version(tavro::Handle document) {
+    const int32_t version = tavro::pdfImportPdfVersion(document);
+    if (version < 0) return u"-";
+    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::IntToWide(std::min(version, 7));
+}
+
+std::u16string YesNo(int32_t answer) {
+    return answer > 0 ? u"Yes" : u"No";
+}
+
+std::u16string PageSize(tavro::Handle document) {
+    tavro::PageGeometry page;
+    if (!tavro::GetPageGeometry(document, 1, &page)) return u"-";
+    double width = page.Width() / 72, height = page.Height() / 72;
+    if (App().document.rotation % 180) std::swap(width, height);
+    return base::DecodeUtf8("[" + base::FormatFixed(width, 2) + " * " + base::FormatFixed(height, 2) + " inch]");
+}
+
+std::vector<std::u16string> FontNames(tavro::Handle document) {
+    constexpr int32_t kMostFonts = 400;
+    const char* text = tavro::pdfGetImportFontNames(document, kMostFonts);
+    std::istringstream lines(text ? text : "");
+    std::vector<std::u16string> names;
+    for (std::string name; std::getline(lines, name);) names.push_back(base::DecodeUtf8(name));
+    return names;
+}
+
+}  // namespace
+
+ui::DocumentProperties ReadDocumentProperties() {
+    const ApplicationState& app = App();
+    if (!app.hasDocument) return {};
+    const WorkingDocument& working = app.document.working;
+    const tavro::Handle document = working.document;
+    const int32_t encrypted = tavro::pdfImportIsEncrypted(document);
+    const std::u16string version = Version(document);
+    const auto info = [&](InfoKey key) { return InfoText(document, key); };
+    ui::DocumentProperties properties;
+    properties.description = {{u"File", app.document.path},
+                              {u"PDF Version", version},
+                              {u"Fast Web View", YesNo(tavro::pdfImportIsLinearized(document) != 0)},
+                              {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
+                              {u"Page Size", PageSize(document)},
+                              {u"Pages", base::IntToWide(working.pageCount)},
+                              {u"Title", info(kTitle)},
+                              {u"Subject", info(kSubject)},
+                              {u"Creator", info(kCreator)},
+                              {u"Author", info(kAuthor)},
+                              {u"Producer", info(kProducer)},
+                              {u"Keywords", info(kKeywords)}};
+    properties.dates = {{u"Last Modified", InfoDate(document, kModDate)},
+                        {u"Created", InfoDate(document, kCreationDate)}};
+    properties.security = {{u"Security Method", encrypted > 0 ? u"Password Security" : u"No Security"},
+                           {u"Encrypted", YesNo(encrypted)},
+                           {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
+                           {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
+    properties.fonts = FontNames(document);
+    properties.advanced = {{u"PDF Version", version},
+                           {u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
+                           {u"Layers", base::IntToWide(tavro::pdfLayerCount(working.document))},
+                           {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
+    return properties;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,233 @@
+#include "app/shell/documents/tabs/tabs.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "app/shell/diagnostics.h"
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/parked_stores.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/paths.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/settings/remembered.h"
+#include "app/shell/state.h"
+#include "app/shell/window/bands.h"
+#include "app/shell/window/title.h"
+#include "app/shell/window/window_chrome.h"
+#include "engine/api/listings.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+void TellOfMissingPages() {
+    const TabRecord& document = App().document;
+    const DocumentFacts& facts = *FindDocumentFacts(document.working.document);
+    const int32_t missing = facts.missingPages;
+    if (!missing && facts.isCutOff) {
+        Warn(FileNameOfPath(document.path) +
+             u" is damaged: a part of the file is missing, perhaps because it was not copied or downloaded to its "
+             u"end.\n\n" +
+             base::IntToWide(document.working.pageCount) + (document.working.pageCount == 1 ? u" page" : u" pages") +
+             u" can be read. There may have been more.");
+    }
+    if (!missing) return;
+    Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
+         base::IntToWide(missing + document.working.pageCount) + u" pages, but only " +
+         base::IntToWide(document.working.pageCount) + u" can be read.\n\nA saved copy will not have the others.");
+}
+
+std::vector<std::u16string>& FilesToRemember() {
+    static std::vector<std::u16string> files;
+    return files;
+}
+
+// The active document goes back into its tab.
+void ParkActive() {
+    ApplicationState& app = App();
+    if (app.tabs.active < 0) return;
+    UnbindActive();
+    app.tabs.records[static_cast<size_t>(app.tabs.active)] = std::exchange(app.document, {});
+    app.tabs.active = -1;
+}
+
+// Closes a tab without asking. When it was the active one, the tab at `next` becomes active, or the nearest that there
+// is.
+void RemoveTab(int32_t index, int32_t next) {
+    ApplicationState& app = App();
+    const bool wasActive = index == app.tabs.active;
+    if (wasActive) ParkActive();
+    WorkingDocument working = std::exchange(TabAt(index), {}).working;  // what packages keep of it goes first
+    app.tabs.records.erase(app.tabs.records.begin() + index);
+    app.tabs.active -= index < app.tabs.active;
+    CloseWhenIdle(std::move(working));
+    app.tabs.hovered = -1;
+    if (app.closing) return;
+    if (wasActive && TabCount()) ActivateTab(std::clamp(next, 0, TabCount() - 1));
+    Relayout();
+    UpdateTitle();
+    InvalidateWindow();
+}
+
+bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const PhaseTimer& timer) {
+    ApplicationState& app = App();
+    ParkActive();
+    timer.Phase("ParkActive");
+    app.tabs.records.emplace_back();
+    app.tabs.active = TabCount() - 1;
+    app.document.serial = working.serial;
+    app.document.working = std::move(working);
+    app.document.path = path;
+    app.document.layout = PreferredLayout();
+    if (ReadPreference("restoreView")) app.document.place = LoadDocState(path);
+    app.fitPending = !app.document.place;
+    timer.Phase("LoadDocState");
+    if (!BindOrComplain()) return false;
+    timer.Phase("BindActive");
+    FilesToRemember().push_back(path);
+    return true;
+}
+
+}  // namespace
+
+void FinishOpening() {
+    RenderBookmarkedPages();
+    if (FilesToRemember().empty()) return;
+    std::vector<std::u16string> opened;
+    for (const std::u16string& path : std::exchange(FilesToRemember(), {})) {
+        AddRecentFile(path);
+        opened = RememberOpenedFile(path);
+    }
+    PruneDocStates(opened);
+}
+
+int32_t TabCount() {
+    return static_cast<int32_t>(App().tabs.records.size());
+}
+
+int32_t ActiveTab() {
+    return App().tabs.active;
+}
+
+std::vector<TabInfo> Tabs() {
+    std::vector<TabInfo> tabs;
+    for (int32_t index = 0; index < TabCount(); ++index) {
+        const TabRecord& tab = TabAt(index);
+        tabs.push_back({tab.path, tab.working.document, tab.working.pageCount, tab.dirty, tab.serial});
+    }
+    return tabs;
+}
+
+TabRecord& TabAt(int32_t index) {
+    ApplicationState& app = App();
+    return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
+}
+
+bool OpenDocument(const std::u16string& givenPath, std::string password) {
+    const std::u16string path = AbsolutePath(givenPath);
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (SameFile(TabAt(tab).path, path)) {
+            chrome::ShowBackstage(false);
+            return ActivateTab(tab);
+        }
+    }
+    if (!CommitTyping()) return false;
+    const PhaseTimer timer("[open] %-22s %5u ms\n");
+    const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
+    if (password.empty() && active) password = active->password;
+    WorkingDocument working;
+    const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
+    timer.Phase("OpenWorking");
+    if (result != OpenResult::Opened) {
+        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNotOpened(result));
+        return false;
+    }
+    chrome::ShowBackstage(false);
+    if (!ShowNewDocument(std::move(working), path, timer)) {
+        RemoveTab(App().tabs.active, App().tabs.active);
+        return false;
+    }
+    TellOfMissingPages();
+    return true;
+}
+
+bool ReopenActive(const std::u16string& path, const std::string& password, Accept accept) {
+    ApplicationState& app = App();
+    WorkingDocument working;
+    const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
+    if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password, accept) != OpenResult::Opened)
+        return false;
+    KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
+    UnbindActive();
+    TabRecord& tab = app.document;
+    tab.undo.clear();
+    tab.redo.clear();
+    tab.documentState.clear();
+    CloseWhenIdle(std::exchange(tab.working, std::move(working)));
+    tab.path = path;
+    tab.dirty = tab.edited = tab.pagesEdited = tab.redoEditsPages = false;
+    tab.unclaimed = {};
+    if (!BindOrComplain()) return false;
+    TellOfMissingPages();
+    return true;
+}
+
+bool PromptOpenDocument(const std::u16string& givenFolder) {
+    std::u16string folder = givenFolder;
+    if (const std::vector<std::u16string> recent = ReadRecentFiles(); folder.empty() && !recent.empty()) {
+        folder = base::DecodePath(base::Directory(base::EncodeUtf8(recent.front())));
+    }
+    bool isOneOpen = false;
+    for (const std::u16string& path : ChooseOpenFiles({.folder = folder})) isOneOpen |= OpenDocument(path);
+    return isOneOpen;
+}
+
+bool ActivateTab(int32_t index) {
+    ApplicationState& app = App();
+    if (index < 0 || index >= TabCount()) return false;
+    if (index == app.tabs.active && app.hasDocument) return true;
+    if (!CommitTyping()) return false;
+    ParkActive();
+    app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
+    app.tabs.active = index;
+    return BindOrComplain();
+}
+
+void ActivateNextTab(int32_t step) {
+    if (TabCount() > 1) ActivateTab((App().tabs.active + step + TabCount()) % TabCount());
+}
+
+bool AskSaveTab(int32_t index) {
+    if (!CommitTyping()) return false;
+    if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
+    if (!ActivateTab(index)) return false;
+    switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
+        case Answer::No:
+            return true;
+        case Answer::Cancel:
+            return false;
+        default:
+            return SaveDocument();
+    }
+}
+
+// The question is asked over the tab that it is about. Then the one that was read before is in front again.
+void CloseTab(int32_t index) {
+    if (index < 0 || index >= TabCount()) return;
+    const int32_t shown = ActiveTab();
+    const bool mayClose = App().closing || AskSaveTab(index);
+    const bool comesBack = shown != index && ActiveTab() == index;
+    if (!mayClose) {
+        if (comesBack) ActivateTab(shown);
+        return;
+    }
+    RemoveTab(index, comesBack ? shown - (shown > index) : index - 1);
+}
+
+}  // namespace rireriredor

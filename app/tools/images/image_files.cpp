@@ -1,0 +1,36 @@
+#include "app/tools/images/image_files.h"
+
+#include "engine/api/documents.h"
+#include "engine/api/templates.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using tavro::PictureFormat;
+
+constexpr std::pair<std::string_view, PictureFormat> kExtensions[] = {
+    {".png", PictureFormat::Png},  {".jpg", PictureFormat::Jpeg}, {".jpeg", PictureFormat::Jpeg},
+    {".bmp", PictureFormat::Bmp},  {".gif", PictureFormat::Gif},  {".tif", PictureFormat::Tiff},
+    {".tiff", PictureFormat::Tiff}};
+
+}  // namespace
+
+std::optional<PictureFormat> PictureFormatOf(const std::u16string& path) {
+    const std::string extension = base::Extension(base::EncodeUtf8(path));
+    for (const auto& [known, format] : kExtensions) {
+        if (extension == known) return format;
+    }
+    return std::nullopt;
+}
+
+std::optional<SIZE> GetImageFileSize(const std::u16string& path) {
+    SIZE size;
+    const tavro::Handle scratch = tavro::pdfNewPDF();
+    const bool isImage = tavro::GetImageFileInfo(scratch, path.c_str(), &size.cx, &size.cy, nullptr, nullptr);
+    tavro::pdfDeleteDocument(scratch);
+    return isImage && size.cx > 0 && size.cy > 0 ? std::optional(size) : std::nullopt;
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/content/editing/display_list.h"
+#include "engine/content/editing/text_replacement.h"
+#include "engine/content/operators/text_state.h"
+
+namespace tavro {
+
+// What gives way to a new text on one line.
+struct ReplacedPart {
+    int32_t run = 0;            // one of that line
+    double start = 0, end = 0;  // along the line, on the page
+    double width = 0;          // less than its extent where other text stands within it, as in lines of both directions
+    bool keepsRight = false;   // its right end stays where it is, and what is to the left gives way
+    bool isInvisible = false;  // laid over a picture, whose words do not move
+};
+
+// Where a point of a run stands along a line, as the run `line` is written.
+double PlaceAlong(const TextRun& line, const TextRun& run, double along);
+// Where the glyph begins whose code stands at a byte, along the run; the end of the run behind its last one.
+double PlaceOfByte(const TextRun& run, size_t byte);
+// How far codes move on the text behind them, along the run.
+double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<const CodePiece> codes);
+
+// Numbers in front of strings, so that the rest of the line keeps its distance to the new text: what touches it moves
+// along, word by word up to a gap as wide as one between columns, and all other text keeps its place. The new text is
+// in the first of the edits.
+std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
+                                       std::span<const StringEdit> edits, MovedLine& moved);
+
+// What lies within the line goes with the text: it moves, and becomes longer or shorter.
+class LineShift {
+  public:
+    LineShift(const PageText& page, const MovedLine& line);
+    // On the page, for something with this box in the line's own directions; nothing when it stays as it is.
+    std::optional<Matrix> Of(const Rect& boxAlongLine) const;
+    std::optional<Matrix> OfPageBox(const Rect& box) const { return Of(toLine_.Apply(box)); }
+    const Matrix& ToLine() const { return toLine_; }
+
+  private:
+    double At(double place) const;
+
+    MovedLine line_;
+    Matrix toLine_;
+    double baseline_ = 0, size_ = 0;
+};
+// Underlines and backgrounds
+std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                           const MovedLine& line);
+// What a line is clipped to, such as a cell of a sheet, becomes as wide as the line.
+std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const MovedLine& line);
+
+}  // namespace tavro

@@ -1,0 +1,263 @@
+#include "engine/content/editing/object_edits.h"
+
+#include <algorithm>
+#include <cmath>
+#include <list>
+#include <map>
+#include <utility>
+
+#include "engine/content/operators/text_state.h"
+#include "engine/content/reading/actual_text.h"
+#include "engine/cos/number_format.h"
+
+namespace tavro {
+
+namespace {
+
+using enum PsrOperator;
+
+std::span<const PsrOp> OpsIn(const PsrContent& content, DisplayList::OpRange range) {
+    return {content.ops.begin() + range.first, content.ops.begin() + range.last + 1};
+}
+
+bool IsBetween(PsrOperator op, PsrOperator first, PsrOperator last) {
+    return op >= first && op <= last;
+}
+bool IsClip(const PsrOp& op) {
+    return op.op == Clip || op.op == ClipEvenOdd;
+}
+
+std::vector<const TextRun*> RunsOf(const PageText& page, int32_t index) {
+    std::vector<const TextRun*> runs;
+    for (const TextRun& run : page.runs) {
+        if (run.opIndex == index) runs.push_back(&run);
+    }
+    return runs;
+}
+
+// The number that moves on as far in a TJ array as an operation does with its text.
+double AdvanceAsNumber(const PsrOp& op, const TextGState& state, std::span<const TextRun* const> runs) {
+    double number = 0;
+    for (const PsrOperand& item : ShownItems(op)) number += item.Number();
+    for (const TextRun* run : runs) {
+        const double unit = WayOfNumber(*run, state);
+        if (unit != 0) number += run->advance / unit;
+    }
+    return number;
+}
+
+// The same as a step of the text matrix (ISO 32000-2, 9.4.4).
+Matrix AdvanceOf(const PsrOp& op, const TextGState& state, std::span<const TextRun* const> runs) {
+    const double way = -AdvanceAsNumber(op, state, runs) / 1000 * state.fontSize;
+    const bool isVertical = !runs.empty() && runs[0]->font->face->IsVertical();
+    return isVertical ? Matrix::Translate(0, way) : Matrix::Translate(way * state.horizScale, 0);
+}
+
+std::string SetTextMatrix(const Matrix& m) {
+    return "\n" + SerializeOperation({m.a, m.b, m.c, m.d, m.e, m.f}, TextMatrix) + "\n";
+}
+
+// The operation that moves on as far as the text did, when more text follows on the same line; else nothing.
+std::string AdvanceInstead(const PsrContent& content, int32_t index, std::span<const TextRun* const> runs) {
+    const auto at = content.ops.begin() + index;
+    const auto next =
+        std::find_if(at + 1, content.ops.end(), [](const PsrOp& op) { return ShowsText(op.op) || PlacesText(op.op); });
+    if (next == content.ops.end() || PlacesText(next->op)) return {};
+    const double number = AdvanceAsNumber(*at, TextStateAt(content, index), runs);
+    return "[" + FormatRealPattern("0.###", number) + "] TJ";
+}
+
+std::vector<ContentChange> DeleteText(const PsrContent& content, const PageText& page, int32_t index) {
+    const std::vector<const TextRun*> runs = RunsOf(page, index);
+    const PsrOp& op = content.ops[static_cast<size_t>(index)];
+    std::vector<ContentChange> changes{{op.start, op.end, BeforeShowing(op) + AdvanceInstead(content, index, runs)}};
+    if (auto dropped = runs.empty() ? std::nullopt : DropActualText(content, page, *runs[0])) {
+        changes.push_back(std::move(*dropped));
+    }
+    return changes;
+}
+
+// Operations that set what a stretch of content has set, without those that later ones undo.
+class Settings {
+  public:
+    void Follow(const PsrContent& content, const PsrOp& op) {
+        const std::string source(content.Source(op));
+        const auto number = [&](int operand) { return OperandNumberOr(op, operand, 0); };
+        if (op.op == Concat) {
+            lines_.push_back(source);
+        } else if (op.op == ExtGState) {
+            Set(source, source);
+        } else if (op.op == MoveTextSetLeading) {
+            Set("TL", SerializeOperation({-number(1)}, Leading));
+        } else if (op.op == NextLineShowSpaced && op.operands.size() >= 3) {
+            Set("Tw", SerializeOperation({number(0)}, WordSpacing));
+            Set("Tc", SerializeOperation({number(1)}, CharSpacing));
+        } else if (IsBetween(op.op, StrokeColorSpace, FillCmyk)) {
+            SetColor(op.op, source);
+        } else if (IsBetween(op.op, LineWidth, Flatness) || IsBetween(op.op, CharSpacing, TextRise)) {
+            Set(std::string(OperatorKeyword(op.op)), source);
+        }
+    }
+
+    std::string Text() const {
+        std::string text;
+        for (const std::string& line : lines_) text += line + "\n";
+        return text;
+    }
+
+  private:
+    void Forget(const std::string& what) {
+        if (const auto known = places_.extract(what)) lines_.erase(known.mapped());
+    }
+    void Set(const std::string& what, std::string line) {
+        Forget(what);
+        places_[what] = lines_.insert(lines_.end(), std::move(line));
+    }
+    // A colour needs the operation that chose its space, and ends with the next one that does.
+    void SetColor(PsrOperator op, std::string line) {
+        const std::string side = OperatorKeyword(op).front() < 'a' ? "stroke" : "fill";
+        Forget(side + " colour");
+        Set(side + (IsBetween(op, StrokeColor, FillColorN) ? " colour" : " space"), std::move(line));
+    }
+
+    std::list<std::string> lines_;
+    std::map<std::string, std::list<std::string>::iterator> places_;
+};
+
+// What sets the state behind a restore as the operations would have left it; nothing when that can't be done.
+std::optional<std::string> StateAgain(const PsrContent& content, DisplayList::OpRange range) {
+    constexpr double kFirstClippingMode = 4;
+    const std::span<const PsrOp> ops = OpsIn(content, range);
+    TextStateTracker tracker(TextStateAt(content, range.first));
+    Settings settings;
+    std::string path;
+    bool clips = false;
+    int depth = 0;
+    for (const PsrOp& op : ops) {
+        tracker.Follow(op);
+        depth += (op.op == Save) - (op.op == Restore);
+        if (depth < 0) return {};
+        if (depth > 0) continue;
+        if (ShowsText(op.op) && tracker.state.renderMode >= kFirstClippingMode) return {};
+        settings.Follow(content, op);
+        clips |= IsClip(op);
+        if (IsPartOfPath(op) && &op != &ops.back()) path.append(content.Source(op)).append("\n");
+    }
+    if (depth != 0 || (clips && !IsPartOfPath(ops.back()))) return {};
+    return settings.Text() + (clips ? path + "n\n" : "");
+}
+
+// The text object around a range that is in one.
+DisplayList::OpRange WithTextObject(const PsrContent& content, DisplayList::OpRange range) {
+    const auto is = [&](int32_t i, PsrOperator op) { return content.ops[static_cast<size_t>(i)].op == op; };
+    int32_t first = range.first;
+    while (first >= 0 && !is(first, BeginText) && !is(first, EndText)) --first;
+    if (first < 0 || is(first, EndText)) return range;
+    const auto count = static_cast<int32_t>(content.ops.size());
+    int32_t last = range.last + 1;
+    while (last < count && !is(last, EndText) && !is(last, BeginText)) ++last;
+    return {first, last < count && is(last, EndText) ? last : range.last};
+}
+
+// The path itself with other points: within a text object no matrix can be set for it alone.
+std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList::OpRange range, const Matrix& m) {
+    std::vector<ContentChange> changes;
+    for (const PsrOp& op : OpsIn(content, range)) {
+        const auto point = [&](int index) {
+            const Point moved = m.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
+            return FormatReal(moved.x) + " " + FormatReal(moved.y) + " ";
+        };
+        std::string text;
+        if (op.op == Rectangle) {
+            const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+            const double right = x + OperandNumberOr(op, 2, 0), top = y + OperandNumberOr(op, 3, 0);
+            for (const Point corner : {Point{x, y}, {right, y}, {right, top}, {x, top}}) {
+                const Point moved = m.Apply(corner);
+                text += SerializeOperation({moved.x, moved.y}, text.empty() ? MoveTo : LineTo) + " ";
+            }
+            text += OperatorKeyword(ClosePath);
+        } else if (IsBetween(op.op, MoveTo, CurveToY)) {
+            for (size_t i = 0; i + 1 < op.operands.size(); i += 2) text += point(static_cast<int>(i));
+            text += OperatorKeyword(op.op);
+        }
+        if (!text.empty()) changes.push_back({op.start, op.end, std::move(text)});
+    }
+    return changes;
+}
+
+}  // namespace
+
+bool IsPartOfPath(const PsrOp& op) {
+    return IsBetween(op.op, MoveTo, ClipEvenOdd);
+}
+
+std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
+                                            DisplayList::OpRange range) {
+    const std::span<const PsrOp> ops = OpsIn(content, range);
+    if (ShowsText(ops.front().op)) return DeleteText(content, page, range.first);
+    if (ops.back().op != EndPath && ops.size() > 1 && std::ranges::any_of(ops, IsClip)) {
+        return {{ops.back().start, ops.back().end, "n"}};
+    }
+    // Some producers set colours in the middle of a path.
+    std::vector<ContentChange> changes;
+    bool goesOn = false;
+    for (const PsrOp& op : ops) {
+        const bool goes = ops.size() == 1 || IsPartOfPath(op);
+        if (goes && !goesOn) changes.push_back({op.start, op.end, {}});
+        if (goes) changes.back().end = op.end;
+        goesOn = goes;
+    }
+    return changes;
+}
+
+std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page, int32_t index,
+                                              const Matrix& onPage) {
+    const auto at = content.ops.begin() + index, end = content.ops.end();
+    const Matrix toPage = TextStateAt(content, index).ctm, m = toPage * onPage * toPage.Inverted();
+    if (!ShowsText(at->op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    int32_t lineStart = index;
+    while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
+    TextStateTracker tracker;
+    Matrix before, behind;  // from the beginning of its line
+    for (int32_t i = 0; i <= index; ++i) {
+        const PsrOp& op = content.ops[static_cast<size_t>(i)];
+        tracker.Follow(op);
+        if (i < lineStart || !ShowsText(op.op)) continue;
+        before = behind;
+        behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * behind;
+    }
+    const Matrix line = tracker.matrices.tm;
+
+    // ' and " go to their line by themselves, which would undo the matrix.
+    std::string shown(content.Source(*at));
+    if (PlacesText(at->op)) {
+        if (ShownItems(*at).empty()) return {};
+        const PsrOperand& string = ShownItems(*at).front();
+        shown = content.text.substr(string.start, string.end - string.start) + " Tj";
+    }
+    // Tm also sets the beginning of the line, from which the next line is found.
+    const auto nextLine = std::find_if(at + 1, end, [](const PsrOp& op) { return PlacesText(op.op); });
+    const bool lineGoesOn = std::any_of(at + 1, nextLine, [](const PsrOp& op) { return ShowsText(op.op); });
+    std::vector<ContentChange> changes{{at->start, at->end,
+                                        BeforeShowing(*at) + SetTextMatrix(before * line * m) + shown +
+                                            SetTextMatrix(lineGoesOn ? behind * line : line)}};
+    if (lineGoesOn && nextLine != end && nextLine->op != BeginText) {
+        changes.push_back({nextLine->start, nextLine->start, SetTextMatrix(line)});
+    }
+    return changes;
+}
+
+std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range, const Matrix& m) {
+    if (!std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    const DisplayList::OpRange own = std::exchange(range, WithTextObject(content, range));
+    if (range.first != own.first && std::ranges::any_of(OpsIn(content, own), IsPartOfPath)) {
+        return TransformPath(content, own, m);
+    }
+    const std::optional<std::string> state = StateAgain(content, range);
+    if (!state) return {};
+    const std::span<const PsrOp> ops = OpsIn(content, range);
+    const std::string before = "q\n" + SerializeOperation({m.a, m.b, m.c, m.d, m.e, m.f}, Concat) + "\n";
+    return {{ops.front().start, ops.front().start, before}, {ops.back().end, ops.back().end, "\nQ\n" + *state}};
+}
+
+}  // namespace tavro

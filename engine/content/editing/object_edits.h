@@ -1,0 +1,26 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/editing/display_list.h"
+#include "engine/content/operators/content_serializer.h"
+
+namespace tavro {
+
+// What surrounds an object stays as it was: clips that it makes, the settings that it leaves behind, the place of text
+// that goes on after it.
+
+bool IsPartOfPath(const PsrOp& op);  // or clips to one
+
+// Takes the operations of an object out of a page.
+std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
+                                            DisplayList::OpRange range);
+// Draws them through a matrix; text with the whole text object that it is in. Nothing where that would change what is
+// drawn later: for text that clips it, and for a text object that restores a state from outside itself.
+std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range,
+                                               const Matrix& matrix);
+// The same for one operation that shows text, and for no other text. The matrix works in the page's user space.
+std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page, int32_t index,
+                                              const Matrix& matrix);
+
+}  // namespace tavro

@@ -1,0 +1,202 @@
+#include "engine/content/editing/psr_context.h"
+
+#include <algorithm>
+
+#include "engine/api/text.h"
+#include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/object_edits.h"
+#include "engine/content/operators/text_state.h"
+#include "engine/content/reading/characters.h"
+#include "engine/cos/lexer.h"
+#include "engine/document/pages/pages.h"
+
+namespace tavro {
+
+namespace {
+
+// Copying a page's content out of its file may put a line feed behind it.
+std::string_view WithoutLastBlanks(std::string_view text) {
+    while (!text.empty() && IsPdfSpace(static_cast<uint8_t>(text.back()))) text.remove_suffix(1);
+    return text;
+}
+
+// Operations of one text may each want the same of what is around them.
+void Append(std::vector<ContentChange>& changes, const std::vector<ContentChange>& more) {
+    for (const ContentChange& change : more) {
+        if (!std::ranges::count(changes, change)) changes.push_back(change);
+    }
+}
+
+}  // namespace
+
+PSRContext::PSRContext() : content_(ParseContentOps({})), text_(std::make_shared<PageText>()) {
+    HandleRegistry::Register(this);
+}
+
+PSRContext::~PSRContext() {
+    HandleRegistry::Unregister(this);
+}
+
+bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions options, uint32_t displayFlags) {
+    PageContent source;
+    if (!PageContentOf(doc, page - 1, source)) return false;
+    std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(source.content));
+    XObjectMeasurer measurer;
+    if (displayFlags & kPsrLoadMeasureText) options.observer = &measurer;
+    text_ = CollectTextRuns(source, content, doc.cache, options);
+    content_ = std::move(content);
+    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, measurer.Extents());
+    pageNumber_ = page;
+    moved_ = {};
+    selection = measured_ = {};
+    lines_.clear();
+    hasFlow_ = isPrepared_ = false;
+    texts_.reset();
+    return true;
+}
+
+const TextFlow& PSRContext::Flow() {
+    if (!hasFlow_) flow_ = JoinTextRuns(*text_, ReadableRuns(*text_));
+    hasFlow_ = true;
+    return flow_;
+}
+
+std::u16string PSRContext::TextOf(TextStretch stretch) {
+    return Flow().text.substr(stretch.start, stretch.end - stretch.start);
+}
+
+std::u16string PSRContext::CopyOf(TextStretch stretch) {
+    std::u16string text = TextOf(stretch);
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Flow().places[stretch.start + i].endsColumn) text[i] = u'\t';
+    }
+    return text;
+}
+
+std::vector<RunPart> PSRContext::PartsOf(TextStretch stretch) {
+    const size_t end = std::min(stretch.end, Flow().text.size()), start = std::min(stretch.start, end);
+    return tavro::PartsOf(std::span(flow_.places).subspan(start, end - start));
+}
+
+const std::vector<TextQuad>& PSRContext::LinesOf(TextStretch stretch) {
+    if (stretch != measured_) lines_ = QuadsOf(*text_, PartsOf(stretch));
+    measured_ = stretch;
+    return lines_;
+}
+
+TextStretch PSRContext::Find(const SearchPattern& pattern, size_t from) {
+    if (!isPrepared_) {
+        origins_.clear();
+        prepared_ = PrepareForSearch(Flow().text, &origins_);
+        isPrepared_ = true;
+    }
+    auto at = static_cast<size_t>(std::lower_bound(origins_.begin(), origins_.end(), from) - origins_.begin());
+    while (const auto found = pattern.Find(prepared_, at)) {
+        TextStretch match{origins_[found->start], origins_[found->end - 1] + size_t{1}};
+        // With the rest of its last character, and signs on it that the search passed over.
+        const size_t next = found->end < origins_.size() ? origins_[found->end] : flow_.text.size();
+        while (match.end < next && !IsBlank(flow_.text[match.end])) ++match.end;
+        if (!PartsOf(match).empty()) return match;  // else it is a blank that nothing on the page stands for
+        at = found->end;
+    }
+    return {};
+}
+
+TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before) {
+    TextStretch last;
+    for (TextStretch match = Find(pattern, 0); !match.IsEmpty() && match.end <= before;
+         match = Find(pattern, match.end)) {
+        last = match;
+    }
+    return last;
+}
+
+bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
+                         const OtherFontEncoder& encodeInOther) {
+    moved_ = {};
+    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved_);
+    if (!strings) return false;
+    std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
+    Append(changes, WidenClipsOfLine(*content_, *text_, moved_));
+    return AddEdit(changes, *strings);
+}
+
+std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {
+    const auto index = static_cast<size_t>(object);  // a negative one becomes a huge one
+    if (index < objects_.ranges.size()) return objects_.ranges[index];
+    if (index < content_->ops.size()) return DisplayList::OpRange{object, object};
+    return {};
+}
+
+const ShownText* PSRContext::TextOfObject(int32_t object) {
+    const auto range = RangeOf(object);
+    if (!range) return nullptr;
+    if (!texts_) texts_ = FindShownTexts(*text_, Flow(), objects_);
+    const auto op = static_cast<size_t>(range->first);
+    const int32_t text = op < texts_->textOfOp.size() ? texts_->textOfOp[op] : -1;
+    return text < 0 ? nullptr : &texts_->texts[static_cast<size_t>(text)];
+}
+
+std::vector<int32_t> PSRContext::OperationsOfText(int32_t object) {
+    const auto range = RangeOf(object);
+    if (!range || !ShowsText(content_->ops[static_cast<size_t>(range->first)].op)) return {};
+    const ShownText* text = TextOfObject(object);
+    return text ? text->ops : std::vector{range->first};
+}
+
+bool PSRContext::DeleteObject(int32_t object) {
+    const auto range = RangeOf(object);
+    if (!range) return false;
+    const std::vector<int32_t> ops = OperationsOfText(object);
+    if (ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
+    std::vector<ContentChange> changes;
+    for (const int32_t op : ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
+    return AddEdit(changes, {});
+}
+
+bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
+    const auto range = RangeOf(object);
+    if (!range) return false;
+    const std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
+    return !changes.empty() && AddEdit(changes, {});
+}
+
+bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
+    std::vector<ContentChange> changes;
+    for (const int32_t op : OperationsOfText(object)) {
+        const std::vector<ContentChange> ofOperation = TransformShownText(*content_, *text_, op, matrix);
+        if (ofOperation.empty()) return false;
+        Append(changes, ofOperation);
+    }
+    return !changes.empty() && AddEdit(changes, {});
+}
+
+bool PSRContext::AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings) {
+    Edit edit{pageNumber_, content_, {}, {}, {}};
+    if (edit_.rebuiltPage == pageNumber_ && edit_.content->text == content_->text) {
+        edit.changes = edit_.changes;
+        edit.strings = edit_.strings;
+    }
+    edit.changes.insert(edit.changes.end(), changes.begin(), changes.end());
+    edit.strings.insert(edit.strings.end(), strings.begin(), strings.end());
+    std::optional<std::vector<ContentChange>> all = SpliceStrings(*content_, *text_, edit.strings);
+    if (!all) return false;
+    all->insert(all->end(), edit.changes.begin(), edit.changes.end());
+    if (!SortChanges(*all)) return false;
+    edit.rebuiltText = SerializeContentOps(*content_, *all);
+    edit_ = std::move(edit);
+    return true;
+}
+
+bool PSRContext::WriteBack(TTavroPdfDoc& doc) {
+    TTavroPdfPage* page = doc.PageAt(edit_.rebuiltPage - 1);
+    if (!page) return false;
+    std::string& text = ContentWriter(*page).text;
+    if (WithoutLastBlanks(text) != WithoutLastBlanks(edit_.content->text)) return false;
+    text = std::move(edit_.rebuiltText);
+    if (!text.empty() && !IsPdfSpace(static_cast<uint8_t>(text.back()))) text += '\n';
+    edit_ = {};
+    return true;
+}
+
+}  // namespace tavro

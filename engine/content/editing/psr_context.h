@@ -1,0 +1,100 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/content/editing/display_list.h"
+#include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/shown_texts.h"
+#include "engine/content/editing/text_replacement.h"
+#include "engine/content/finding/text_search.h"
+#include "engine/content/finding/text_selection.h"
+#include "engine/content/reading/text_interpreter.h"
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// One page of a document, opened for finding, measuring and changing what stands on it. One thread at a time uses a
+// context; it holds all that it needs, so that finding and measuring need no lock of the document.
+class PSRContext : public LObject {
+  public:
+    PSRContext();
+    ~PSRContext() override;
+
+    // Pages count from 1. Annotations and other forms above the page are found but not changed.
+    bool LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions options, uint32_t displayFlags);
+    int32_t PageNumber() const { return pageNumber_; }  // 0: none
+    const PageText& Text() const { return *text_; }
+    const DisplayList& Objects() const { return objects_; }
+
+    // The first match that begins at `from` or behind it, or the last one that ends at `before` or earlier; empty when
+    // there is none.
+    TextStretch Find(const SearchPattern& pattern, size_t from);
+    TextStretch FindBackward(const SearchPattern& pattern, size_t before);
+
+    const TextFlow& Flow();
+    std::u16string TextOf(TextStretch stretch);
+    std::u16string CopyOf(TextStretch stretch);  // with tabs between the columns of a table
+    std::vector<RunPart> PartsOf(TextStretch stretch);
+    const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
+    // The text that an entry of Objects() is a part of; null for other objects and text that cannot be read.
+    const ShownText* TextOfObject(int32_t object);
+
+    TextStretch selection;
+    std::deque<std::u16string> matchTexts;  // of matches; they stay until the context goes
+    std::u16string selectedText;            // until the next selection
+    std::u16string rectText;
+    std::vector<std::string> fontNames;  // families for letters that a replaced text's font lacks
+
+    // Edits wait until they are written back, also while other pages are loaded; after that the page has to be loaded
+    // again. Each gives false when it can't be done, and changes nothing then. An object is an entry of Objects(), or
+    // an operation by an index behind the last entry. One that shows text goes with all of that text.
+    bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
+                 const OtherFontEncoder& encodeInOther);
+    bool DeleteObject(int32_t object);
+    bool TransformObject(int32_t object, const Matrix& matrix);
+    // Without the rest of its text object; in the page's user space.
+    bool TransformText(int32_t object, const Matrix& matrix);
+    void DropEdits() { edit_ = {}; }
+    // How something that lies over the line moves on the page with the last text that was replaced; nothing when it
+    // stays. Of the page as it was loaded.
+    std::optional<Matrix> ShiftOf(const Rect& box) const { return LineShift(*text_, moved_).OfPageBox(box); }
+    // False without edits, and when the page no longer has the content that was loaded.
+    bool WriteBack(TTavroPdfDoc& doc);
+
+  private:
+    std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
+    std::vector<int32_t> OperationsOfText(int32_t object);  // empty for other objects
+    bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
+
+    int32_t pageNumber_ = 0;
+    std::shared_ptr<const PsrContent> content_;
+    std::shared_ptr<const PageText> text_;
+    DisplayList objects_;
+    MovedLine moved_;
+
+    // All of it is said of the content as it was loaded.
+    struct Edit {
+        int32_t rebuiltPage = 0;  // 0: none
+        std::shared_ptr<const PsrContent> content;
+        std::vector<ContentChange> changes;
+        std::vector<StringEdit> strings;
+        std::string rebuiltText;
+    };
+    Edit edit_;
+
+    // Made when they are first asked for
+    bool hasFlow_ = false, isPrepared_ = false;
+    TextFlow flow_;
+    std::optional<ShownTexts> texts_;
+    std::u16string prepared_;  // for searches
+    std::vector<uint32_t> origins_;
+    TextStretch measured_;
+    std::vector<TextQuad> lines_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,137 @@
+#include "engine/content/editing/shown_texts.h"
+
+#include <algorithm>
+#include <string_view>
+#include <unordered_map>
+
+#include "engine/content/editing/line_shift.h"
+#include "engine/content/reading/characters.h"
+
+namespace tavro {
+namespace {
+
+bool IsAlike(const PsrColorRecord* one, const PsrColorRecord* other) {
+    if (one == other) return true;
+    return one && other && one->space == other->space &&
+           std::equal(one->components, one->components + one->count, other->components,
+                      other->components + other->count);
+}
+
+class TextFinder {
+  public:
+    TextFinder(const PageText& page, const TextFlow& flow, const DisplayList& objects) : page_(page), flow_(flow) {
+        for (size_t i = 0; i < objects.commands.size(); ++i) {
+            if (objects.commands[i].kind != kPsrText) continue;
+            const auto op = static_cast<size_t>(objects.ranges[i].first);
+            records_.resize(std::max(records_.size(), op + 1));
+            records_[op] = static_cast<const PsrTextRecord*>(objects.commands[i].data);
+            objects_.resize(records_.size(), -1);
+            objects_[op] = static_cast<int32_t>(i);
+        }
+        found_.textOfOp.assign(records_.size(), -1);
+    }
+
+    ShownTexts Find() {
+        for (size_t place = 0; place < flow_.places.size(); ++place) AddPlace(place);
+        for (ShownText& text : found_.texts) Trim(text.stretch);
+        AddRepeats();
+        return std::move(found_);
+    }
+
+  private:
+    int32_t& TextOf(const TextRun& run) { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
+
+    void AddPlace(size_t place) {
+        const int32_t index = flow_.places[place].run;
+        if (index < 0 || page_.Run(index).opIndex < 0) return;
+        const TextRun& run = page_.Run(index);
+        int32_t& text = TextOf(run);
+        if (text < 0) {
+            text = place > 0 && GoesOn(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
+                                              : static_cast<int32_t>(found_.texts.size());
+            if (text == static_cast<int32_t>(found_.texts.size())) {
+                found_.texts.push_back({{place, place}, {}, objects_[static_cast<size_t>(run.opIndex)]});
+            }
+            found_.texts[static_cast<size_t>(text)].ops.push_back(run.opIndex);
+        }
+        // Where pieces of both directions are mixed, an operation may come again behind others: that part is left out.
+        TextStretch& stretch = found_.texts[static_cast<size_t>(text)].stretch;
+        const bool isNext = std::all_of(flow_.places.begin() + static_cast<ptrdiff_t>(stretch.end),
+                                        flow_.places.begin() + static_cast<ptrdiff_t>(place),
+                                        [](const TextPlace& between) { return between.run < 0; });
+        if (isNext) stretch.end = place + 1;
+    }
+
+    // Whether a place in another operation than the one before it belongs to the same text.
+    bool GoesOn(size_t place) const {
+        const TextPlace &one = flow_.places[place - 1], &other = flow_.places[place];
+        if (one.run < 0 || page_.Run(one.run).opIndex < 0) return false;
+        const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
+        return LooksAlike(before, run) && Touches(before, one, run, other);
+    }
+
+    bool LooksAlike(const TextRun& one, const TextRun& other) const {
+        constexpr float kSameSize = 0.02F;
+        // A font that a producer has cut up is still one.
+        const bool isOneFont = one.font == other.font || (!one.font->face->BaseName().empty() &&
+                                                          one.font->face->BaseName() == other.font->face->BaseName());
+        if (!isOneFont || std::abs(one.size - other.size) > kSameSize * one.size) return false;
+        const PsrTextRecord *a = records_[static_cast<size_t>(one.opIndex)],
+                            *b = records_[static_cast<size_t>(other.opIndex)];
+        if (!a || !b || !a->measure || !b->measure) return true;
+        return a->measure->renderMode == b->measure->renderMode &&
+               IsAlike(a->measure->fillColor, b->measure->fillColor) &&
+               IsAlike(a->measure->strokeColor, b->measure->strokeColor);
+    }
+
+    bool Touches(const TextRun& before, const TextPlace& one, const TextRun& run, const TextPlace& other) const {
+        constexpr double kWidestGap = 0.45, kLineTolerance = 0.1;  // of the size; a blank may be set wide behind itself
+        const CharExtent last = CharOffsetInRun(before, static_cast<size_t>(one.unit)),
+                         next = CharOffsetInRun(run, static_cast<size_t>(other.unit));
+        const double end = PlaceAlong(before, before, last.end), start = PlaceAlong(before, run, next.start);
+        const double lastStart = PlaceAlong(before, before, last.start), nextEnd = PlaceAlong(before, run, next.end);
+        const double gap = other.readsLeft ? lastStart - nextEnd : start - end;
+        const double above = before.toPage.Inverted().Apply(Point{run.X(), run.Y()}).y;
+        return std::abs(gap) <= kWidestGap * run.size && std::abs(above) <= kLineTolerance * before.fontSize;
+    }
+
+    void Trim(TextStretch& stretch) const {
+        while (!stretch.IsEmpty() && IsBlank(flow_.text[stretch.end - 1])) --stretch.end;
+        while (!stretch.IsEmpty() && IsBlank(flow_.text[stretch.start])) ++stretch.start;
+    }
+
+    // Shadows, and what is drawn twice to look bold.
+    void AddRepeats() {
+        constexpr size_t kMostCompared = 64;
+        std::unordered_map<std::u16string_view, std::vector<const TextRun*>> known;
+        for (const TextRun& run : page_.runs) {
+            if (run.opIndex < 0 || run.isHidden || run.text.empty()) continue;
+            std::vector<const TextRun*>& alike = known[run.text];
+            if (TextOf(run) >= 0) {
+                alike.push_back(&run);
+                continue;
+            }
+            for (size_t i = 0; i < std::min(alike.size(), kMostCompared); ++i) {
+                const TextRun& original = *alike[alike.size() - 1 - i];
+                if (!IsRepeated(run, original)) continue;
+                found_.texts[static_cast<size_t>(TextOf(original))].ops.push_back(run.opIndex);
+                TextOf(run) = TextOf(original);
+                break;
+            }
+        }
+    }
+
+    const PageText& page_;
+    const TextFlow& flow_;
+    std::vector<const PsrTextRecord*> records_;  // by operation
+    std::vector<int32_t> objects_;               // entries, by operation
+    ShownTexts found_;
+};
+
+}  // namespace
+
+ShownTexts FindShownTexts(const PageText& page, const TextFlow& flow, const DisplayList& objects) {
+    return TextFinder(page, flow, objects).Find();
+}
+
+}  // namespace tavro

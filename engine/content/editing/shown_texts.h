@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/editing/display_list.h"
+#include "engine/content/reading/text_layout.h"
+
+namespace tavro {
+
+// What people take for one text, however many operations a producer has made of it: pieces of one line that touch and
+// look alike.
+struct ShownText {
+    TextStretch stretch;       // of the page's text, without blanks at its ends
+    std::vector<int32_t> ops;  // of the page's own content, as they are read; behind them those that draw it over again
+    int32_t object = -1;       // the entry of the first one among the page's objects
+};
+
+// All of a page. `textOfOp` is their index by operation, -1 for those that show nothing that can be read.
+struct ShownTexts {
+    std::vector<ShownText> texts;
+    std::vector<int32_t> textOfOp;
+};
+ShownTexts FindShownTexts(const PageText& page, const TextFlow& flow, const DisplayList& objects);
+
+}  // namespace tavro

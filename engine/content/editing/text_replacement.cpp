@@ -1,0 +1,710 @@
+#include "engine/content/editing/text_replacement.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <tuple>
+
+#include "engine/content/editing/line_shift.h"
+#include "engine/content/finding/text_selection.h"
+#include "engine/content/operators/text_state.h"
+#include "engine/content/reading/actual_text.h"
+#include "engine/content/reading/characters.h"
+#include "engine/content/reading/joined_letters.h"
+#include "engine/content/reading/text_line.h"
+#include "engine/cos/number_format.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+
+namespace {
+
+constexpr double kBlankWidth = 300;  // in thousandths of the size of the letters
+
+bool IsTraced() {
+    static const bool isSet = std::getenv("TAVRO_PSR_DEBUG") != nullptr;
+    return isSet;
+}
+
+std::string Printable(std::u16string_view text) {
+    std::string result;
+    for (char16_t unit : text) result += unit < 128 ? static_cast<char>(unit) : '?';
+    return result;
+}
+
+// In the order in which its glyphs stand. Putting a line into reading order twice gives the line again.
+std::u16string AsDrawn(std::u16string_view text) {
+    if (std::ranges::none_of(text, IsRightToLeft)) return std::u16string(text);
+    TextLine line;
+    for (char16_t unit : text) line.push_back({.first = unit});
+    OrderForReading(line);
+    std::u16string drawn;
+    for (const LinePiece& piece : line) drawn += piece.first;
+    return drawn;
+}
+
+std::u16string Capitals(std::u16string text) {
+    constexpr int kDistances[] = {32, 1, 80};  // from a small letter to its capital, in the scripts that have them
+    for (char16_t& unit : text) {
+        for (const int distance : kDistances) {
+            const auto capital = static_cast<char16_t>(unit - distance);
+            if (unit <= distance || capital == base::FoldCase(capital) || base::FoldCase(capital) != unit) continue;
+            unit = capital;
+            break;
+        }
+    }
+    return text;
+}
+
+// A stretch of the page's text and what is to stand there.
+struct Difference {
+    size_t start, end;
+    std::u16string text;
+};
+
+// Units of a run that make room for a text.
+struct RunEdit {
+    RunPart part;
+    std::u16string text = {};
+    bool closesGap = false;
+};
+
+class Replacement {
+  public:
+    Replacement(const PsrContent& content, const PageText& page, const TextFlow& flow, const TextEncoder& encode,
+                const OtherFontEncoder& encodeInOther)
+        : content_(content), page_(page), flow_(flow), encode_(encode), encodeInOther_(encodeInOther) {}
+
+    const MovedLine& Moved() const { return moved_; }
+
+    std::optional<std::vector<StringEdit>> Replace(TextStretch stretch, std::u16string_view newText) {
+        stretch_ = stretch;
+        const std::u16string_view oldText = TextOf(stretch.start, stretch.end);
+        const std::vector<RunPart> parts = PartsIn(stretch.start, stretch.end);
+        if (parts.empty()) return {};
+        isTraced_ = parts.size() > 1 && IsTraced();
+        if (isTraced_) {
+            std::fprintf(stderr, "[psr] multi: runs %d..%d old='%s' new='%s'\n", parts.front().run, parts.back().run,
+                         Printable(oldText).c_str(), Printable(newText).c_str());
+        }
+        if (oldText == newText) return std::vector<StringEdit>();
+
+        const auto same = static_cast<size_t>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
+        const auto ends = std::mismatch(oldText.rbegin(), oldText.rend() - static_cast<ptrdiff_t>(same),
+                                        newText.rbegin(), newText.rend() - static_cast<ptrdiff_t>(same));
+        const auto sameEnd = static_cast<size_t>(ends.first - oldText.rbegin());
+        Difference least{stretch.start + same, stretch.end - sameEnd,
+                         std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
+        TakeWholeCharacters(least);
+        if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
+        const bool isJoined =
+            IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
+        return isJoined ? EditsForJoined(least) : EditsFor(least);
+    }
+
+  private:
+    std::u16string_view TextOf(size_t start, size_t end) const {
+        return std::u16string_view(flow_.text).substr(start, end - start);
+    }
+    std::vector<RunPart> PartsIn(size_t start, size_t end) const {
+        return PartsOf(std::span(flow_.places).subspan(start, end - start));
+    }
+    // Null outside the text and at blanks that were put in.
+    const TextRun* RunAt(size_t place) const {
+        return place < flow_.places.size() && flow_.places[place].run >= 0 ? &page_.Run(flow_.places[place].run)
+                                                                           : nullptr;
+    }
+    // The glyphs that stand for another text than their own, of which a run is a part.
+    const ActualText* ActualTextOf(const TextRun* run) const {
+        if (!run || run->actualText < 0) return nullptr;
+        const ActualText& actual = page_.actualTexts[static_cast<size_t>(run->actualText)];
+        return actual.differs ? &actual : nullptr;
+    }
+
+    void GrowLeft(Difference& difference) const { difference.text.insert(0, 1, flow_.text[--difference.start]); }
+    void GrowRight(Difference& difference) const { difference.text += flow_.text[difference.end++]; }
+
+    // Whether the text can't be cut in front of a place: within a ligature or an actual text, or before an accent.
+    bool IsInsideCharacter(size_t place) const {
+        const TextRun *before = RunAt(place - 1), *run = RunAt(place);
+        if (!before || !run) return false;
+        if (ActualTextOf(run)) return ActualTextOf(run) == ActualTextOf(before);
+        const auto glyphAt = [&](size_t i) { return run->GlyphOfUnit(static_cast<size_t>(flow_.places[i].unit)); };
+        const bool isAccent = flow_.text[place] >= 0x300 && flow_.text[place] < 0x370;
+        return isAccent || (before == run && glyphAt(place - 1) == glyphAt(place));
+    }
+
+    void TakeWholeCharacters(Difference& difference) const {
+        if (difference.start == difference.end) {  // what is put in beside an actual text would vanish in it
+            if (ActualTextOf(RunAt(difference.start - 1))) {
+                GrowLeft(difference);
+            } else if (!RunAt(difference.start - 1) && ActualTextOf(RunAt(difference.end))) {
+                GrowRight(difference);
+            }
+        }
+        while (IsInsideCharacter(difference.start)) GrowLeft(difference);
+        while (IsInsideCharacter(difference.end)) GrowRight(difference);
+    }
+
+    void TakeWholeWord(Difference& difference) const {
+        const auto isInWord = [&](size_t place) { return RunAt(place) && base::IsLetterOrDigit(flow_.text[place]); };
+        while (isInWord(difference.start - 1)) GrowLeft(difference);
+        while (isInWord(difference.end)) GrowRight(difference);
+    }
+
+    bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
+
+    // Joined letters look different beside other ones: those beside the new text change, too. In another font the whole
+    // word does.
+    std::optional<std::vector<StringEdit>> EditsForJoined(Difference difference) {
+        const auto isInWord = [&](size_t place) {
+            return IsJoined(place) || (RunAt(place) && BidiClassOf(flow_.text[place]) == BidiClass::Mark);
+        };
+        Difference near = difference;
+        if (isInWord(near.start - 1)) GrowLeft(near);
+        if (isInWord(near.end)) GrowRight(near);
+        TakeWholeCharacters(near);
+        besideJoined_ = {IsJoined(near.start - 1) ? flow_.text.substr(near.start - 1, 1) : u"",
+                         IsJoined(near.end) ? flow_.text.substr(near.end, 1) : u""};
+        if (auto edits = EditsFor(near)) return edits;
+        while (isInWord(difference.start - 1)) GrowLeft(difference);
+        while (isInWord(difference.end)) GrowRight(difference);
+        besideJoined_.reset();
+        return EditsFor(difference);
+    }
+
+    // No letter gives way: the text goes behind the one before it, or else in front of the next one.
+    std::optional<RunEdit> Insertion(const Difference& difference) const {
+        // The first letters of a text look like the rest of it, and not like what stands before it.
+        const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
+        const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
+        const size_t place = isBehind ? difference.start - 1 : difference.end;
+        const TextRun* run = RunAt(place);
+        if (!run) return {};
+        const size_t glyph = run->GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
+        const bool isToTheRight = isBehind != flow_.places[place].readsLeft;
+        const auto unit = static_cast<int32_t>(isToTheRight ? run->UnitEnd(glyph) : run->glyphs[glyph].unit);
+        return RunEdit{{flow_.places[place].run, unit, unit}};
+    }
+
+    // Where the text that goes was spread over the strings of one operation, so do the distances between them.
+    void CloseGaps(const Difference& difference, std::vector<RunEdit>& edits) const {
+        for (size_t place = difference.start; place < difference.end; ++place) {
+            const bool isBlank = !RunAt(place);
+            const TextRun *one = RunAt(isBlank ? place - 1 : place), *other = RunAt(place + 1);
+            if (!isBlank && place + 1 == difference.end) continue;
+            if (!one || !other || one == other || one->OpSeq != other->OpSeq) continue;
+            edits.push_back({{static_cast<int32_t>(std::max(one, other) - page_.runs.data()), 0, 0}, {}, true});
+        }
+    }
+
+    std::optional<std::vector<RunEdit>> RunEditsFor(const Difference& difference) const {
+        std::vector<RunEdit> edits;
+        for (const RunPart& part : PartsIn(difference.start, difference.end)) edits.push_back({part});
+        if (edits.empty() && !difference.text.empty()) {
+            const std::optional<RunEdit> insertion = Insertion(difference);
+            if (!insertion) return {};
+            edits.push_back(*insertion);
+        }
+        if (!edits.empty()) edits[0].text = AsDrawn(difference.text);
+        CloseGaps(difference, edits);
+        return edits;
+    }
+
+    bool EncodeInOwnFont(const TextRun& run, std::u16string_view text, std::vector<CodePiece>& codes) const {
+        std::string bytes;
+        if (!text.empty() && !encode_(*run.font, text, bytes)) return false;
+        codes.push_back({std::move(bytes)});
+        return true;
+    }
+
+    static CodePiece Gap(const TextRun& run) {
+        return {.number = kBlankWidth * run.font->em * (run.font->face->IsVertical() ? 1 : -1)};
+    }
+
+    // Letters of another font have to stand the same way, and a Tf has to lead back to the run's own font.
+    bool CanLeaveFont(const TextRun& run) const {
+        const PageFont::Type3* type3 = run.font->face->AsType3();
+        const bool isUpright = !type3 || (!type3->isUpsideDown && run.toPage.Determinant() > 0);
+        return encodeInOther_ && isUpright && !run.font->face->IsVertical() && !run.font->isOfExtGState &&
+               !TextStateAt(content_, run.opIndex).fontAlias.empty();
+    }
+
+    // Only the letters that the run's font lacks leave it, but for scripts whose letters are joined.
+    bool EncodeWord(const TextRun& run, std::u16string_view word, std::vector<CodePiece>& codes) const {
+        if (EncodeInOwnFont(run, word, codes)) return true;
+        if (!CanLeaveFont(run)) return false;
+        if (std::ranges::any_of(word, IsRightToLeft)) return encodeInOther_(*run.font, AsDrawn(word), codes);
+        for (size_t start = 0, end = 0; start < word.size(); start = end) {
+            base::NextCodePoint(word, end);
+            const std::u16string_view letter = word.substr(start, end - start);
+            if (!EncodeInOwnFont(run, letter, codes) && !encodeInOther_(*run.font, letter, codes)) return false;
+        }
+        return true;
+    }
+
+    // The first letters on the line are the last of the word.
+    bool EncodeJoined(const TextRun& run, std::u16string_view word, bool isFirst, bool isLast,
+                      std::vector<CodePiece>& codes) const {
+        const std::u16string asRead = AsDrawn(word);
+        const auto& [before, behind] = besideJoined_.value_or(std::pair<std::u16string, std::u16string>());
+        std::optional<std::string> own =
+            JoinedLetters(page_, flow_, *run.font).Encode(isLast ? before : u"", asRead, isFirst ? behind : u"");
+        if (own) codes.push_back({std::move(*own)});
+        return own || (!besideJoined_ && CanLeaveFont(run) && encodeInOther_(*run.font, asRead, codes));
+    }
+
+    bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
+        std::ranges::replace(text, u'\n', u' ');
+        if (std::ranges::none_of(text, IsArabicLetter) && EncodeInOwnFont(run, text, codes)) return true;
+        for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
+            to = std::min(text.find(u' ', from), text.size());
+            if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
+            const std::u16string word = text.substr(from, to - from);
+            const bool isDone = std::ranges::any_of(word, IsArabicLetter)
+                                    ? EncodeJoined(run, word, from == 0, to == text.size(), codes)
+                                    : EncodeWord(run, word, codes);
+            if (!isDone) return false;
+        }
+        return true;
+    }
+
+    // Drawn as capitals, and said to be small letters.
+    bool IsSmallCapital(const TextRun& run) const {
+        if (!ActualTextOf(&run)) return false;
+        std::vector<TextCode> codes;
+        run.font->face->Decode(run.raw, codes);
+        std::u16string drawn;
+        for (const TextCode& code : codes) drawn += code.text;
+        return drawn != run.text && base::Folded(drawn) == run.text;
+    }
+
+    std::optional<StringEdit> StringEditFor(const RunEdit& edit) const {
+        const TextRun& run = page_.Run(edit.part.run);
+        const auto from = static_cast<size_t>(edit.part.from), to = static_cast<size_t>(edit.part.to);
+        const auto byteOf = [&](size_t unit) -> size_t {
+            return unit < run.text.size() ? run.glyphs[run.GlyphOfUnit(unit)].byte : run.raw.size();
+        };
+        StringEdit result{edit.part.run, byteOf(from), byteOf(to), {}, edit.closesGap};
+        if (edit.closesGap) return result.start = result.end = 0, result;
+        if (ActualTextOf(&run)) result.start = 0, result.end = run.raw.size();
+        const bool isEncoded = Encode(run, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
+        if (isTraced_) Trace(edit, isEncoded ? &result : nullptr);
+        return isEncoded ? std::optional(result) : std::nullopt;
+    }
+
+    void Trace(const RunEdit& edit, const StringEdit* encoded) const {
+        const int32_t k = edit.part.run;
+        const TextRun& run = page_.Run(k);
+        const std::string text = Printable(run.text), alias(TextStateAt(content_, run.opIndex).fontAlias);
+        const std::string newText = text.substr(0, static_cast<size_t>(edit.part.from)) + Printable(edit.text) +
+                                    text.substr(static_cast<size_t>(edit.part.to));
+        std::fprintf(stderr, "[psr]   run %d OpSeq=%d alias=%s text='%s' raw=%s -> '%s'\n", k, run.OpSeq, alias.c_str(),
+                     text.c_str(), base::ToLowerAscii(BytesToHex(run.raw)).c_str(), newText.c_str());
+        if (!encoded) return void(std::fprintf(stderr, "[psr]   encode FAILED k=%d (font found)\n", k));
+        size_t length = run.raw.size() - (encoded->end - encoded->start);
+        for (const CodePiece& piece : encoded->codes) length += piece.bytes.size();
+        const auto occurrence =
+            std::ranges::count(page_.runs.begin(), page_.runs.begin() + k + 1, run.raw, &TextRun::raw);
+        std::fprintf(stderr, "[psr]   splice k=%d occ=%d cntK=1 newB.len=%zu\n", k, static_cast<int>(occurrence),
+                     length);
+    }
+
+    bool CanChange(const TextRun& run) const {
+        if (run.opIndex < 0) return false;
+        return run.actualText < 0 || page_.actualTexts[static_cast<size_t>(run.actualText)].opIndex >= 0;
+    }
+
+    // The glyphs of an actual text go together, also those that have none of its characters. Those of several lines
+    // would end up on one.
+    bool AddRestOfActualTexts(std::vector<StringEdit>& edits) const {
+        const ActualText* last = nullptr;
+        for (size_t i = 0, count = edits.size(); i < count; ++i) {
+            const TextRun& changed = page_.Run(edits[i].run);
+            const ActualText* actual = ActualTextOf(&changed);
+            if (!actual || std::exchange(last, actual) == actual) continue;
+            for (size_t index = actual->firstRun; index < actual->endRun; ++index) {
+                const TextRun& run = page_.runs[index];
+                if (!CanChange(run) || !ShareBaseline(changed, run)) return false;
+                if (run.text.empty()) edits.push_back({static_cast<int32_t>(index), 0, run.raw.size(), {}});
+            }
+        }
+        return true;
+    }
+
+    // A shadow must not go on showing the old text.
+    void AddRepeats(std::vector<StringEdit>& edits) const {
+        for (size_t i = 0, count = edits.size(); i < count; ++i) {
+            const TextRun& changed = page_.Run(edits[i].run);
+            for (const TextRun& run : std::span(page_.runs).subspan(static_cast<size_t>(edits[i].run) + 1)) {
+                if (run.raw != changed.raw || run.font != changed.font || run.text.empty()) continue;
+                if (run.isHidden || !CanChange(run) || !IsRepeated(run, changed)) continue;
+                edits.push_back(edits[i]);
+                edits.back().run = static_cast<int32_t>(&run - page_.runs.data());
+            }
+        }
+    }
+
+    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
+        const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
+        if (!runEdits) return {};
+        std::vector<StringEdit> edits;
+        for (const RunEdit& edit : *runEdits) {
+            auto encoded = CanChange(page_.Run(edit.part.run)) ? StringEditFor(edit) : std::nullopt;
+            if (!encoded) return {};
+            edits.push_back(std::move(*encoded));
+        }
+        if (!AddRestOfActualTexts(edits)) return {};
+        const std::optional<ReplacedPart> part = PartOf(difference, edits);
+        if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
+        if (!part || !part->isInvisible) KeepGapOfSpacing(difference, edits);
+        AddRepeats(edits);
+        if (!part) return edits;
+        std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
+        const bool staysBehind = part->keepsRight && !ReadsLeft(LineAround(difference.start));
+        const size_t kept = staysBehind ? stretch_.end : stretch_.start;
+        if (difference.start == difference.end && difference.start == kept) moved_.kept = part->start;
+        all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));
+        return all;
+    }
+
+    // From the beginning of a glyph to that of the next one.
+    struct Extent {
+        double start, end;
+    };
+    Extent ExtentAt(const TextRun& line, size_t place) const {
+        const TextRun& run = *RunAt(place);
+        const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
+        const double end = glyph + 1 < run.glyphs.size() ? run.glyphs[glyph + 1].start : run.advance;
+        return {PlaceAlong(line, run, run.glyphs[glyph].start), PlaceAlong(line, run, end)};
+    }
+
+    // How much further than usual two letters of a word stand from one another. What is put in between them has no part
+    // in that.
+    double KerningAt(const TextRun& line, size_t place) const {
+        constexpr double kMost = 0.125;  // of the size of the letters
+        const TextRun *before = RunAt(place - 1), *behind = RunAt(place);
+        if (!before || !behind || before == behind || !ShareBaseline(*before, *behind)) return 0;
+        const double kerning = ExtentAt(line, place).start - ExtentAt(line, place - 1).end;
+        return std::abs(kerning) < kMost * line.size ? kerning : 0;
+    }
+
+    // Nothing when the text stood on several lines.
+    std::optional<ReplacedPart> PartOf(const Difference& difference, std::span<const StringEdit> edits) const {
+        const std::vector<RunPart> parts = PartsIn(difference.start, difference.end);
+        const int32_t index = !parts.empty()   ? parts[0].run
+                              : !edits.empty() ? edits[0].run
+                                               : flow_.places[difference.start - 1].run;
+        const TextRun& line = page_.Run(index);
+        const auto isOnLine = [&](const TextRun* run) { return run && ShareBaseline(line, *run); };
+        const TextStretch around = LineAround(difference.start);
+        const bool keepsRight = ReadsLeft(around) || IsNumberInColumn(line, CellAround(difference.start));
+        ReplacedPart part{index, HUGE_VAL, -HUGE_VAL, 0, keepsRight, IsInvisible(&line)};
+        const auto add = [&](double place) {
+            part.start = std::min(part.start, place);
+            part.end = std::max(part.end, place);
+        };
+        for (size_t place = difference.start; place < difference.end; ++place) {
+            if (RunAt(place)) {
+                if (!isOnLine(RunAt(place))) return {};
+                add(ExtentAt(line, place).start);
+                add(ExtentAt(line, place).end);
+            } else if (isOnLine(RunAt(place - 1)) && isOnLine(RunAt(place + 1))) {
+                const Extent one = ExtentAt(line, place - 1), other = ExtentAt(line, place + 1);
+                add(std::min(one.end, other.end));
+                add(std::max(one.start, other.start));
+            }
+        }
+        if (difference.start == difference.end) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
+        if (!edits.empty() && edits[0].end == line.raw.size()) part.end -= GapOfSpacing(line) * line.scale;
+        part.width = part.end - part.start;
+        if (difference.start == difference.end && !keepsRight) part.width += KerningAt(line, difference.start);
+        for (size_t place = around.start; place < around.end; ++place) {
+            if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
+            const Extent kept = ExtentAt(line, place);
+            const double middle = (kept.start + kept.end) / 2;
+            if (middle > part.start && middle < part.end) part.width -= kept.end - kept.start;
+        }
+        return part.start < HUGE_VAL ? std::optional(part) : std::nullopt;
+    }
+
+    bool EndsLine(size_t place) const {
+        return !RunAt(place) && (place >= flow_.text.size() || flow_.text[place] == u'\n');
+    }
+    bool EndsCell(size_t place) const { return EndsLine(place) || flow_.places[place].endsColumn; }
+
+    TextStretch LineAround(size_t place) const {
+        TextStretch line{place, place};
+        while (!EndsLine(line.start - 1)) --line.start;
+        while (!EndsLine(line.end)) ++line.end;
+        return line;
+    }
+    // What stands between two columns of a table, without the blanks around it.
+    TextStretch CellAround(size_t place) const {
+        TextStretch cell{place, place};
+        while (!EndsCell(cell.start - 1)) --cell.start;
+        while (!EndsCell(cell.end)) ++cell.end;
+        return WithoutBlanks(cell);
+    }
+    TextStretch WithoutBlanks(TextStretch cell) const {
+        while (!cell.IsEmpty() && IsBlank(flow_.text[cell.end - 1])) --cell.end;
+        while (!cell.IsEmpty() && IsBlank(flow_.text[cell.start])) ++cell.start;
+        return cell;
+    }
+
+    // Whether a line is read from right to left, as most of its letters are.
+    bool ReadsLeft(TextStretch line) const {
+        int64_t letters = 0, leftwards = 0;
+        for (const char16_t unit : TextOf(line.start, line.end)) {
+            letters += base::IsLetterOrDigit(unit);
+            leftwards += IsRightToLeft(unit);
+        }
+        return 2 * leftwards > letters;
+    }
+
+    // Whether a text is a number, with or without its unit, that ends below or above others that begin elsewhere.
+    bool IsNumberInColumn(const TextRun& line, TextStretch own) const {
+        constexpr int64_t kLettersOfUnit = 4;
+        constexpr double kNear = 0.1;  // of the size of the letters
+        const std::u16string_view text = TextOf(own.start, own.end);
+        const auto digits = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+        const auto letters = std::ranges::count_if(text, base::IsLetterOrDigit) - digits;
+        if (digits == 0 || letters > kLettersOfUnit) return false;
+        const TextRun* run = RunAt(own.start);
+        if (!run || !RunAt(own.end - 1)) return false;
+        // Columns that are made of blanks within one string would move too.
+        const auto unit = static_cast<size_t>(flow_.places[own.start].unit);
+        if (!std::ranges::all_of(run->text.substr(0, unit), IsBlank)) return false;
+
+        const auto extentOf = [&](TextStretch cell) {
+            return Extent{ExtentAt(line, cell.start).start, ExtentAt(line, cell.end - 1).end};
+        };
+        const Extent extent = extentOf(own);
+        const auto isNear = [&](double one, double other) { return std::abs(one - other) <= kNear * line.size; };
+        int64_t sameEnds = 0, sameStarts = 0;
+        for (size_t from = 0, to = 0; from < flow_.text.size(); from = to + 1) {
+            for (to = from; !EndsCell(to);) ++to;
+            const TextStretch cell = WithoutBlanks({from, to});
+            if (cell.IsEmpty() || !RunAt(cell.start) || !RunAt(cell.end - 1) || cell == own) continue;
+            const Extent other = extentOf(cell);
+            const bool startsAlike = isNear(other.start, extent.start), endsAlike = isNear(other.end, extent.end);
+            sameEnds += endsAlike && !startsAlike;
+            sameStarts += startsAlike && !endsAlike;
+        }
+        return sameEnds > sameStarts;
+    }
+
+    bool IsInvisible(const TextRun* run) const { return run && run->isInvisible; }
+
+    // Letters of another font stay together.
+    static std::vector<CodePiece> SingleCodes(const TextRun& run, std::span<const CodePiece> pieces) {
+        std::vector<CodePiece> codes;
+        for (const CodePiece& piece : pieces) {
+            std::vector<TextCode> decoded;
+            if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
+            size_t byte = 0;
+            for (const TextCode& code : decoded) {
+                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
+                byte += code.byteCount;
+            }
+            if (decoded.empty()) {
+                codes.push_back(piece);
+            } else {
+                codes.back().number = piece.number;
+            }
+        }
+        return codes;
+    }
+
+    // Some producers make the gap between two words of one string by its character spacing. How wide it is along the
+    // run; else 0.
+    double GapOfSpacing(const TextRun& run) const {
+        const auto isGap = [&](size_t place) {
+            return !RunAt(place) && RunAt(place - 1) == &run && RunAt(place + 1) == &run;
+        };
+        size_t place = 1;
+        while (place < flow_.text.size() && !isGap(place)) ++place;
+        if (place >= flow_.text.size()) return 0;
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        return state.charSpacing * AlongRun(state, run.font->face->IsVertical());
+    }
+
+    // It belongs behind the last letter of a word, and not between new ones.
+    void KeepGapOfSpacing(const Difference& difference, std::vector<StringEdit>& edits) const {
+        if (edits.empty() || edits[0].closesGap) return;
+        const TextRun& run = page_.Run(edits[0].run);
+        const double unit = WayOfNumber(run, TextStateAt(content_, run.opIndex));
+        const double gap = unit == 0 ? 0 : GapOfSpacing(run) / unit;
+        if (gap == 0) return;
+        const size_t last = difference.end - 1;
+        const bool isGapBehind = difference.start < difference.end && RunAt(last) == &run && !RunAt(difference.end) &&
+                                 RunAt(difference.end + 1) == &run;
+        std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
+        std::erase_if(codes, [](const CodePiece& piece) { return piece.bytes.empty() && piece.number == 0; });
+        for (size_t i = 0; i < codes.size(); ++i) {
+            const bool isLast = i + 1 == codes.size();
+            if (!codes[i].bytes.empty() && !(isLast && isGapBehind)) codes[i].number -= gap;
+        }
+        if (codes.empty() && isGapBehind) codes.push_back({.number = gap});
+        if (!codes.empty() && RunAt(difference.start - 1) == &run) codes.insert(codes.begin(), {.number = -gap});
+        edits[0].codes = std::move(codes);
+    }
+
+    // The picture of a word does not grow with the text that lies over it.
+    void FitIntoOldPlace(const ReplacedPart& part, std::vector<StringEdit>& edits) const {
+        if (edits.empty() || edits[0].closesGap) return;
+        const TextRun& run = page_.Run(edits[0].run);
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const double width = WidthOfCodes(run, state, edits[0].codes), unit = WayOfNumber(run, state);
+        if (width <= 0 || unit == 0) return;
+        const double excess = 1 - part.width / run.scale / width;
+        std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
+        constexpr double kWidestGap = 0.08;  // of the size of the letters; wider ones count as blanks
+        double rest = 0;
+        for (CodePiece& piece : codes) {
+            const double way = -excess * WidthOfCodes(run, state, {&piece, 1});
+            const double taken = std::min(way, kWidestGap * run.fontSize * std::abs(state.horizScale));
+            piece.number += taken / unit;
+            rest += way - taken;
+        }
+        codes.back().number += rest / unit;
+        edits[0].codes = std::move(codes);
+    }
+
+    const PsrContent& content_;
+    const PageText& page_;
+    const TextFlow& flow_;
+    const TextEncoder& encode_;
+    const OtherFontEncoder& encodeInOther_;
+    TextStretch stretch_;
+    // The letters in front of and behind the changed ones, while only these are to change.
+    std::optional<std::pair<std::u16string, std::u16string>> besideJoined_;
+    bool isTraced_ = false;
+    MovedLine moved_;
+};
+
+// Writes the codes of one string as items of a TJ array. For codes of another font it ends the array, selects that
+// font and begins a new one.
+class StringWriter {
+  public:
+    StringWriter(const PsrContent& content, const TextRun& run, bool asHex)
+        : content_(content), run_(run), asHex_(asHex) {}
+
+    void Add(const CodePiece& piece) {
+        if (piece.bytes.empty() && piece.number == 0) return;
+        UseFont(piece.fontAlias, piece.scale);
+        bytes_ += piece.bytes;
+        if (piece.number == 0) return;
+        if (!text_.empty() || !bytes_.empty()) EndString();
+        text_ += FormatRealPattern("0.###", piece.number);
+    }
+
+    std::string Finish() {
+        UseFont({});
+        EndString();
+        return std::move(text_);
+    }
+
+  private:
+    void EndString() {
+        text_ += asHex_ || !otherFont_.empty() ? "<" + BytesToHex(bytes_) + ">"
+                                               : SerializeOperand(PsrOperand::OfText(PsrOperandKind::String, bytes_));
+        bytes_.clear();
+    }
+
+    void UseFont(const std::string& alias, double scale = 1) {
+        if (alias == otherFont_) return;
+        EndString();
+        otherFont_ = alias;
+        const TextGState own = TextStateAt(content_, run_.opIndex);
+        const PsrOperand name = PsrOperand::OfText(PsrOperandKind::Name, alias.empty() ? own.fontAlias : alias);
+        const double size = own.fontSize * (alias.empty() ? 1 : run_.font->em * scale);
+        text_ += "] TJ " + SerializeOperand(name) + " " + SerializeOperation({size}, PsrOperator::Font) + " [";
+    }
+
+    const PsrContent& content_;
+    const TextRun& run_;
+    const bool asHex_;
+    std::string text_, bytes_, otherFont_;
+};
+
+// The string with its edits; nothing when two touch the same bytes.
+std::optional<std::string> SpliceString(const PsrContent& content, const TextRun& run,
+                                        std::span<const StringEdit> edits, bool asHex) {
+    StringWriter writer(content, run, asHex);
+    size_t at = 0;
+    for (const StringEdit& edit : edits) {
+        if (edit.start < at) return {};
+        writer.Add({std::string(run.raw.substr(at, edit.start - at))});
+        for (const CodePiece& piece : edit.codes) writer.Add(piece);
+        at = edit.end;
+    }
+    writer.Add({std::string(run.raw.substr(at))});
+    return writer.Finish();
+}
+
+// And does not only move them.
+bool ChangesCodes(const StringEdit& edit) {
+    return edit.start != edit.end ||
+           std::ranges::any_of(edit.codes, [](const CodePiece& p) { return !p.bytes.empty(); });
+}
+
+bool NeedsArray(const StringEdit& edit) {
+    return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.number != 0 || !p.fontAlias.empty(); });
+}
+
+bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<const StringEdit> edits,
+                     std::vector<ContentChange>& changes) {
+    const PsrOp& op = content.ops[static_cast<size_t>(run.opIndex)];
+    const std::span<const PsrOperand> items = ShownItems(op);
+    auto index = static_cast<size_t>(run.itemIndex);
+    const PsrOperand& string = items[index];
+    const std::optional<std::string> text = SpliceString(content, run, edits, content.text[string.start] == '<');
+    if (!text) return false;
+    if (std::ranges::any_of(edits, NeedsArray) && op.operands.front().kind != PsrOperandKind::Array) {
+        changes.push_back({op.start, op.end, BeforeShowing(op) + "[" + *text + "] TJ"});
+        return true;
+    }
+    if (std::ranges::any_of(edits, &StringEdit::closesGap)) {
+        while (index > 0 && items[index - 1].Text().empty()) --index;
+    }
+    changes.push_back({items[index].start, string.end, *text});
+    return true;
+}
+
+}  // namespace
+
+bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::string& bytes) {
+    return font.face->Encode(text, bytes);
+}
+
+std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
+                                                   const TextFlow& flow, TextStretch stretch,
+                                                   std::u16string_view newText, const TextEncoder& encode,
+                                                   const OtherFontEncoder& encodeInOther, MovedLine* moved) {
+    if (stretch.IsEmpty() || stretch.end > flow.text.size()) return {};
+    Replacement replacement(content, page, flow, encode, encodeInOther);
+    std::optional<std::vector<StringEdit>> edits = replacement.Replace(stretch, newText);
+    if (moved) *moved = replacement.Moved();
+    return edits;
+}
+
+std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,
+                                                        std::vector<StringEdit> edits) {
+    std::ranges::stable_sort(edits, {}, [](const StringEdit& e) { return std::tie(e.run, e.start, e.end); });
+    std::vector<ContentChange> changes;
+    for (auto first = edits.begin(); first != edits.end();) {
+        const TextRun& run = page.Run(first->run);
+        const auto end = std::find_if(first, edits.end(), [&](const StringEdit& e) { return e.run != first->run; });
+        if (!AddChangesOfRun(content, run, {first, end}, changes)) return {};
+        if (std::any_of(first, end, ChangesCodes)) {
+            if (auto dropped = DropActualText(content, page, run)) changes.push_back(std::move(*dropped));
+        }
+        first = end;
+    }
+    return changes;
+}
+
+}  // namespace tavro

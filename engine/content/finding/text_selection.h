@@ -1,0 +1,32 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/content/reading/page_text.h"
+#include "engine/content/reading/text_layout.h"
+
+namespace tavro {
+
+// Units `from` to `to`, not included, of a run.
+struct RunPart {
+    int32_t run = 0, from = 0, to = 0;
+};
+// The parts of runs that a stretch of text comes from, in the order of the text.
+std::vector<RunPart> PartsOf(std::span<const TextPlace> places);
+
+// In the run's own space, from its font's descent to its ascent: of all of it, and of a part that is not empty.
+Rect LineBoxOf(const TextRun& run);
+Rect BoxOf(const TextRun& run, const RunPart& part);
+
+// The corners of a piece of one line, as the text stands: "top" is where its letters rise to.
+struct TextQuad {
+    Point topLeft, topRight, bottomRight, bottomLeft;
+};
+// One for each line that the parts touch, in user space.
+std::vector<TextQuad> QuadsOf(const PageText& page, std::span<const RunPart> parts);
+
+// The place between two characters of the text that is nearest to a point of the page.
+size_t PositionAt(const PageText& page, const TextFlow& flow, Point point);
+
+}  // namespace tavro

@@ -1,0 +1,162 @@
+#include "engine/content/reading/page_words.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "engine/content/finding/text_selection.h"
+#include "engine/content/reading/characters.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kThickestRule = 3;  // points
+
+bool IsBetweenWords(const TextFlow& flow, size_t unit) {
+    return flow.places[unit].run < 0 || IsBlank(flow.text[unit]);
+}
+
+bool IsDot(char16_t unit) {
+    return unit == u'.' || unit == 0x00B7 || unit == 0x2024 || unit == 0x2026;
+}
+
+size_t EndOfDots(std::u16string_view text, size_t from) {
+    while (from < text.size() && IsDot(text[from])) ++from;
+    return from;
+}
+
+// Where the word that begins at a unit ends: at a blank, on another line, or at a leader.
+size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from) {
+    constexpr size_t kLeastLeader = 4;
+    const TextRun& first = page.Run(flow.places[from].run);
+    const size_t dots = EndOfDots(flow.text, from);
+    if (dots - from >= kLeastLeader) return dots;
+    size_t end = from + 1;
+    for (int32_t run = flow.places[from].run; end < flow.text.size() && !IsBetweenWords(flow, end); ++end) {
+        const int32_t next = flow.places[end].run;
+        if (next != std::exchange(run, next) && !ShareBaseline(first, page.Run(next))) break;
+        if (EndOfDots(flow.text, end) - end >= kLeastLeader) break;
+    }
+    return end;
+}
+
+PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t end) {
+    PageWord word{.text = std::u16string_view(flow.text).substr(from, end - from)};
+    size_t before = from;
+    while (before > 0 && flow.text[before - 1] != u'\n' && IsBetweenWords(flow, before - 1)) --before;
+    word.followsBlank = before < from && before > 0 && flow.text[before - 1] != u'\n';
+    word.isInvisible = page.Run(flow.places[from].run).isInvisible;
+    Point direction;
+    double least = HUGE_VAL, most = -HUGE_VAL;
+    for (const RunPart& part : PartsOf(std::span(flow.places).subspan(from, end - from))) {
+        const TextRun& run = page.Run(part.run);
+        if (word.size == 0 && run.scale > 0) direction = {run.toPage.a / run.scale, run.toPage.b / run.scale};
+        word.size = std::max<double>(word.size, run.size);
+        const Rect box = BoxOf(run, part);
+        for (const Point point : {run.At(box.x0, 0), run.At(box.x1, 0)}) {
+            const double along = direction.x * point.x + direction.y * point.y;
+            if (along < least) word.start = point;
+            if (along > most) word.end = point;
+            least = std::min(least, along);
+            most = std::max(most, along);
+        }
+    }
+    return word;
+}
+
+// Some files say nothing about the code of their blank, or that it is no character.
+class BlankGlyphs {
+  public:
+    bool Has(const TextRun& run, size_t glyph) {
+        const std::string_view code =
+            run.raw.substr(run.glyphs[glyph].byte, run.ByteEnd(glyph) - run.glyphs[glyph].byte);
+        const auto [place, isNew] = known_.try_emplace(std::pair(run.font, code));
+        if (!isNew) return place->second;
+        std::vector<TextCode> codes;
+        run.font->face->Decode(code, codes);
+        base::GlyphOutline outline;
+        return place->second = codes.size() == 1 && run.font->face->Outline(codes[0], outline) && outline.verbs.empty();
+    }
+
+  private:
+    std::map<std::pair<const RunFont*, std::string_view>, bool> known_;
+};
+
+// Codes that only the font can draw.
+bool IsReadable(char16_t unit) {
+    const bool isPrivate = unit >= 0xE000 && unit <= 0xF8FF;
+    // Some producers write tabs for blanks.
+    return (unit >= u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r') && unit != 0xFFFD && !isPrivate;
+}
+
+}  // namespace
+
+void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take) {
+    for (size_t from = 0, end = 0; from < flow.text.size(); from = end) {
+        end = from + 1;
+        if (IsBetweenWords(flow, from)) continue;
+        end = EndOfWord(page, flow, from);
+        take(WordOf(page, flow, from, end));
+    }
+}
+
+GlyphCount CountGlyphs(const PageText& page, const std::vector<int32_t>& runs) {
+    GlyphCount count;
+    BlankGlyphs blanks;
+    for (const int32_t index : runs) {
+        const TextRun& run = page.Run(index);
+        // What an /ActualText stands for is told once, not glyph by glyph.
+        const bool isSpelled = run.actualText < 0 || !page.actualTexts[static_cast<size_t>(run.actualText)].differs;
+        for (size_t i = 0; i < run.glyphs.size(); ++i) {
+            const std::u16string_view text = run.text.substr(run.glyphs[i].unit, run.UnitEnd(i) - run.glyphs[i].unit);
+            if (!text.empty() && IsReadable(text[0]) && IsBlank(text[0])) continue;
+            if (text.empty() && blanks.Has(run, i)) continue;
+            ++count.all;
+            if (text.empty() ? isSpelled : !IsReadable(text[0])) ++count.unreadable;
+        }
+    }
+    return count;
+}
+
+void GraphicsFinder::AddLine(Point to) {
+    if (std::min(std::abs(to.x - at_.x), std::abs(to.y - at_.y)) > kThickestRule / 10) hasSlope_ = true;
+    at_ = to;
+}
+
+void GraphicsFinder::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun>) {
+    using enum PsrOperator;
+    if (found_) return;
+    const auto point = [&](int index) {
+        return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
+    };
+    switch (op.op) {
+        case InlineImage:
+        case Shading:
+            found_ = true;
+            break;
+        case MoveTo:
+            at_ = point(0);
+            break;
+        case LineTo:
+            AddLine(point(0));
+            break;
+        case CurveTo:
+        case CurveToV:
+        case CurveToY:
+            hasSlope_ = true;
+            break;
+        case Rectangle: {
+            const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+            const Rect box = state.ctm.Apply(Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)});
+            if (std::min(box.Width(), box.Height()) > kThickestRule) hasArea_ = true;
+            break;
+        }
+        default:
+            if (op.op < Stroke || op.op > EndPath) break;
+            const bool isFilled = op.op != Stroke && op.op != CloseStroke;
+            if (op.op != EndPath && (hasSlope_ || (isFilled && hasArea_))) found_ = true;
+            hasSlope_ = hasArea_ = false;
+    }
+}
+
+}  // namespace tavro

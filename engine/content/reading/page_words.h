@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/content/reading/text_interpreter.h"
+#include "engine/content/reading/text_layout.h"
+
+namespace tavro {
+
+// A word on one line: text between blanks. A row of dots that leads to a number is a word of its own.
+struct PageWord {
+    std::u16string_view text;   // in the order in which it is read; as long as the flow
+    bool followsBlank = false;  // behind another word of its line
+    bool isInvisible = false;
+    Point start = {}, end = {};  // of its baseline, the way in which the glyphs are written
+    double size = 0;
+};
+void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take);
+
+struct GlyphCount {
+    int32_t all = 0;         // that are no blanks
+    int32_t unreadable = 0;  // of them, without a character that means anything outside the file
+};
+GlyphCount CountGlyphs(const PageText& page, const std::vector<int32_t>& runs);
+
+// Looks for more on a page than text and straight rules: pictures, shadings, areas, slanted lines and curves.
+class GraphicsFinder final : public ContentObserver {
+  public:
+    bool HasFound() const { return found_; }
+
+    void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
+    void Image(const Matrix&) override { found_ = true; }
+    void BeginForm(const Matrix&, const std::optional<Rect>&) override {}
+    void EndForm() override {}
+
+  private:
+    void AddLine(Point to);
+
+    bool found_ = false;
+    Point at_;
+    bool hasArea_ = false, hasSlope_ = false;  // the path that is being built
+};
+
+}  // namespace tavro

@@ -1,0 +1,338 @@
+#include "engine/content/reading/text_interpreter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "engine/content/operators/cached_values.h"
+#include "engine/content/reading/actual_text.h"
+#include "engine/content/reading/characters.h"
+#include "engine/document/values/pdf_text.h"
+
+namespace tavro {
+
+namespace {
+
+// A form may be shown a million times by forms that show each other; the page has to end all the same. Work is counted
+// in operations, and text in a way that bounds its memory too.
+constexpr int64_t kWorkOfPage = 20'000'000, kWorkOfResource = 25, kWorkOfRun = 24, kWorkOfGlyph = 8;
+
+constexpr char16_t kUnknownCharacter = 0xFFFD;
+
+// Type 3 fonts are drawn to any scale, and the box that they state may be anything. Their widths can be trusted.
+void MeasureType3(RunFont& font) {
+    constexpr double kUsualWidth = 0.5;
+    std::string bytes(256, '\0');
+    std::iota(bytes.begin(), bytes.end(), '\0');
+    std::vector<TextCode> codes;
+    font.face->Decode(bytes, codes);
+    std::erase_if(codes, [](const TextCode& code) { return code.width == 0; });
+    double sum = 0;
+    for (const TextCode& code : codes) sum += std::abs(code.width);
+    const double em = codes.empty() ? 1 : sum / static_cast<double>(codes.size()) / kUsualWidth;
+    if (em < 0.4 || em > 2.5) font.em = em;
+    const double height = (font.ascent - font.descent) / font.em;
+    if (height > 0.3 && height < 3) return;
+    font.ascent = 0.9 * font.em;
+    font.descent = -0.2 * font.em;
+}
+
+// For a code of which the font does not know what it means.
+std::u16string_view TextOfUnknown(const PageFont& font, const TextCode& code) {
+    base::GlyphOutline outline;
+    if (code.width > 0 && font.Outline(code, outline) && outline.verbs.empty()) return u" ";
+    return font.IsComposite() && !font.HasToUnicode() ? std::u16string_view(&kUnknownCharacter, 1) : u"";
+}
+
+// What the streams of one page share.
+struct TextSession {
+    PageText& result;
+    ObjectCache& cache;
+    TextOptions options;
+    int64_t workLeft = kWorkOfPage;
+    int32_t showCount = 0;
+    bool isInActualText = false;  // the outermost one counts
+    std::vector<const IPdfObj*> activeForms{};
+    std::unordered_set<const PsrContent*> contents{};
+    std::unordered_map<const PageFont*, RunFont*> fonts{};
+    std::unordered_map<const PageFont*, std::unordered_map<uint32_t, std::u16string_view>> unknownCodes{};
+
+    std::vector<TextCode> codes{};
+    std::u16string text{};
+    std::vector<TextGlyph> glyphs{};
+};
+
+// Walks one content stream, the page's or a form's.
+class TextInterpreter {
+  public:
+    TextInterpreter(TextSession& session, const ObjectSource& source, const IPtr<IPdfDict>& resources,
+                    const TextGState& state, const TextInterpreter* outer = nullptr)
+        : session_(session), source_(source), resources_(resources), outer_(outer), tracker_(state) {}
+
+    void InterpretTextOps(const PsrContent& content) {
+        const bool isPage = session_.activeForms.empty();
+        for (const PsrOp& op : content.ops) {
+            if (--session_.workLeft < 0) break;
+            if (isPage) ++opIndex_;
+            Execute(op);
+        }
+        while (markedDepth_ > 0) EndMarkedContent();
+    }
+
+    void ShowForm(const IPtr<IPdfStreamObj>& form) {
+        std::vector<const IPdfObj*>& active = session_.activeForms;
+        if (active.size() >= kMaxFormDepth || std::ranges::find(active, form.get()) != active.end()) return;
+        session_.workLeft -= kWorkOfResource;
+        const std::shared_ptr<const PsrContent> content = StreamContent(session_.cache, source_, form);
+        if (session_.contents.insert(content.get()).second) session_.result.contents.push_back(content);
+        const Matrix matrix = ReadMatrix(source_, form);
+        TextGState state = tracker_.state;
+        state.ctm = matrix * state.ctm;
+
+        ContentObserver* observer = session_.options.observer;
+        active.push_back(form.get());
+        if (observer) observer->BeginForm(matrix, ReadBBox(source_, form));
+        TextInterpreter(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this)
+            .InterpretTextOps(*content);
+        if (observer) observer->EndForm();
+        active.pop_back();
+    }
+
+  private:
+    void Execute(const PsrOp& op) {
+        tracker_.Follow(op);
+        const Matrix tm = tracker_.matrices.tm;
+        const size_t firstRun = session_.result.runs.size();
+        if (op.op == PsrOperator::Font) SetFont();
+        if (op.op == PsrOperator::ExtGState) SetFontOfState(OperandText(op, 0));
+        if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
+        if (ContentObserver* observer = session_.options.observer) {
+            observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
+        }
+        if (op.op == PsrOperator::XObject) ShowXObject(OperandText(op, 0));
+        if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) BeginMarkedContent(op);
+        if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
+    }
+
+    // As it stands there, a reference too. Old files leave a form's resources to the stream that shows it.
+    IPtr<IPdfObj> Resource(const char* category, std::string_view name) const {
+        session_.workLeft -= kWorkOfResource;
+        const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
+        const IPtr<IPdfObj> entry = entries ? entries->Get(std::string(name)) : IPtr<IPdfObj>();
+        return entry || !outer_ ? entry : outer_->Resource(category, name);
+    }
+
+    RunFont* FontOf(const IPtr<IPdfObj>& entry) {
+        std::shared_ptr<const PageFont> face = LoadedFont(session_.cache, source_, source_.Resolve(entry));
+        RunFont*& known = session_.fonts[face.get()];
+        if (known) return known;
+        RunFont& font = session_.result.fonts.emplace_back();
+        font.tableObject = source_.IsDocumentTable() ? RefObjNum(entry) : 0;
+        font.ascent = face->Ascent();
+        font.descent = face->Descent();
+        font.face = std::move(face);
+        if (font.face->AsType3()) MeasureType3(font);
+        return known = &font;
+    }
+
+    void SetFont() {
+        const RunFont*& font = fonts_[tracker_.state.fontAlias];
+        if (!font) font = FontOf(Resource("Font", tracker_.state.fontAlias));
+        tracker_.state.font = font;
+    }
+
+    void SetFontOfState(std::string_view name) {
+        const auto [place, isNew] = stateFonts_.try_emplace(name);
+        if (isNew) place->second = source_.ResolveKeyArray(source_.ResolveDict(Resource("ExtGState", name)), "Font");
+        const IPtr<IPdfArray>& entry = place->second;
+        if (!entry || entry->Size() < 2) return;
+        RunFont* font = FontOf(entry->Get(0));
+        font->isOfExtGState = true;
+        tracker_.state.font = font;
+        tracker_.state.fontSize = GetRealOr(source_.Resolve(entry->Get(1)), 0);
+    }
+
+    bool Hides(const IPtr<IPdfObj>& layer) const {
+        return layer && session_.options.layers && !session_.options.layers->IsVisible(source_, layer);
+    }
+
+    void ShowXObject(std::string_view name) {
+        if (hiddenFrom_ > 0) return;
+        const IPtr<IPdfStreamObj> object = AsStream(source_.Resolve(Resource("XObject", name)));
+        if (!object || Hides(object->Get("OC"))) return;
+        if (source_.NameKey(object, "Subtype") != "Image") return ShowForm(object);
+        if (ContentObserver* observer = session_.options.observer) observer->Image(tracker_.state.ctm);
+    }
+
+    void BeginMarkedContent(const PsrOp& op) {
+        ++markedDepth_;
+        if (op.operands.size() < 2) return;
+        const PsrOperand& list = op.operands[1];
+        const IPtr<IPdfObj> named = list.IsText() ? Resource("Properties", list.Text()) : IPtr<IPdfObj>();
+        if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) hiddenFrom_ = markedDepth_;
+        if (session_.isInActualText) return;
+
+        const PsrOperand* written = list.Value("ActualText");
+        const IPtr<IPdfObj> stored = source_.ResolveKey(source_.ResolveDict(named), "ActualText");
+        if (written ? written->kind != PsrOperandKind::String : !stored) return;
+        session_.isInActualText = true;
+        actual_ = {markedDepth_, session_.result.runs.size(), written ? opIndex_ : -1,
+                   PdfTextToWide(written ? written->Text() : GetStringBytes(stored))};
+        std::erase(actual_.text, u'\0');
+        session_.workLeft -= kWorkOfGlyph * static_cast<int64_t>(actual_.text.size());
+    }
+
+    void EndMarkedContent() {
+        if (hiddenFrom_ == markedDepth_) hiddenFrom_ = 0;
+        if (actual_.depth == markedDepth_) {
+            ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
+            session_.isInActualText = false;
+            actual_.depth = 0;
+        }
+        --markedDepth_;
+    }
+
+    bool IsVertical() const { return tracker_.state.font->face->IsVertical(); }
+
+    // In text space, along the axis of writing.
+    void TextAdvance(double distance) {
+        const Point shift = tracker_.matrices.tm.ApplyVector(IsVertical() ? Point{0, distance} : Point{distance, 0});
+        tracker_.matrices.tm.e += shift.x;
+        tracker_.matrices.tm.f += shift.y;
+    }
+
+    void ShowTextArray(std::span<const PsrOperand> items) {
+        ++session_.showCount;
+        const TextGState& state = tracker_.state;
+        if (!state.font) SetFont();
+        for (const PsrOperand& item : items) {
+            if (--session_.workLeft < 0) return;
+            if (item.kind == PsrOperandKind::String) {
+                ShowTextString(item.Text(), static_cast<int32_t>(&item - items.data()));
+            } else {
+                TextAdvance(-item.Number() / 1000 * state.fontSize * (IsVertical() ? 1 : state.horizScale));
+            }
+        }
+    }
+
+    void ShowTextString(std::string_view bytes, int32_t itemIndex) {
+        if (bytes.empty()) return;
+        bytes = bytes.substr(0, static_cast<size_t>(session_.workLeft / kWorkOfGlyph) + 1);
+        const TextGState& state = tracker_.state;
+        const bool vertical = IsVertical();
+        // Negative sizes and scales turn the run's own space, so that lengths in it grow the way the text is written.
+        const double up = state.fontSize < 0 ? -1 : 1;
+        const double forward = vertical || state.horizScale < 0 ? -up : up;
+        const PageFont::Type3* type3 = state.font->face->AsType3();
+        const double rise = type3 && type3->isUpsideDown ? -up : up;
+        const Matrix toText = vertical ? Matrix{0, forward, up, 0, 0, state.rise}  //
+                                       : Matrix{forward, 0, 0, rise, 0, state.rise};
+        TextRun run;
+        run.toPage = toText * tracker_.matrices.tm * state.ctm;
+        run.raw = bytes;
+        run.itemIndex = itemIndex;
+        run.isInvisible = state.renderMode == kInvisibleText;
+        run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
+        EmitTextRun(run);
+        TextAdvance(run.advance * forward);
+    }
+
+    // Into the session's text and glyphs; the advance of them all.
+    double PlaceGlyphs(std::string_view bytes, double scale) {
+        const TextGState& state = tracker_.state;
+        const bool vertical = IsVertical();
+        session_.codes.clear();
+        session_.text.clear();
+        session_.glyphs.clear();
+        state.font->face->Decode(bytes, session_.codes);
+        double start = 0;
+        uint32_t byte = 0;
+        for (const TextCode& code : session_.codes) {
+            const double end = start + (vertical ? code.verticalAdvance : code.width) * state.fontSize * scale;
+            session_.glyphs.push_back({static_cast<float>(start), static_cast<float>(end), byte,
+                                       static_cast<uint32_t>(session_.text.size())});
+            for (char16_t unit : TextOf(code)) {
+                if (unit) AppendPlain(session_.text, unit);
+            }
+            start = end + (state.charSpacing + (code.isSpace ? state.wordSpacing : 0)) * scale;
+            byte += code.byteCount;
+            if (static_cast<int64_t>(session_.text.size()) * kWorkOfGlyph > session_.workLeft) break;
+        }
+        return start;
+    }
+
+    std::u16string_view TextOf(const TextCode& code) {
+        if (!code.text.empty()) return code.text;
+        const PageFont& face = *tracker_.state.font->face;
+        const auto [place, isNew] = session_.unknownCodes[&face].try_emplace(code.code);
+        if (isNew) place->second = TextOfUnknown(face, code);
+        return place->second;
+    }
+
+    void EmitTextRun(TextRun& run) {
+        const size_t length = std::max(session_.glyphs.size(), session_.text.size());
+        session_.workLeft -= kWorkOfRun + kWorkOfGlyph * static_cast<int64_t>(length);
+        const Matrix& m = run.toPage;
+        run.font = tracker_.state.font;
+        run.fontSize = std::abs(tracker_.state.fontSize);
+        run.size = static_cast<float>(run.fontSize * run.font->em * std::sqrt(m.c * m.c + m.d * m.d));
+        run.scale = static_cast<float>(std::sqrt(m.a * m.a + m.b * m.b));
+        run.OpSeq = session_.showCount;
+        run.opIndex = opIndex_;
+        run.isHidden = hiddenFrom_ > 0;
+        constexpr double kFarthest = 1e15;  // and what is no number is not nearer
+        const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
+        if (session_.glyphs.empty() || !(extent < kFarthest)) return;
+        session_.result.Store(run, session_.text, session_.glyphs);
+        session_.result.runs.push_back(run);
+    }
+
+    TextSession& session_;
+    const ObjectSource source_;
+    const IPtr<IPdfDict> resources_;
+    const TextInterpreter* const outer_;  // of the stream that shows this one
+    TextStateTracker tracker_;
+    int32_t opIndex_ = -1;  // within the page's own content
+    std::unordered_map<std::string_view, const RunFont*> fonts_;
+    std::unordered_map<std::string_view, IPtr<IPdfArray>> stateFonts_;
+
+    // Depths of marked content count from 1.
+    size_t markedDepth_ = 0, hiddenFrom_ = 0;
+    struct {
+        size_t depth = 0, firstRun = 0;
+        int32_t opIndex = -1;
+        std::u16string text;
+    } actual_;
+};
+
+size_t CountStrings(const PsrContent& content) {
+    size_t count = 0;
+    for (const PsrOp& op : content.ops) count += ShowsText(op.op) ? (ShownItems(op).size() + 1) / 2 : 0;
+    return std::min<size_t>(count, kWorkOfPage / kWorkOfRun);
+}
+
+}  // namespace
+
+std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
+                                                ObjectCache& cache, const TextOptions& options) {
+    auto result = std::make_shared<PageText>();
+    result->visibleBox = page.geometry.VisibleBox();
+    result->runs.reserve(CountStrings(*ops));
+    TextSession session{*result, cache, options};
+    TextInterpreter(session, page.source, page.resources, {}).InterpretTextOps(*ops);
+    session.options.observer = nullptr;
+    for (const ExtraForm& extra : options.above) {
+        TextGState state;
+        state.ctm = extra.toUser;
+        // The page's resources are of no use to a form out of another file.
+        const bool isOfPage = extra.source.File() == page.source.File();
+        TextInterpreter(session, extra.source, isOfPage ? page.resources : IPtr<IPdfDict>(), state)
+            .ShowForm(extra.form);
+    }
+    result->contents.push_back(std::move(ops));
+    return result;
+}
+
+}  // namespace tavro

@@ -1,0 +1,263 @@
+#include "engine/content/reading/text_layout.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "engine/content/reading/characters.h"
+#include "engine/content/reading/text_line.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+
+namespace {
+
+// Parts of the size of the letters
+constexpr double kOverlap = 1;  // how far a run may begin before the last glyph of the one before
+constexpr double kRepeatTolerance = 0.15;
+
+// The way in which a run is written on the page, with a length of 1.
+Point DirectionOf(const TextRun& run) {
+    return run.scale > 0 ? Point{run.toPage.a / run.scale, run.toPage.b / run.scale} : Point{1, 0};
+}
+double Along(Point direction, const TextRun& run) {
+    return direction.x * run.X() + direction.y * run.Y();
+}
+double Across(Point direction, const TextRun& run) {
+    return direction.x * run.Y() - direction.y * run.X();
+}
+
+// Both stand for one text that says itself where its blanks are.
+bool ShareActualText(const PageText& page, const TextRun& one, const TextRun& other) {
+    return one.actualText >= 0 && one.actualText == other.actualText &&
+           page.actualTexts[static_cast<size_t>(one.actualText)].differs;
+}
+
+// A large first letter reaches down several lines, and its word goes on beside its top.
+bool IsInitialOf(const TextRun& initial, const TextRun& run) {
+    const Point direction = DirectionOf(initial);
+    const double above = Across(direction, run) - Across(direction, initial);
+    const double gap = Along(direction, run) - Along(direction, initial) - initial.advance * initial.scale;
+    return initial.text.size() == 1 && base::IsLetterOrDigit(initial.text[0]) && initial.size > 2 * run.size &&
+           above > 0 && above < initial.size && std::abs(gap) < run.size;
+}
+
+bool FollowsOnLine(const PageText& page, const TextRun& before, const TextRun& run) {
+    if (!ShareBaseline(before, run)) return IsInitialOf(before, run);
+    if (page.hasRightToLeft) return true;  // its pieces may be drawn in any order
+    const Point direction = DirectionOf(before);
+    const double lastGlyph = Along(direction, before) + before.glyphs.back().start * before.scale;
+    return Along(direction, run) >= lastGlyph - kOverlap * std::max(before.size, run.size);
+}
+
+// Many producers write Chinese and Japanese downwards by placing each character of a horizontal font.
+bool FollowsInColumn(const TextRun& before, const TextRun& run) {
+    constexpr double kFarthest = 2.5;
+    const auto isCharacter = [](const TextRun& one) { return one.text.size() == 1 && IsIdeographic(one.text[0]); };
+    const auto isBelow = [&](Point direction) {
+        const double down = Across(direction, before) - Across(direction, run);
+        return down > 0 && down < kFarthest * run.size &&
+               std::abs(Along(direction, run) - Along(direction, before)) < kLineTolerance * run.size;
+    };
+    // Dashes and brackets lie on their side there.
+    return isCharacter(before) && isCharacter(run) && (isBelow(DirectionOf(before)) || isBelow(DirectionOf(run)));
+}
+
+// The runs that were seen, by their text and where they stand.
+class SeenRuns {
+  public:
+    explicit SeenRuns(const PageText& page)
+        : page_(page), last_(std::bit_ceil(page.runs.size() * 2), -1), earlier_(page.runs.size(), -1) {}
+
+    // False when it repeats one of them.
+    bool Add(int32_t index) {
+        const TextRun& run = page_.Run(index);
+        const double reach = std::min(kRepeatTolerance * run.size, kCell / 2);
+        for (int64_t x = Cell(run.X() - reach); x <= Cell(run.X() + reach); ++x) {
+            for (int64_t y = Cell(run.Y() - reach); y <= Cell(run.Y() + reach); ++y) {
+                int32_t other = Slot(run, x, y);
+                for (int tries = 0; other >= 0 && tries < kMaxTries; ++tries) {
+                    if (IsRepeated(run, page_.Run(other))) return false;
+                    other = earlier_[static_cast<size_t>(other)];
+                }
+            }
+        }
+        earlier_[static_cast<size_t>(index)] = std::exchange(Slot(run, Cell(run.X()), Cell(run.Y())), index);
+        return true;
+    }
+
+  private:
+    static constexpr double kCell = 32;
+    static constexpr int kMaxTries = 16;
+
+    static int64_t Cell(double position) { return static_cast<int64_t>(std::floor(position / kCell)); }
+    int32_t& Slot(const TextRun& run, int64_t x, int64_t y) {
+        const uint64_t key = (static_cast<uint64_t>(x) * 8191 + static_cast<uint64_t>(y)) * 65599 + run.text.front();
+        return last_[(key * 0x9E3779B97F4A7C15 >> 32) & (last_.size() - 1)];
+    }
+
+    const PageText& page_;
+    std::vector<int32_t> last_, earlier_;
+};
+
+// A stretch of a run, at half the height of its letters.
+Rect PlaceOf(const TextRun& run, double from, double to) {
+    const double middle = run.font->face->IsVertical() ? 0 : run.fontSize * run.font->em / 2;
+    const Point start = run.At(from, middle), end = run.At(to, middle);
+    return Rect{start.x, start.y, end.x, end.y}.Normalised();
+}
+
+bool IsOnPage(const PageText& page, const Rect& place) {
+    const Rect seen = place.Intersected(page.visibleBox);
+    return seen.Width() >= 0 && seen.Height() >= 0;
+}
+
+class FlowBuilder {
+  public:
+    explicit FlowBuilder(const PageText& page) : page_(page) {}
+
+    TextFlow Build(std::span<const int32_t> runs) {
+        size_t units = 0;
+        for (int32_t index : runs) units += page_.Run(index).text.size() + 1;
+        flow_.text.reserve(units);
+        flow_.places.reserve(units);
+        const TextRun* before = nullptr;
+        for (int32_t index : runs) {
+            const TextRun& run = page_.Run(index);
+            const bool isJoined = before && ShareActualText(page_, *before, run);
+            if (!before || !FollowsOnLine(page_, *before, run)) {
+                EndLine();
+                const bool goesOn = isJoined || (before && FollowsInColumn(*before, run));
+                if (!goesOn && !flow_.text.empty() && flow_.text.back() != u'\n') Add(u'\n', {});
+                direction_ = DirectionOf(run);
+            }
+            AppendRunToLine(index, isJoined);
+            before = &run;
+        }
+        EndLine();
+        return std::move(flow_);
+    }
+
+  private:
+    void Add(char16_t unit, TextPlace place) {
+        flow_.text += unit;
+        flow_.places.push_back(place);
+    }
+
+    void AppendRunToLine(int32_t index, bool isJoined) {
+        const TextRun& run = page_.Run(index);
+        const double origin = Along(direction_, run);
+        // Narrow letters have narrow blanks.
+        const auto em = static_cast<float>(std::min<double>(run.size, run.fontSize * run.font->em * run.scale));
+        const Rect whole = PlaceOf(run, 0, run.advance);
+        const bool crossesEdge = whole.Intersected(page_.visibleBox) != whole;
+        for (size_t i = 0; i < run.glyphs.size(); ++i) {
+            const TextGlyph& glyph = run.glyphs[i];
+            if (crossesEdge && !IsOnPage(page_, PlaceOf(run, glyph.start, glyph.end))) continue;
+            const auto start = static_cast<float>(origin + glyph.start * run.scale);
+            const auto end = static_cast<float>(origin + glyph.end * run.scale);
+            if (!std::isfinite(start + end)) continue;
+            const auto count = static_cast<int32_t>(run.UnitEnd(i) - glyph.unit);
+            if (count > 0) {
+                line_.push_back({start, end, em, run.text[glyph.unit], index, static_cast<int32_t>(glyph.unit), count,
+                                 false, isJoined});
+            } else {
+                AddSilentGlyph(start, end, em, isJoined);
+            }
+            isJoined = ShareActualText(page_, run, run);
+        }
+    }
+
+    // A glyph without characters is no gap.
+    void AddSilentGlyph(float start, float end, float em, bool isJoined) {
+        if (line_.empty()) return;
+        LinePiece& last = line_.back();
+        const float touching = em / 8;
+        if (!isJoined && (start > last.end + touching || end < last.start - touching)) return;
+        last.start = std::min(last.start, start);
+        last.end = std::max(last.end, end);
+    }
+
+    void EndLine() {
+        const auto readsLeft = [](const LinePiece& piece) { return IsRightToLeft(piece.first); };
+        const bool hasRightToLeft = page_.hasRightToLeft && std::ranges::any_of(line_, readsLeft);
+        CombineAccents(line_);
+        if (hasRightToLeft) SortByPlace(line_);
+        InsertBlanks(line_);
+        FindColumns(line_);
+        if (hasRightToLeft) OrderForReading(line_);
+        for (const LinePiece& piece : line_) {
+            Add(piece.first, {piece.run, piece.unit, piece.readsLeft, piece.endsColumn});
+            for (int32_t unit = piece.unit + 1; unit < piece.unit + piece.count; ++unit) {
+                Add(page_.Run(piece.run).text[static_cast<size_t>(unit)], {piece.run, unit, piece.readsLeft});
+            }
+        }
+        line_.clear();
+    }
+
+    const PageText& page_;
+    TextFlow flow_;
+    TextLine line_;
+    Point direction_;
+};
+
+}  // namespace
+
+bool ShareBaseline(const TextRun& one, const TextRun& other, double tolerance) {
+    constexpr double kLeastCosine = 0.9;
+    const Point direction = DirectionOf(one), otherDirection = DirectionOf(other);
+    return direction.x * otherDirection.x + direction.y * otherDirection.y >= kLeastCosine &&
+           std::abs(Across(direction, other) - Across(direction, one)) <= tolerance * std::max(one.size, other.size);
+}
+
+bool IsRepeated(const TextRun& run, const TextRun& other) {
+    // Two narrow letters in a row are not one.
+    const double across = kRepeatTolerance * run.size, along = std::abs(run.advance) * run.scale / 2;
+    const Point direction = DirectionOf(run);
+    return run.text == other.text && std::abs(Across(direction, run) - Across(direction, other)) <= across &&
+           std::abs(Along(direction, run) - Along(direction, other)) <= std::min(across, along) &&
+           std::abs(run.size - other.size) <= across && ShareBaseline(run, other);
+}
+
+std::vector<int32_t> ReadableRuns(const PageText& page) {
+    std::vector<int32_t> runs;
+    runs.reserve(page.runs.size());
+    SeenRuns seen(page);
+    for (int32_t index = 0; index < static_cast<int32_t>(page.runs.size()); ++index) {
+        const TextRun& run = page.Run(index);
+        if (!run.isHidden && IsOnPage(page, PlaceOf(run, 0, run.advance)) && (run.text.empty() || seen.Add(index)))
+            runs.push_back(index);
+    }
+    return runs;
+}
+
+std::vector<int32_t> ReadableRunsIn(const PageText& page, const Rect& area) {
+    std::vector<int32_t> runs = ReadableRuns(page);
+    // The rectangles of the flat API are single precision, and the origin that it told has to lie in one made of it.
+    std::erase_if(runs, [&](int32_t i) {
+        return !area.Contains({static_cast<float>(page.Run(i).X()), static_cast<float>(page.Run(i).Y())});
+    });
+    return runs;
+}
+
+TextFlow JoinTextRuns(const PageText& page, std::span<const int32_t> runs) {
+    return FlowBuilder(page).Build(runs);
+}
+
+TextFlow JoinRunsInReadingOrder(const PageText& page, std::vector<int32_t> runs) {
+    if (runs.empty()) return {};
+    const Point direction = DirectionOf(page.Run(runs[0]));
+    // Under a mirroring matrix letters rise to the other side.
+    const double down = page.Run(runs[0]).toPage.Determinant() < 0 ? 1 : -1;
+    std::ranges::stable_sort(runs, {}, [&](int32_t i) { return down * Across(direction, page.Run(i)); });
+    for (auto line = runs.begin(); line != runs.end();) {
+        const TextRun& top = page.Run(*line);
+        const auto end =
+            std::find_if(line + 1, runs.end(), [&](int32_t i) { return !ShareBaseline(top, page.Run(i)); });
+        std::ranges::stable_sort(line, end, {}, [&](int32_t i) { return Along(direction, page.Run(i)); });
+        line = end;
+    }
+    return JoinTextRuns(page, runs);
+}
+
+}  // namespace tavro
