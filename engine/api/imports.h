@@ -55,7 +55,10 @@ int32_t pdfImportIsSigned(Handle document);
 int32_t pdfImportIsTagged(Handle document);
 int32_t pdfImportHasXfa(Handle document);
 int32_t pdfImportIsEncrypted(Handle document);
+int32_t pdfImportHasLockedAttachments(Handle document);  // nothing else is encrypted, and no password was given
 int32_t pdfImportObjectCount(Handle document);
+// base::ContentDigest's of the file that the document came from. 0 while a large file is still being read.
+int32_t pdfImportDigest(Handle document, uint64_t* digest);
 // How many pages the file says it has: more than pdfImportPageCount when some are lost. 0 when it does not say.
 int32_t pdfImportStatedPageCount(Handle document);
 int32_t pdfGetRepairMode(Handle document);

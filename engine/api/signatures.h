@@ -27,6 +27,7 @@ struct TSigning {
     bool isOnlySigned = false;
     std::string timeStampServer{};        // RFC 3161; a signature carries its token
     std::function<bool()> isCancelled{};  // asked while the file is written and while the server is awaited
+    std::function<bool()> mayReplace{};   // asked last, right before the signed file takes the target's place
 };
 
 // pdfSaveCopy with a signature. The document's lock is not held while the server is awaited.

@@ -14,7 +14,7 @@
 #include "engine/import/form_resources.h"
 #include "engine/import/layer_import.h"
 #include "engine/import/outline_import.h"
-#include "engine/import/read_ahead.h"
+#include "platform/base/file_version.h"
 
 namespace tavro {
 namespace {
@@ -45,6 +45,12 @@ bool InstallImportSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> re
     return true;
 }
 
+uint64_t DigestInMemory(const IPtr<IPdfStream>& file) {
+    base::ContentDigest digest;
+    digest.Add({reinterpret_cast<const char*>(MemoryStreamBytes(file)), static_cast<size_t>(file->Size())});
+    return digest.Value();
+}
+
 bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
         if (doc.PageAt(i)->source == source) return true;
@@ -72,8 +78,7 @@ bool MayAnnotationsWait(const TTavroPdfDoc& doc) {
 }
 
 void FinishReadingAhead(ImportSource& source) {
-    std::jthread& thread = static_cast<OpenedSource&>(source).readAhead;
-    if (thread.joinable()) thread.join();
+    static_cast<OpenedSource&>(source).readAhead.Finish();
 }
 
 bool IsIntact(const ImportSource& source) {
@@ -143,7 +148,7 @@ OpenedSource* PrimarySource(const TTavroPdfDoc& doc) {
 bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
     CloseImportFile(doc);
     std::error_code unknown;
-    if (!std::filesystem::exists(path, unknown)) {
+    if (!std::filesystem::is_regular_file(path, unknown)) {  // a pipe might keep the reader waiting for good
         doc.messages.ReportMessage(0, kMissingFile, "Import file not found: " + path);
         return false;
     }
@@ -170,6 +175,7 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, kMessageNeedsPassword, "The attachments need a password: " + path);
     }
     source.diskFile = diskFile;
+    if (!diskFile) source.digestInMemory = DigestInMemory(file);
     if (diskFile) source.readAhead = ReadAhead(diskFile, *source.parser, diskFile->Size() <= kHeldInMemory);
     return true;
 }
@@ -188,6 +194,7 @@ void CreateNewPDFKeepingSource(TTavroPdfDoc& doc) {
     if (!old || !InstallImportSource(doc, std::move(old->parser), old->path)) return;
     CurrentSource(doc)->diskFile = old->diskFile;
     CurrentSource(doc)->readAhead = std::move(old->readAhead);
+    CurrentSource(doc)->digestInMemory = old->digestInMemory;
 }
 
 void CloseImportFile(TTavroPdfDoc& doc) {
@@ -211,6 +218,13 @@ const ImportSource* ChangedSource(const TTavroPdfDoc& doc) {
     const auto changed =
         std::ranges::find_if(doc.import->sources, [](const auto& source) { return !IsIntact(*source); });
     return changed == doc.import->sources.end() ? nullptr : changed->get();
+}
+
+std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc) {
+    const ImportSource* file = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
+    const auto* source = static_cast<const OpenedSource*>(file);
+    if (!source) return std::nullopt;
+    return source->diskFile ? source->diskFile->Digest() : source->digestInMemory;
 }
 
 void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {

@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -14,6 +13,7 @@
 #include "engine/document/document.h"
 #include "engine/document/source/import_source.h"
 #include "engine/import/destinations.h"
+#include "engine/import/read_ahead.h"
 #include "engine/import/watched_file.h"
 
 namespace tavro {
@@ -36,7 +36,8 @@ class OpenedSource final : public ImportSource {
     uint32_t ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum);
 
     IPtr<WatchedFile> diskFile;  // null when the file was in memory from the start
-    std::jthread readAhead;
+    ReadAhead readAhead;
+    std::optional<uint64_t> digestInMemory;  // of a file that was
     Destinations destinations;
     uint32_t importFlags = 0;  // those in force when the first page came
     bool cameWhole = false;    // by ImportPDFFile, and not page by page
@@ -89,6 +90,9 @@ void CloseImportFile(TTavroPdfDoc& doc);
 
 // A file of the document that could not be read, or that changed while it was read from its disk; null for none.
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
+
+// The base::ContentDigest of the file that the document came from; nothing while that is still being read.
+std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc);
 
 // Takes over what the records still leave in their files, but for the content of pages. A file that came whole brings
 // its catalogue; single pages go without names, labels, attachments and structure unless ImportCatalog was asked.

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <thread>
+#include <memory>
+#include <utility>
 
 #include "engine/cos/parser_context.h"
 #include "engine/import/watched_file.h"
@@ -8,7 +9,23 @@
 namespace tavro {
 
 // Reads a file once beside the work on it, for its digest. With `keepsCopy` its reader then goes on with the bytes in
-// memory, or with the file when that fails. Joining the thread waits for the end; destroying it gives up.
-std::jthread ReadAhead(IPtr<WatchedFile> file, PdfParserContext& reader, bool keepsCopy);
+// memory, or with the file when that fails. The destructor gives up and does not wait: the disk may never answer.
+class ReadAhead {
+  public:
+    ReadAhead() = default;
+    ReadAhead(IPtr<WatchedFile> file, PdfParserContext& reader, bool keepsCopy);
+    ~ReadAhead();
+    ReadAhead(ReadAhead&&) = default;
+    ReadAhead& operator=(ReadAhead&& other) noexcept {
+        std::swap(shared_, other.shared_);
+        return *this;
+    }
+
+    void Finish();  // waits for the end
+
+  private:
+    struct Shared;
+    std::shared_ptr<Shared> shared_;
+};
 
 }  // namespace tavro

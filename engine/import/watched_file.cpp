@@ -8,6 +8,8 @@
 #include <cerrno>
 #include <utility>
 
+#include "platform/base/file_version.h"
+
 namespace tavro {
 namespace {
 
@@ -54,6 +56,11 @@ bool WatchedFile::TakeDigest(const std::stop_token& stop, std::string* copy) {
 bool WatchedFile::IsIntact() {
     const std::lock_guard guard(lock_);
     return !hasReadFailed_ && !hasChanged_ && (descriptor_ < 0 || Compare());
+}
+
+std::optional<uint64_t> WatchedFile::Digest() const {
+    const std::lock_guard guard(lock_);
+    return digest_;
 }
 
 void WatchedFile::Close() {
@@ -106,16 +113,15 @@ std::string WatchedFile::ReadEnd() const {
 }
 
 std::optional<uint64_t> WatchedFile::ReadDigest(const std::stop_token& stop, std::string* copy) const {
-    constexpr uint64_t kFnvPrime = 0x100000001b3;
-    uint64_t digest = 0;
+    base::ContentDigest digest;
     std::string piece;
     for (int64_t offset = 0; offset < opened_.size; offset += kPiece) {
         piece.resize(static_cast<size_t>(std::min(kPiece, opened_.size - offset)));
         if (stop.stop_requested() || ReadAt(offset, piece.data(), piece.size()) < piece.size()) return std::nullopt;
-        digest = (digest ^ std::hash<std::string>()(piece)) * kFnvPrime;
+        digest.Add(piece);
         if (copy) *copy += piece;
     }
-    return digest;
+    return digest.Value();
 }
 
 }  // namespace tavro

@@ -34,6 +34,7 @@ class WatchedFile final : public IPdfStream {
     // False when a read has failed, or the bytes on the disk have changed. A file that was touched before it had its
     // digest counts as changed, unless it has only grown.
     bool IsIntact();
+    std::optional<uint64_t> Digest() const;  // base::ContentDigest's, once it was taken
     // Whoever read the file has gone on with a copy of it: the file is closed, and what becomes of it does not count.
     void Close();
 
@@ -56,7 +57,7 @@ class WatchedFile final : public IPdfStream {
     int64_t position_ = 0;
     std::atomic<bool> hasReadFailed_{false}, hasChanged_{false};
 
-    std::mutex lock_;  // for what follows
+    mutable std::mutex lock_;  // for what follows
     std::optional<uint64_t> digest_;
     Stamp compared_;  // with this one the file was last found intact
 };

@@ -39,7 +39,10 @@ EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::
 EncryptionScope::EncryptionScope(PdfParserContext& opened, const std::string& fileId) : firstId_(fileId) {
     if (!opened.isEncrypted) return;
     const SecurityHandlerState* old = opened.Security();
-    if (!old || !old->ready) throw StreamError("The protection cannot be kept without the password of the opened file");
+    if (!old || !old->ready)
+        throw StreamError(
+            "The attachments of the opened file are encrypted. To save changes of its pages, open it with its "
+            "password");
     const ObjectSource file(&opened);
     const IPtr<IPdfArray> ids = file.ResolveKeyArray(opened.GetTrailer(), "ID");
     firstId_ = ids ? GetStringBytes(file.Resolve(ids->Get(0))) : std::string();

@@ -270,7 +270,7 @@ bool SafeFileWriter::Flush() {
     return error_.empty();
 }
 
-bool SafeFileWriter::Commit() {
+bool SafeFileWriter::Commit(const std::function<bool()>& mayReplace) {
     if (!error_.empty() || file_ < 0) return false;
     if (temporary_ == target_) {
         if (close(std::exchange(file_, -1)) != 0) Fail(errno);
@@ -279,6 +279,7 @@ bool SafeFileWriter::Commit() {
     Flush();
     const int lock = fcntl(file_, F_DUPFD_CLOEXEC, 0);
     if (close(std::exchange(file_, -1)) != 0) Fail(errno);
+    if (error_.empty() && mayReplace && !mayReplace()) Fail(ECANCELED);
     if (error_.empty() && rename(temporary_.c_str(), target_.c_str()) != 0) Fail(errno);
     if (lock >= 0) close(lock);
     if (!error_.empty()) {

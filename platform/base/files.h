@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -41,7 +42,9 @@ class SafeFileWriter {
 
     bool Write(const void* data, uint64_t size);
     bool Flush();  // to the disk; Commit does so too
-    bool Commit();
+    // `mayReplace` looks at the target last, right before the new file takes its place. When it says no, nothing is
+    // replaced, and ErrorNumber() is ECANCELED.
+    bool Commit(const std::function<bool()>& mayReplace = {});
     const std::string& TemporaryPath() const { return temporary_; }
     const std::string& Error() const { return error_; }  // in plain words, after a failure
     int ErrorNumber() const { return errorNumber_; }     // the same as errno; 0 before

@@ -7,8 +7,23 @@
 #include <filesystem>
 
 #include "platform/base/files.h"
+#include "platform/base/hash.h"
 
 namespace base {
+namespace {
+
+constexpr std::string_view kMark = ".made-";
+
+// A hidden file beside another one, with what that held.
+std::string MarkOf(const std::string& path) {
+    return JoinPath(Directory(path), std::string(kMark) + HashText(FileName(path)));
+}
+
+bool IsMark(const std::string& path) {
+    return FileName(path).starts_with(kMark);
+}
+
+}  // namespace
 
 std::string HandOverFolder(std::string_view name) {
     const std::string folder = JoinPath(CacheFolder(), name);
@@ -22,8 +37,21 @@ void RemoveOldHandOvers(std::string_view name) {
     std::error_code error, ignored;
     for (fs::directory_iterator entry(JoinPath(CacheFolder(), name), error), end; !error && entry != end;
          entry.increment(error)) {
-        if (entry->last_write_time(ignored) < yesterday) fs::remove_all(entry->path(), ignored);
+        const std::string path = entry->path();
+        if (entry->last_write_time(ignored) >= yesterday || IsMark(path) || !IsAsMade(path)) continue;
+        fs::remove_all(path, ignored);
+        fs::remove(MarkOf(path), ignored);
     }
+}
+
+void RememberAsMade(const std::string& path) {
+    if (const std::optional<std::string> bytes = ReadWholeFile(path)) WriteFileSafely(MarkOf(path), HashText(*bytes));
+}
+
+bool IsAsMade(const std::string& path) {
+    if (!FileExists(path)) return true;
+    const std::optional<std::string> made = ReadWholeFile(MarkOf(path)), bytes = ReadWholeFile(path);
+    return made && bytes && *made == HashText(*bytes);
 }
 
 bool WritePrivateFile(const std::string& path, std::string_view data) {

@@ -7,9 +7,12 @@
 namespace base {
 
 // A folder of that name in the user's cache, for the user alone. The programs that are handed its files read them in
-// their own time, so the files stay until RemoveOldHandOvers finds them a day old.
+// their own time, so the files stay until RemoveOldHandOvers finds them a day old. What somebody has changed or saved
+// there is his, and stays for good: RememberAsMade is called for every file that may go.
 std::string HandOverFolder(std::string_view name);
 void RemoveOldHandOvers(std::string_view name);
+void RememberAsMade(const std::string& path);
+bool IsAsMade(const std::string& path);  // or not there
 
 // Only the user can read the file, and nobody can run it.
 bool WritePrivateFile(const std::string& path, std::string_view data);

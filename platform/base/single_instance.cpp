@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -15,7 +16,8 @@ namespace base {
 namespace {
 
 constexpr size_t kLongestMessage = size_t{1} << 20;
-constexpr int kPatience = 2000;  // milliseconds for somebody who began a message
+constexpr int kPatience = 2000;  // milliseconds for somebody who began a message, and for the answer
+constexpr char kTaken = 'T';
 
 // A folder that is nobody else's, and a name that tells displays apart.
 std::string DoorPath(const std::string& name) {
@@ -37,6 +39,23 @@ bool AddressOf(const std::string& path, sockaddr_un& address) {
     std::memcpy(address.sun_path, path.c_str(), path.size());
     return true;
 }
+
+// Between looking for somebody else's door and opening one's own nobody may do the same.
+class DoorLock {
+  public:
+    explicit DoorLock(const std::string& path)
+        : file_(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+        if (file_ >= 0) flock(file_, LOCK_EX);
+    }
+    ~DoorLock() {
+        if (file_ >= 0) close(file_);
+    }
+    DoorLock(const DoorLock&) = delete;
+    DoorLock& operator=(const DoorLock&) = delete;
+
+  private:
+    const int file_;
+};
 
 int Connect(const std::string& path) {
     sockaddr_un address;
@@ -71,6 +90,7 @@ InstanceSocket::InstanceSocket(const std::string& name, std::function<void(std::
     : path_(DoorPath(name)) {
     sockaddr_un address;
     if (!AddressOf(path_, address)) return;
+    const DoorLock lock(path_);
     const int inUse = Connect(path_);
     if (inUse >= 0) {
         close(inUse);
@@ -104,8 +124,11 @@ void InstanceSocket::Listen(const std::function<void(std::string)>& received) co
         const int connection = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
         if (connection < 0) continue;
         std::string message = IsSameUser(connection) ? ReadAll(connection) : std::string();
+        if (!message.empty()) {
+            received(std::move(message));
+            send(connection, &kTaken, 1, MSG_NOSIGNAL);
+        }
         close(connection);
-        if (!message.empty()) received(std::move(message));
     }
 }
 
@@ -118,8 +141,13 @@ bool SendToRunningInstance(const std::string& name, const std::string& message) 
         if (size <= 0) break;
         sent += static_cast<size_t>(size);
     }
+    shutdown(connection, SHUT_WR);
+    // A program that is ending may never come to it.
+    char answer = 0;
+    pollfd ready{connection, POLLIN, 0};
+    const bool isTaken = sent == message.size() && poll(&ready, 1, kPatience) > 0 && read(connection, &answer, 1) == 1;
     close(connection);
-    return sent == message.size();
+    return isTaken && answer == kTaken;
 }
 
 }  // namespace base

@@ -7,7 +7,8 @@
 namespace base {
 
 // How one program of a user reaches another one that is running already: the first opens a door, later ones leave a
-// message there and end. Other users cannot get to it. A door belongs to a display.
+// message there and end. Other users cannot get to it. A door belongs to a display. Of several that start at the same
+// moment one opens it: the others' IsOpen is false, and their message finds it.
 class InstanceSocket {
   public:
     // `received` runs on a thread of the door's own.
@@ -25,6 +26,6 @@ class InstanceSocket {
     std::thread thread_;
 };
 
-bool SendToRunningInstance(const std::string& name, const std::string& message);  // false when nobody is there
+bool SendToRunningInstance(const std::string& name, const std::string& message);  // false when nobody has taken it
 
 }  // namespace base

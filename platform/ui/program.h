@@ -21,6 +21,11 @@ class Session {
 // The command line, the program's own name first.
 std::vector<std::u16string> Arguments();
 
+// All at the top level that take input.
+std::vector<HWND> EnabledWindows();
+
+std::u16string DocumentsFolder();  // where the user keeps them
+
 // The colours of everything that the layer draws itself: controls, menus, tooltips, dialogs. A control whose parent
 // answers WM_CTLCOLOR... takes the colours given there.
 struct Colours {

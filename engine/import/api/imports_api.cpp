@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/cos/security.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/handed_out.h"
@@ -111,6 +112,20 @@ int32_t pdfImportHasXfa(Handle document) {
 }
 int32_t pdfImportIsEncrypted(Handle document) {
     return ReadDocument(document, ImportIsEncrypted);
+}
+int32_t pdfImportDigest(Handle document, uint64_t* digest) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const std::optional<uint64_t> known = DigestOfOpenedFile(doc);
+        if (known) *digest = *known;
+        return known.has_value();
+    });
+}
+int32_t pdfImportHasLockedAttachments(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        const OpenedSource* source = PrimarySource(doc);
+        const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
+        return security && !security->ready && security->PagesArePlain();
+    });
 }
 int32_t pdfImportObjectCount(Handle document) {
     return ReadDocument(document, ImportObjectCount);

@@ -1,9 +1,11 @@
 #include "engine/sign/writing/incremental_update.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/cos/lexer.h"
 #include "engine/cos/object_source.h"
+#include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/xref_writer.h"
 #include "engine/document/values/values.h"
@@ -33,6 +35,24 @@ std::vector<std::pair<int32_t, int32_t>> Subsections(const std::map<int32_t, siz
         ++runs.back().second;
     }
     return runs;
+}
+
+// An attachment that is not encrypted, in a file where that is the rule (ISO 32000-2, 7.6.6).
+void SayThatItIsPlain(const IPtr<IPdfObj>& object) {
+    const IPtr<IPdfStreamObj> stream = AsStream(object);
+    if (!stream || GetNameStr(stream->Get("Type")) != "EmbeddedFile" || HasIdentityCryptFilter(*stream)) return;
+    const IPtr<IPdfDict> identity = NewPdfDict();
+    identity->Set("Name", NewPdfName("Identity"));
+    const auto putFirst = [&](const char* key, const IPtr<IPdfObj>& first) {
+        const IPtr<IPdfObj> old = stream->Get(key);
+        const IPtr<IPdfArray> all = NewPdfArray(), several = AsArray(old);
+        all->Append(first);
+        for (uint32_t i = 0; several && i < several->Size(); ++i) all->Append(several->Get(i));
+        if (old && !several) all->Append(old);
+        stream->Set(key, all);
+    };
+    putFirst("Filter", NewPdfName("Crypt"));
+    putFirst("DecodeParms", identity);
 }
 
 }  // namespace
@@ -93,8 +113,12 @@ IncrementalUpdate::Written IncrementalUpdate::Write() {
     if (!endsWithLine_) WriteToStream(out, "\n");
     Written written;
     {
-        const EncryptionScope encryption(file_, {});
+        const SecurityHandlerState* security = file_.Security();
+        const bool onlyHasLockedAttachments = security && security->PagesArePlain();
+        std::optional<EncryptionScope> encryption;
+        if (!onlyHasLockedAttachments) encryption.emplace(file_, std::string());
         for (const auto& [number, object] : objects_) {
+            if (onlyHasLockedAttachments) SayThatItIsPlain(object);
             written.offsets[number] = static_cast<size_t>(out->Tell());
             WriteIndirectObject(out, static_cast<uint32_t>(number), GenerationOf(number), object);
         }

@@ -95,7 +95,8 @@ void SignedFile::Finish() {
     std::optional<std::string> update = SignedUpdate(room);
     if (!update) update = SignedUpdate(room);
     if (!update) throw StreamError("The signature does not fit into the room that was left for it");
-    if (!file_.Write(update->data(), update->size()) || !file_.Commit()) throw StreamError(file_.Error());
+    if (!file_.Write(update->data(), update->size()) || !file_.Commit(signing_.mayReplace))
+        throw StreamError(file_.Error());
 }
 
 // A signature's length is known only once it is made. When it does not fit there is no update, and `room` is what it

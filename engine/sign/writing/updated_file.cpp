@@ -30,9 +30,10 @@ bool HasPagesOf(const TTavroPdfDoc& doc, const ImportSource& source) {
 
 bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* security, const WriteOptions& options) {
     if (!options.keepsProtection) return !security && !options.encryption.value_or(doc.output->encryption).encrypt;
-    // An update has one cipher for all that it holds.
-    return !security || (security->ready && security->streamCipher != kCipherNone &&
-                         security->stringCipher == security->streamCipher);
+    // An update has one cipher for all that it holds, or none where only attachments are encrypted.
+    return !security || security->PagesArePlain() ||
+           (security->ready && security->streamCipher != kCipherNone &&
+            security->stringCipher == security->streamCipher);
 }
 
 IncrementalUpdate UpdateOf(const TTavroPdfDoc& doc) {

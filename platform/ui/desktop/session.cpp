@@ -4,10 +4,13 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QDir>
+#include <QFileInfo>
 #include <QInputEvent>
 #include <QPointer>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QStandardPaths>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
@@ -215,6 +218,7 @@ void AskToEnd(QSessionManager& manager) {
 }  // namespace
 
 Session::Session(int argc, char** argv) {
+    std::signal(SIGXFSZ, SIG_IGN);  // a file that grows beyond the user's limit is a failed write like any other
     for (int i = 0; i < argc; ++i) arguments.push_back(base::DecodePath(argv[i]));
     if (!Has("QT_QPA_PLATFORM")) {
         if (!Has("DISPLAY") && !Has("WAYLAND_DISPLAY")) {
@@ -247,6 +251,19 @@ Session::~Session() {
     ClearGraves();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     running.reset();
+}
+
+std::vector<HWND> EnabledWindows() {
+    std::vector<HWND> windows;
+    for (const Window* window : TopLevelWindows()) {
+        if (window->enabled) windows.push_back(window->handle);
+    }
+    return windows;
+}
+
+std::u16string DocumentsFolder() {
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return ToText(QFileInfo(folder).isDir() ? folder : QDir::homePath());
 }
 
 std::vector<std::u16string> Arguments() {

@@ -158,7 +158,7 @@ class FileDialog final : public QFileDialog {
     // another file, which is asked about here. False leads back to the dialog.
     bool CompleteName(const QString& extension) {
         QFileInfo file(Chosen().value(0));
-        if (extension.isEmpty() || file.fileName().contains('.')) return true;
+        if (extension.isEmpty() || HasKnownExtension(file)) return true;
         file.setFile(file.filePath() + '.' + extension);
         if (file.exists() && !testOption(DontConfirmOverwrite) && !MayReplace(file)) {
             quoted_.clear();
@@ -189,6 +189,18 @@ class FileDialog final : public QFileDialog {
     }
 
   private:
+    // "Auszug 31.03.2026" has none. Whoever picks a file that is there means that one.
+    bool HasKnownExtension(const QFileInfo& file) const {
+        if (!file.fileName().contains('.')) return false;
+        const auto knows = [&](const QString& filter) {
+            const QStringList patterns = filter.mid(filter.lastIndexOf('(') + 1).remove(')').split(' ');
+            return std::ranges::any_of(patterns, [&](const QString& pattern) {
+                return pattern != "*" && QDir::match(pattern, file.fileName());
+            });
+        };
+        return file.exists() || std::ranges::any_of(nameFilters(), knows);
+    }
+
     bool MayReplace(const QFileInfo& file) {
         MessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
                             QMessageBox::Yes | QMessageBox::No, this);

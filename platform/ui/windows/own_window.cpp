@@ -163,19 +163,19 @@ void OwnWindow::SetText(const QString& text) {
 
 // ---- Painting
 
-// After a change of size the old pixels stay in the top left corner, unless the class wants all of it painted again.
+// After a change of size the old pixels stay in the top left corner, until they are painted again where the class wants
+// that. A window that can't be painted for a while goes on showing them.
 void OwnWindow::FitPixels() {
     const QSize size = Client().size().expandedTo({1, 1});
     if (pixels_ && pixels_->Width() == size.width() && pixels_->Height() == size.height()) return;
     auto fresh = std::make_shared<PixelBuffer>(size.width(), size.height());
     if (!fresh->Valid()) fresh = std::make_shared<PixelBuffer>(1, 1);
     const QRect all(0, 0, fresh->Width(), fresh->Height());
-    QRect kept;
+    const QRect kept = pixels_ ? all & QRect(0, 0, pixels_->Width(), pixels_->Height()) : QRect();
     const bool widthChanged = !pixels_ || pixels_->Width() != fresh->Width();
     const bool heightChanged = !pixels_ || pixels_->Height() != fresh->Height();
-    if (pixels_ && !(widthChanged && (type->style & CS_HREDRAW)) && !(heightChanged && (type->style & CS_VREDRAW))) {
-        kept = all & QRect(0, 0, pixels_->Width(), pixels_->Height());
-    }
+    const bool isPaintedAgain =
+        (widthChanged && (type->style & CS_HREDRAW)) || (heightChanged && (type->style & CS_VREDRAW));
     for (int y = 0; y < kept.height(); ++y) {
         std::memcpy(fresh->Row(y), pixels_->Row(y), static_cast<size_t>(kept.width()) * sizeof(uint32_t));
     }
@@ -185,7 +185,7 @@ void OwnWindow::FitPixels() {
     for (const QRect& rect : uncovered) painter.fillRect(rect, ToColor(CurrentColours().face));
     painter.end();
     pixels_ = std::move(fresh);
-    invalid += uncovered;
+    invalid += isPaintedAgain ? QRegion(all) : uncovered;
     erase = true;
 }
 

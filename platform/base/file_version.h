@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/base/files.h"
+
+namespace base {
+
+// Sums up what a file holds, in pieces of any length. It protects nothing.
+class ContentDigest {
+  public:
+    void Add(std::string_view bytes);
+    uint64_t Value() const;
+
+  private:
+    std::string piece_;
+    uint64_t digest_ = 0;
+};
+
+// Reads the whole file; nothing when that fails.
+std::optional<uint64_t> DigestOfFile(const std::string& path);
+
+// What was read or written under a name. Without a digest the stamp alone tells.
+struct FileVersion {
+    FileStamp stamp{};
+    std::optional<uint64_t> digest;
+};
+
+// Programs that sync and back up give files new dates, and a stick that was pulled out new numbers. The content is the
+// same then; it is read to see that, and the version gets the new stamp.
+bool IsStillThere(const std::string& path, FileVersion& version);
+
+}  // namespace base
