@@ -52,12 +52,16 @@ class Worker {
         thread_ = std::thread([this, document] { Run(document); });
     }
 
-    void Stop() {
+    void RequestStop() {
         {
             const std::lock_guard guard(lock_);
             stop_ = giveUp_ = true;
         }
         wake_.notify_all();
+    }
+
+    void Stop() {
+        RequestStop();
         if (thread_.joinable()) thread_.join();
     }
 
@@ -186,7 +190,6 @@ struct ThumbnailPane::State {
         ThumbSetViewSize(host->GetPageCache(), strip.right - strip.left, Height(), Gap());
         if (!running && !paused) {
             if (std::exchange(pictured, host->TabSerial()) != host->TabSerial()) {
-                worker->Take(picture);
                 picture = {};
                 scroll = followed = 0;
             }
@@ -348,13 +351,15 @@ HWND ThumbnailPane::KeyWindow() const {
 }
 
 void ThumbnailPane::Restart() {
-    StopWorker();
+    if (const std::function<void()> wait = StopWorker()) wait();
     state_->Update();
 }
 
-void ThumbnailPane::StopWorker() {
-    if (state_->worker) state_->worker->Stop();
-    state_->running = false;
+std::function<void()> ThumbnailPane::StopWorker() {
+    if (!std::exchange(state_->running, false)) return {};
+    const std::shared_ptr<Worker> old = std::exchange(state_->worker, std::make_unique<Worker>(state_->main));
+    old->RequestStop();
+    return [old] { old->Stop(); };
 }
 
 void ThumbnailPane::Pause() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "app/chrome/host.h"
@@ -25,8 +26,10 @@ class ThumbnailPane {
     void Paint(DeviceContext* dc);
     WindowHandle* KeyWindow() const;  // has the focus for the pane, which the main window paints: keys turn pages
 
-    void Restart();     // the document changed
-    void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart
+    void Restart();  // the document changed
+    // Nothing of the pane asks for the document's pages until Restart. The result waits for those that are still being
+    // drawn, and can do so on any thread; it is empty when there are none.
+    std::function<void()> StopWorker();
     // Called before and after an edit: the pane does not read the document in between, and then draws the changed pages
     // anew.
     void Pause();

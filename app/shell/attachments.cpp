@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
-#include <set>
 #include <vector>
 
 #include "app/shell/dialogs/messages.h"
@@ -185,22 +184,14 @@ void RemoveOldExtractions() {
     std::vector<fs::path> old;
     for (fs::directory_iterator folder(base::HandOverFolder(kFolder), error), end; !error && folder != end;
          folder.increment(error)) {
-        const fs::directory_iterator file(folder->path(), ignored);
-        const bool isFresh = folder->last_write_time(ignored) >= yesterday;
-        if (!isFresh && (file == end || !IsChangedExtraction(base::DecodeUtf8(file->path().string()))))
-            old.push_back(folder->path());
+        const auto isOwn = [](const fs::directory_entry& file) {
+            return !IsChangedExtraction(base::DecodeUtf8(file.path().string()));
+        };
+        if (folder->last_write_time(ignored) >= yesterday) continue;
+        const fs::directory_iterator files(folder->path(), ignored);
+        if (std::all_of(begin(files), fs::end(files), isOwn)) old.push_back(folder->path());
     }
     for (const fs::path& folder : old) fs::remove_all(folder, ignored);
-}
-
-void TellWhereExtractionIs(const std::u16string& savedPath) {
-    static std::set<std::u16string> told;
-    const std::string folder = base::Directory(base::Directory(base::EncodeUtf8(savedPath)));
-    if (!base::SamePath(folder, base::HandOverFolder(kFolder)) || !told.insert(savedPath).second) return;
-    Inform(u"This file came out of another document, as its attachment. Your changes are saved in\n\n    " + savedPath +
-               u"\n\nThe document still has the attachment as it was. Use \"Save As\" to keep your copy where you will "
-               u"find it.",
-           u"Attachment");
 }
 
 }  // namespace rireriredor

@@ -28,7 +28,5 @@ std::u16string ExtractionPath(const SafeFileName& name, std::string_view bytes);
 // one he wants: nothing when neither, and `failed` says whether the file could not be written.
 std::optional<std::u16string> ExtractAttachment(const SafeFileName& name, std::string_view bytes, bool& failed);
 void RemoveOldExtractions();  // but none that was changed
-// After a save: such a file lies where nobody looks for it, and the document has still the old one.
-void TellWhereExtractionIs(const std::u16string& savedPath);
 
 }  // namespace rireriredor

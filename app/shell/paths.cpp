@@ -31,6 +31,25 @@ bool SameFile(const std::u16string& a, const std::u16string& b) {
     return a == b || base::SamePath(base::EncodeUtf8(a), base::EncodeUtf8(b));
 }
 
+bool SameName(const std::u16string& a, const std::u16string& b) {
+    if (a == b || !SameFile(a, b)) return a == b;
+    const std::filesystem::path first = base::EncodeUtf8(a), second = base::EncodeUtf8(b);
+    std::error_code unknown;
+    return std::filesystem::hard_link_count(first, unknown) < 2 ||
+           std::filesystem::canonical(first, unknown) == std::filesystem::canonical(second, unknown);
+}
+
+std::u16string WithoutPdfExtension(const std::u16string& path) {
+    constexpr size_t kLength = 4;
+    const std::u16string name = FileNameOfPath(path);
+    const bool has = name.size() > kLength && base::Extension(base::EncodeUtf8(name)) == ".pdf";
+    return path.substr(0, path.size() - (has ? kLength : 0));
+}
+
+bool IsMadeByProgram(const std::u16string& path) {
+    return base::EncodeUtf8(path).starts_with(base::CacheFolder() + "/");
+}
+
 std::u16string AbsolutePath(const std::u16string& path) {
     std::error_code error;
     const std::filesystem::path absolute = std::filesystem::absolute(base::EncodeUtf8(path), error);

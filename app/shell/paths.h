@@ -9,6 +9,13 @@ namespace rireriredor {
 std::u16string FileNameOfPath(const std::u16string& path);
 // Whether both name one file, however they are written. Names that differ in case are two files.
 bool SameFile(const std::u16string& a, const std::u16string& b);
+// The same, and what is written under one name is there under the other: a hard link keeps the old content.
+bool SameName(const std::u16string& a, const std::u16string& b);
+// A dot can stand in any name: "Auszug 31.03.2026".
+std::u16string WithoutPdfExtension(const std::u16string& path);
+// Made by the program and kept in the user's cache: a summary, the manual, an attachment that was opened. It is tidied
+// away one day, and nobody looks for his work there.
+bool IsMadeByProgram(const std::u16string& path);
 // As seen from the root of the file system, so that it holds for the next run too.
 std::u16string AbsolutePath(const std::u16string& path);
 // Settings keep valid text only. The bytes of a name that are not UTF-8 (see base::DecodePath) have characters of

@@ -28,6 +28,16 @@ HandedOver& Inbox() {
     return inbox;
 }
 
+std::vector<std::u16string> FilesIn(const std::string& message) {
+    std::vector<std::u16string> files;
+    for (size_t begin = 1; begin < message.size();) {
+        const size_t end = std::min(message.find('\0', begin), message.size());
+        files.push_back(base::DecodePath(std::string_view(message).substr(begin, end - begin)));
+        begin = end + 1;
+    }
+    return files;
+}
+
 }  // namespace
 
 bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
@@ -61,12 +71,17 @@ void OpenHandedOverFiles() {
     }
     if (!isSeen) SetForegroundWindow(main);
     for (const std::string& message : messages) {
-        for (size_t begin = 1; begin < message.size();) {
-            const size_t end = std::min(message.find('\0', begin), message.size());
-            OpenDocument(base::DecodePath(std::string_view(message).substr(begin, end - begin)));
-            begin = end + 1;
-        }
+        for (const std::u16string& file : FilesIn(message)) OpenDocument(file);
     }
+}
+
+std::vector<std::u16string> FilesThatCameTooLate() {
+    const std::lock_guard guard(Inbox().lock);
+    std::vector<std::u16string> files;
+    for (const std::string& message : std::exchange(Inbox().messages, {})) {
+        for (std::u16string& file : FilesIn(message)) files.push_back(std::move(file));
+    }
+    return files;
 }
 
 }  // namespace rireriredor

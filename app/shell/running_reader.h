@@ -17,5 +17,7 @@ bool HandOverToRunningReader(const std::vector<std::u16string>& files);
 // Makes this the reader that later starts find. Their files are opened while it lives.
 std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts();
 void OpenHandedOverFiles();
+// Those that came while the window closed. The next reader opens them.
+std::vector<std::u16string> FilesThatCameTooLate();
 
 }  // namespace rireriredor

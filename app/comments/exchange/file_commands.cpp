@@ -177,14 +177,17 @@ void ImportXfdf(const std::u16string& path) {
     if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest + WhatStays(merged), kImportTitle);
 }
 
-// A path that no tab shows: opening such a path would only go to that tab, with the summary from before.
+// A path that no tab shows: opening such a path would only go to that tab, with the summary from before. And none that
+// somebody has written on.
 std::u16string FreeSummaryPath(const std::u16string& extension) {
     const std::u16string first =
         base::DecodeUtf8(base::HandOverFolder(kSummaryFolder)) + u"/" + NameEndingIn(u" - Comments Summary");
     std::u16string path = first + extension;
     const auto showsIt = [&path](const TabInfo& tab) { return tab.path == path || SameFile(tab.path, path); };
-    for (int64_t number = 2; std::ranges::any_of(Tabs(), showsIt); ++number)
-        path = first + u" (" + base::IntToWide(number) + u")" + extension;
+    const auto isTaken = [&] {
+        return std::ranges::any_of(Tabs(), showsIt) || !base::IsAsMade(base::EncodeUtf8(path));
+    };
+    for (int64_t number = 2; isTaken(); ++number) path = first + u" (" + base::IntToWide(number) + u")" + extension;
     return path;
 }
 
@@ -232,8 +235,10 @@ void SummarizeComments() {
     const WaitCursor wait;
     const std::vector<AnnotInfo> records = WithMarkedWords(ActiveDocument(), AllComments());
     if (WriteCommentsSummaryPdf(records, ActiveFileName(), pdf)) {
+        base::RememberAsMade(base::EncodeUtf8(pdf));
         OpenDocument(pdf);
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
+        base::RememberAsMade(base::EncodeUtf8(text));
         OpenWithDesktop(text);
     } else {
         Warn(u"Could not write the comments summary.", u"Summarize Comments");

@@ -60,7 +60,7 @@ std::u16string ChooseExportTarget(OfficeTarget kind) {
     return ChooseSaveFile(
                {.title = row.title,
                 .types = {{row.typeName, u'*' + std::u16string(row.extension)}, {u"All Files (*.*)", u"*.*"}},
-                .path = DefaultExportFileName(ActivePath(), kind)})
+                .path = DefaultExportFileName(FolderForCopies() + u'/' + ActiveFileName(), kind)})
         .value_or(u"");
 }
 
@@ -192,10 +192,6 @@ void ShowSendResult(const ExportResult& result, const std::u16string& program) {
     }
 }
 
-bool IsOpenInATab(const std::u16string& path) {
-    return std::ranges::any_of(Tabs(), [&](const TabInfo& tab) { return SameFile(tab.path, path); });
-}
-
 }  // namespace
 
 void ExportToOffice(OfficeTarget kind) {
@@ -206,8 +202,8 @@ void ExportToOffice(OfficeTarget kind) {
     if (target.empty()) return;
 
     ExportResult result;
-    if (IsOpenInATab(target)) {
-        result = Failure(u"This file is open in a tab and is not replaced:\n" + target);
+    if (const std::u16string reason = WhyNotReplaced(target); !reason.empty()) {
+        result = Failure(reason);
     } else if (kind == OfficeTarget::Word || kind == OfficeTarget::Word97) {
         result = ExportToWord(kind, target);
     } else if (row.write) {
@@ -246,10 +242,7 @@ void OneNoteCommand() {
 }
 
 std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind) {
-    const std::u16string name = FileNameOfPath(path);
-    const size_t dot = name.rfind(u'.');
-    const std::u16string stem = name.empty() ? u"Document" : dot == 0 ? name : name.substr(0, dot);
-    return path.substr(0, path.size() - name.size()) + stem + RowOf(kind).extension;
+    return (path.empty() ? u"Document" : WithoutPdfExtension(path)) + RowOf(kind).extension;
 }
 
 bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {

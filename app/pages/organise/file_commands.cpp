@@ -1,7 +1,6 @@
 #include "app/pages/organise/file_commands.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
@@ -9,6 +8,7 @@
 #include "app/pages/organise/page_files.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing/printing.h"
+#include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
@@ -39,27 +39,6 @@ std::u16string FreeOutput(const std::u16string& path) {
     std::u16string free = path;
     for (int32_t n = 2; isTaken(free); ++n) free = InsertNameSuffix(path, u"_" + base::IntToWide(n));
     return free;
-}
-
-// Whether the files may be written. No tab may show one of them, and the user is asked before any is replaced.
-bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, const std::u16string& caption) {
-    std::vector<std::u16string> replaced;
-    for (const std::u16string& path : paths) {
-        const int32_t tab = TabShowing(path);
-        if (tab >= 0 && tab == ActiveTab()) {
-            return dialog.Refuse(u"Choose a different file: the copy cannot replace the open document.");
-        }
-        if (tab >= 0) return dialog.Refuse(FileNameOfPath(path) + u" is open in another tab. Close it first.");
-        if (base::FileExists(base::EncodeUtf8(path))) replaced.push_back(path);
-    }
-    if (replaced.empty()) return true;
-    const std::u16string first = FileNameOfPath(replaced[0]);
-    return Ask(replaced.size() == 1 ? first + u" already exists.\nDo you want to replace it?"
-                                    : first + u" and " + base::IntToWide(std::ssize(replaced) - 1) +
-                                          u" more of the files already exist.\nDo you want to replace them?",
-               caption, Tone::Warning, Enter::Declines) &&
-           std::ranges::all_of(replaced,
-                               [&](const std::u16string& path) { return MayPartFromOtherNames(path, caption); });
 }
 
 struct BatchPrintResult {
@@ -145,14 +124,15 @@ void InsertPagesIntoFileCommand() {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
         }
         if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
-        return output.empty() || SameFile(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
-                                                          : MayWrite(dialog, {output}, caption);
+        output = WithExtension(output, PdfFileTypes());
+        return output.empty() || SameName(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
+                                                          : MayReplaceFiles({output}, caption);
     };
     if (!dialog.Run()) return;
 
     WriteSettingString(kTargetSetting, target);
     const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
-    const bool intoTarget = output.empty() || SameFile(output, target);
+    const bool intoTarget = output.empty() || SameName(output, target);
     std::u16string problem;
     PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};
     if (!TakeSnapshot(source, problem)) return Warn(u"The pages could not be copied.\n" + problem, caption);
@@ -160,18 +140,24 @@ void InsertPagesIntoFileCommand() {
         return InsertIntoTab(tab, source, position, opensResult, caption);
     }
 
+    if (intoTarget) output = target;
     const OpenedFile file(target, Passwords::Asked);
+    const base::FileVersion agreed = intoTarget ? file.Version() : VersionNow(output);
     if (!file.Document()) {
         if (!file.Problem().empty()) Warn(u"Could not open " + target + u"\n\n" + file.Problem(), caption);
         return;
     }
     if (!MayBreakSignature(file.Document(), caption)) return;
-    if (intoTarget) output = target;
-    const auto write = [&] {
-        const WaitCursor wait;
-        return WriteWithInsertedPages(file, source, position, output, problem);
-    };
-    if (!write()) return Warn(u"The file could not be built.\n" + problem, caption);
+    const AgreedReplacement replacement(output, agreed);
+    const Written written = WriteWithInsertedPages(file, source, position, output, problem);
+    if (replacement.WasRefused()) {
+        return Warn(FileNameOfPath(output) +
+                        u" has been changed by another program meanwhile, and stays as it is now. "
+                        u"To insert the pages there, choose the command again.",
+                    caption);
+    }
+    if (written == Written::Cancelled) return;
+    if (written == Written::No) return Warn(u"The file could not be built.\n" + problem, caption);
     if (!opensResult) return Inform(u"Written: " + output, caption);
     OpenDocument(output);
 }
@@ -179,7 +165,7 @@ void InsertPagesIntoFileCommand() {
 void ExtractPagesCommand() {
     const std::u16string caption = u"Extract Pages";
     std::u16string range = base::IntToWide(CurrentPage()),
-                   output = FreeOutput(WithoutExtension(ActivePath()) + u"_extract.pdf");
+                   output = FreeOutput(FolderForCopies() + u'/' + ActiveFileStem() + u"_extract.pdf");
     bool onePerPage = false, opensResult = true;
     PageList pages;
     std::vector<std::u16string> paths;
@@ -197,28 +183,22 @@ void ExtractPagesCommand() {
     dialog.check = [&] {
         if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
         if (output.empty()) return dialog.Refuse(u"Choose an output file.");
+        output = WithExtension(output, PdfFileTypes());
         paths.assign(1, output);
         if (onePerPage) paths.clear();
         for (const int32_t page : pages) {
             if (onePerPage) paths.push_back(PathForPage(output, page));
         }
-        return MayWrite(dialog, paths, caption);
+        return MayReplaceFiles(paths, caption);
     };
     if (!dialog.Run()) return;
 
-    const size_t inEachFile = onePerPage ? 1 : pages.size();
+    std::vector<PagesFile> files;
+    for (size_t i = 0; i < paths.size(); ++i) files.push_back({paths[i], onePerPage ? PageList{pages[i]} : pages});
     std::u16string error;
-    const auto write = [&] {
-        const WaitCursor wait;
-        for (size_t i = 0; i < paths.size(); ++i) {
-            const std::span<const int32_t> chosen = std::span(pages).subspan(i * inEachFile, inEachFile);
-            if (WriteTabCopy(ActiveTab(), paths[i], &error, chosen)) continue;
-            error = paths[i] + u"\n" + error;
-            return false;
-        }
-        return true;
-    };
-    if (!write()) return Warn(u"Extract failed.\n" + error, caption);
+    const Written written = WriteTabPages(ActiveTab(), files, &error);
+    if (written == Written::Cancelled) return;
+    if (written == Written::No) return Warn(u"Extract failed.\n" + error, caption);
     if (!opensResult) {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
     }

@@ -23,11 +23,6 @@ namespace {
 
 using tavro::Handle;
 
-bool Fail(std::u16string& error, std::u16string text) {
-    error = std::move(text);
-    return false;
-}
-
 // The new last page, still open.
 bool AppendPage(Handle document, double width, double height) {
     if (!(width > 0 && height > 0)) return false;
@@ -133,13 +128,8 @@ FolderFiles FilesOfFolder(const std::u16string& folder) {
     return files;
 }
 
-std::u16string WithoutExtension(const std::u16string& path) {
-    const size_t last = path.find_last_of(u"./\\");
-    return last != path.npos && path[last] == u'.' ? path.substr(0, last) : path;
-}
-
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix) {
-    return std::u16string(path).insert(WithoutExtension(path).size(), suffix);
+    return std::u16string(path).insert(WithoutPdfExtension(path).size(), suffix);
 }
 
 OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
@@ -230,15 +220,24 @@ int32_t InsertImagePageAt(Handle document, int32_t position, std::string_view im
     return isPlaced;
 }
 
-bool WriteWithInsertedPages(const OpenedFile& target, const PageSource& source, int32_t position,
-                            const std::u16string& output, std::u16string& error) {
+Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& source, int32_t position,
+                               const std::u16string& output, std::u16string& error) {
     const Handle document = target.Document();
+    const auto fail = [&](std::u16string text) {
+        error = std::move(text);
+        return Written::No;
+    };
+    if (FindDocumentFacts(document)->missingPages) return fail(u"The target is damaged, and would lose pages.");
     const int32_t wanted = source.pages.empty() ? source.pageCount : static_cast<int32_t>(source.pages.size());
-    if (ImportPagesAt(document, source, position) != wanted) return Fail(error, u"Not all pages could be inserted.");
-    if (FindDocumentFacts(document)->missingPages) return Fail(error, u"The target is damaged, and would lose pages.");
-    tavro::pdfImportCatalog(document);
-    const tavro::TSaveOptions options{.keepProtection = true};
-    return tavro::pdfSaveCopy(document, output.c_str(), &options) || Fail(error, EngineLastMessage(document));
+    const Written inserted = SaveInBackground(output, [&](Progress& progress) {
+        const bool isWhole = ImportPagesAt(document, source, position) == wanted;
+        if (isWhole) tavro::pdfImportCatalog(document);
+        return isWhole && !progress.Cancelled();
+    });
+    if (inserted != Written::Yes) {
+        return inserted == Written::No ? fail(u"Not all pages could be inserted.") : inserted;
+    }
+    return WriteCopy(document, output, {.keepProtection = true}, &error);
 }
 
 }  // namespace rireriredor::pages

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/pages/common/fields.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "engine/api/handles.h"
 #include "platform/base/files.h"
@@ -24,7 +25,6 @@ struct FolderFiles {
 };
 FolderFiles FilesOfFolder(const std::u16string& folder);                                    // without the open document
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
-std::u16string WithoutExtension(const std::u16string& path);
 
 // The question about a password is for a file that the user has named, not for one out of a folder.
 enum class Passwords { Asked, NotAsked };
@@ -39,7 +39,8 @@ class OpenedFile {
     OpenedFile& operator=(const OpenedFile&) = delete;
 
     tavro::Handle Document() const { return record_.document; }  // null when it cannot be opened
-    const std::u16string& Problem() const { return problem_; }   // why; empty when the user gave up
+    const base::FileVersion& Version() const { return KnownVersion(record_); }
+    const std::u16string& Problem() const { return problem_; }  // why; empty when the user gave up
 
   private:
     std::optional<base::TemporaryFolder> snapshot_;  // of what a tab shows
@@ -68,8 +69,8 @@ int32_t ImportPagesAt(tavro::Handle document, const PageSource& source, int32_t 
 int32_t InsertBlankPageAt(tavro::Handle document, int32_t position, double width, double height);
 int32_t InsertImagePageAt(tavro::Handle document, int32_t position, std::string_view imageFile, int32_t dpi);
 
-// Writes the whole target with the pages inserted. After a failure the output is as it was.
-bool WriteWithInsertedPages(const OpenedFile& target, const PageSource& source, int32_t position,
-                            const std::u16string& output, std::u16string& error);
+// Writes the whole target with the pages inserted. Else the output is as it was.
+Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& source, int32_t position,
+                               const std::u16string& output, std::u16string& error);
 
 }  // namespace rireriredor::pages

@@ -1,7 +1,5 @@
 #include "app/protect/saving/copies.h"
 
-#include <algorithm>
-
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
@@ -27,15 +25,7 @@ bool ConfirmLoss(Handle document, const Protection& protection) {
 }  // namespace
 
 std::optional<std::u16string> AskCopyPath(const std::u16string& caption, const std::u16string& suffix) {
-    const std::u16string own = ActivePath();
-    const std::optional<std::u16string> path = ChooseSaveFile(
-        {.title = caption, .path = SuggestCopyPath(suffix), .folder = own.substr(0, own.rfind(u'/') + 1)});
-    const auto showsIt = [&](const TabInfo& tab) { return SameFile(*path, tab.path); };
-    if (!path || std::ranges::none_of(Tabs(), showsIt)) return path;
-    Warn(SameFile(*path, own) ? u"Choose a different file: the copy cannot replace the open document."
-                              : u"That file is open in another tab. Close it first.",
-         caption);
-    return std::nullopt;
+    return ChooseSaveFile({.title = caption, .path = SuggestCopyPath(suffix), .folder = FolderForCopies()});
 }
 
 bool WriteProtectedCopy(const std::u16string& target, Protection protection, const SignaturePlacement* placement,

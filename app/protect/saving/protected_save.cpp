@@ -4,6 +4,7 @@
 
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/contents.h"
@@ -28,7 +29,8 @@ bool IsSigning(const Protection& protection) {
 // Whether what is saved can be written behind the file as it is. A file that nobody has signed yet is written anew when
 // it has changes, and where it has layers: they are saved as they are shown.
 UpdateAnswer CanAppend(Handle document, const Protection& protection) {
-    const bool isSigned = pdfImportSignatureCount(document) > 0;
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    const bool isSigned = pdfImportSignatureCount(document) > 0 || (facts && facts->hasLockedAttachments);
     const bool isFirst = IsSigning(protection) && !IsDocumentEdited() && !pdfLayerCount(document);
     const bool keepsProtection = !protection.encryption && !protection.isTakenOff;
     return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(protection.signature) : UpdateAnswer::Impossible;
@@ -60,11 +62,14 @@ Written WriteSigned(Handle document, const std::u16string& path, const Protectio
                      .field = protection.signatureField,
                      .isOnlySigned = CanAppend(document, protection) == UpdateAnswer::Possible,
                      .timeStampServer = base::EncodeUtf8(protection.timeStampServer)};
+    bool mayReplace = true;
     const Written written = SaveInBackground(path, [&](Progress& progress) {
         if (!signing.timeStampServer.empty()) progress.Report(u"Waiting for " + protection.timeStampServer);
         signing.isCancelled = [&] { return progress.Cancelled(); };
+        signing.mayReplace = [&] { return mayReplace = MayReplace(path); };
         return pdfSaveSignedCopy(document, path.c_str(), signing, &options) != 0;
     });
+    if (!mayReplace) return Written::Cancelled;
     if (written == Written::Yes || (written == Written::Cancelled && signing.timeStampServer.empty())) return written;
     error = FailureText(protection) + (u'\n' + base::Utf8CStringToWide(pdfLastMessage(document)));
     return Written::No;
@@ -135,7 +140,7 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
     if (history.saveWarningConfirmed) return true;
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = LossOfSignatures(document, protection);
-    const bool isReplaced = SameFile(target, ActivePath());
+    const bool isReplaced = SameName(target, ActivePath());
     const bool isLoss = !warning.empty() && (isReplaced || !IsActiveFileUnchanged());
     if (!warning.empty()) {
         warning += isReplaced ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"

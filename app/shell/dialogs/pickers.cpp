@@ -5,23 +5,25 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/active.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
+#include "app/shell/settings/remembered.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/program.h"
 
 namespace rireriredor {
 namespace {
 
 constexpr size_t kAnswerRoom = size_t{1} << 20;  // characters: many thousand names
 
-std::vector<std::u16string> Ask(BOOL (*show)(OPENFILENAMEW*), const FileRequest& request, DWORD flags) {
+std::vector<std::u16string> Choose(BOOL (*show)(OPENFILENAMEW*), const FileRequest& request, DWORD flags) {
     // The first dialog begins beside the document, and later ones where the last one ended.
     static bool hasEnded = false;
     std::u16string filter, answer = request.path, folder = request.folder;
-    if (!hasEnded && folder.empty() && answer.find(u'/') == answer.npos && HasDocument()) {
-        folder = base::DecodePath(base::Directory(base::EncodeUtf8(ActivePath())));
-    }
+    if (!hasEnded && folder.empty() && answer.find(u'/') == answer.npos && HasDocument()) folder = FolderForCopies();
     for (const FileType& type : request.types) filter += type.label + u'\0' + type.patterns + u'\0';
     answer.resize(answer.size() + kAnswerRoom);
     OPENFILENAMEW dialog;
@@ -53,22 +55,71 @@ std::optional<std::u16string> First(const std::vector<std::u16string>& paths) {
 
 }  // namespace
 
+std::u16string FolderForCopies() {
+    std::vector<std::u16string> files = ReadRecentFiles();
+    if (HasDocument() && !IsMadeByProgram(ActivePath())) files = {ActivePath()};
+    return files.empty() ? desktop::DocumentsFolder()
+                         : base::DecodePath(base::Directory(base::EncodeUtf8(files.front())));
+}
+
 FileTypes PdfFileTypes() {
     return {{u"PDF documents", u"*.pdf"}, {u"All files", u"*.*"}};
 }
 
 std::optional<std::u16string> ChooseOpenFile(const FileRequest& request) {
-    return First(Ask(GetOpenFileNameW, request, OFN_FILEMUSTEXIST));
+    return First(Choose(GetOpenFileNameW, request, OFN_FILEMUSTEXIST));
 }
 
 std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request) {
-    return Ask(GetOpenFileNameW, request, OFN_FILEMUSTEXIST | OFN_ALLOWMULTISELECT);
+    return Choose(GetOpenFileNameW, request, OFN_FILEMUSTEXIST | OFN_ALLOWMULTISELECT);
 }
 
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request) {
-    const auto path = First(Ask(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
+    const auto path = First(Choose(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
     const std::u16string caption = request.title.empty() ? u"Save As" : request.title;
-    return path && request.asksToReplace && !MayPartFromOtherNames(*path, caption) ? std::nullopt : path;
+    if (!path || !request.asksToReplace) return path;
+    if (const std::u16string reason = WhyNotReplaced(*path, request.isForDocument); !reason.empty()) {
+        Warn(reason, caption);
+        return std::nullopt;
+    }
+    return MayPartFromOtherNames(*path, caption) ? path : std::nullopt;
+}
+
+std::u16string WithExtension(const std::u16string& path, const FileTypes& types) {
+    const std::string extension = base::Extension(base::EncodeUtf8(path));
+    std::string patterns;
+    for (const FileType& type : types) patterns += base::EncodeUtf8(type.patterns) + ";";
+    if (path.empty() || (!extension.empty() && patterns.find("*" + extension + ";") != patterns.npos)) return path;
+    return path + base::DecodeUtf8(patterns.substr(1, patterns.find(';') - 1));
+}
+
+std::u16string WhyNotReplaced(const std::u16string& path, bool isForDocument) {
+    for (const TabInfo& tab : Tabs()) {
+        const bool isActive = tab.serial == TabSerial();
+        if ((isActive && isForDocument) || !SameFile(tab.path, path)) continue;
+        return isActive ? u"Choose a different file: the copy cannot replace the open document."
+                        : FileNameOfPath(path) + u" is open in another tab. Close it first.";
+    }
+    return {};
+}
+
+bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16string& caption) {
+    std::vector<std::u16string> replaced;
+    for (const std::u16string& path : paths) {
+        if (const std::u16string reason = WhyNotReplaced(path); !reason.empty()) {
+            Warn(reason, caption);
+            return false;
+        }
+        if (base::FileExists(base::EncodeUtf8(path))) replaced.push_back(path);
+    }
+    if (replaced.empty()) return true;
+    const std::u16string first = FileNameOfPath(replaced[0]);
+    return Ask(replaced.size() == 1 ? first + u" already exists.\nDo you want to replace it?"
+                                    : first + u" and " + base::IntToWide(std::ssize(replaced) - 1) +
+                                          u" more of the files already exist.\nDo you want to replace them?",
+               caption, Tone::Warning, Enter::Declines) &&
+           std::ranges::all_of(replaced,
+                               [&](const std::u16string& path) { return MayPartFromOtherNames(path, caption); });
 }
 
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
@@ -82,7 +133,7 @@ bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& cap
 }
 
 std::optional<std::u16string> ChooseFolder(const FileRequest& request) {
-    return First(Ask(GetFolderNameW, request, 0));
+    return First(Choose(GetFolderNameW, request, 0));
 }
 
 std::optional<std::u16string> ChoosePath(PathKind kind, const FileRequest& request) {

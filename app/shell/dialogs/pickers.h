@@ -24,20 +24,33 @@ FileTypes PdfFileTypes();  // PDF documents, then all files
 struct FileRequest {
     std::u16string title{};
     FileTypes types = PdfFileTypes();
-    std::u16string path{};      // the file or folder that is offered
-    std::u16string folder{};    // where it begins, when that is not the folder of `path`
-    int* type = nullptr;        // the index in `types` that is offered; gets the one chosen
-    bool asksToReplace = true;  // false for a file that is added to, and where the caller asks
+    std::u16string path{};       // the file or folder that is offered
+    std::u16string folder{};     // where it begins, when that is not the folder of `path`
+    int* type = nullptr;         // the index in `types` that is offered; gets the one chosen
+    bool asksToReplace = true;   // false for a file that is added to, and where the caller asks
+    bool isForDocument = false;  // it is to be saved there itself, and may replace its own file
 };
 
 std::optional<std::u16string> ChooseOpenFile(const FileRequest& request);
 std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request);
-// A name without an extension gets that of the chosen type. It asks before a file is replaced.
+// A name without an extension that the dialog knows gets that of the chosen type. It asks before a file is replaced,
+// and refuses one that a tab shows.
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request);
 std::optional<std::u16string> ChooseFolder(const FileRequest& request);
 
+// The types' first extension, for a path that has none of theirs. Dates and numbers have dots, too.
+std::u16string WithExtension(const std::u16string& path, const FileTypes& types);
+
+// Why a command may not write a file that the user has named, in a sentence: a tab shows it. Else empty.
+std::u16string WhyNotReplaced(const std::u16string& path, bool isForDocument = false);
+// For who has no dialog of the desktop's that asks: refuses what a tab shows, and asks before files are replaced.
+bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16string& caption);
+
 // Asks before a file is written that has a hard link as well: the new one replaces it under this name alone.
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption);
+
+// Where what is made of the document is offered: beside it, unless it was made by the program itself.
+std::u16string FolderForCopies();
 
 enum class PathKind { Open, Save, Folder };
 std::optional<std::u16string> ChoosePath(PathKind kind, const FileRequest& request);

@@ -8,6 +8,8 @@
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "platform/base/loose_threads.h"
+#include "platform/ui/program.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
@@ -33,11 +35,7 @@ void Progress::Report(std::u16string text, int64_t done, int64_t total) {
 }
 
 ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string& text, Progress* ofOtherWork)
-    : shown_(ofOtherWork ? *ofOtherWork : *this),
-      owner_(DialogOwner()),
-      ownerWasEnabled_(IsWindowEnabled(owner_)),
-      shownText_(text),
-      dialog_(title) {
+    : shown_(ofOtherWork ? *ofOtherWork : *this), others_(desktop::EnabledWindows()), shownText_(text), dialog_(title) {
     if (!ofOtherWork) Report(text);
     dialog_.Status(shownText_);
     dialog_.Canvas({}, kBarWidth, kBarHeight,
@@ -45,19 +43,20 @@ ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string
     dialog_.Buttons({}, {});
     dialog_.Answer(kAnswerCancel, u"Cancel").EnabledIf([this] { return !Cancelled(); });
     ReleaseCapture();
-    EnableWindow(owner_, FALSE);
+    for (const HWND other : others_) EnableWindow(other, FALSE);
     dialog_.Open([this](int) {
         Cancel();
         dialog_.Refresh();
     });
     window_ = dialog_.Window();
+    SetFocus(window_);  // Enter and the space bar were meant for the page
     openWindows.push_back(window_);
     SetTimer(window_, kFrameTimer, kFrameMilliseconds, nullptr);
 }
 
 ProgressWindow::~ProgressWindow() {
     std::erase(openWindows, window_);
-    EnableWindow(owner_, ownerWasEnabled_);  // first, so that the desktop can activate it again
+    for (const HWND other : others_) EnableWindow(other, TRUE);  // first, so that the desktop can activate one again
     dialog_.Close();
     if (exitCode_) PostQuitMessage(*exitCode_);
 }
@@ -101,21 +100,15 @@ bool ProgressWindow::Pump() {
     return !Cancelled();
 }
 
-void ProgressWindow::WaitUntil(const std::atomic<bool>& done) {
-    for (MSG message; !done && GetMessageW(&message, nullptr, 0, 0) >= 0; ShowReport()) Dispatch(message);
+void ProgressWindow::WaitUntil(const std::atomic<bool>& done, bool leaves) {
+    const auto isOver = [&] { return done || (leaves && Cancelled()); };
+    for (MSG message; !isOver() && GetMessageW(&message, nullptr, 0, 0) >= 0; ShowReport()) Dispatch(message);
 }
 
-bool RunWithProgress(const std::u16string& title, const std::u16string& text,
-                     const std::function<void(Progress&)>& work, Appears appears) {
-    constexpr std::chrono::milliseconds kLong{500};
-    Progress progress;
-    progress.Report(text);
-    std::atomic<bool> done = false;
-    std::binary_semaphore over{0};
-    std::optional<ProgressWindow> window;
-    if (appears == Appears::AtOnce) window.emplace(title, text, &progress);
-    std::exception_ptr failure;
-    std::jthread worker([&] {
+namespace {
+
+struct Job {
+    void Run() {
         try {
             work(progress);
         } catch (...) {
@@ -124,12 +117,44 @@ bool RunWithProgress(const std::u16string& title, const std::u16string& text,
         done = true;
         over.release();
         PostMessageW(nullptr, WM_NULL, 0, 0);  // wakes the loop of WaitUntil
-    });
-    if (!window && !over.try_acquire_for(kLong)) window.emplace(title, text, &progress);
-    if (window) window->WaitUntil(done);
+    }
+    // On the thread of the windows.
+    void Wait(const std::u16string& title, const std::u16string& text, Appears appears, bool leaves) {
+        constexpr std::chrono::milliseconds kLong{500};
+        if (appears == Appears::WhenItTakesLong && over.try_acquire_for(kLong)) return;
+        ProgressWindow(title, text, &progress).WaitUntil(done, leaves);
+    }
+
+    std::function<void(Progress&)> work;
+    Progress progress{};
+    std::atomic<bool> done = false;
+    std::binary_semaphore over{0};
+    std::exception_ptr failure{};
+};
+
+}  // namespace
+
+bool RunWithProgress(const std::u16string& title, const std::u16string& text,
+                     const std::function<void(Progress&)>& work, Appears appears) {
+    Job job{.work = work};
+    job.progress.Report(text);
+    std::jthread worker([&] { job.Run(); });
+    job.Wait(title, text, appears, false);
     worker.join();
-    if (failure) std::rethrow_exception(failure);
-    return !progress.Cancelled();
+    if (job.failure) std::rethrow_exception(job.failure);
+    return !job.progress.Cancelled();
+}
+
+bool RunOrLeave(const std::u16string& title, const std::u16string& text, std::function<void(Progress&)> work,
+                Appears appears) {
+    const auto job = std::make_shared<Job>();
+    job->work = std::move(work);
+    job->progress.Report(text);
+    base::RunLoose([job] { job->Run(); });
+    job->Wait(title, text, appears, true);
+    if (job->progress.Cancelled()) return false;
+    if (job->failure) std::rethrow_exception(job->failure);
+    return true;
 }
 
 HWND OpenProgressWindow() {

@@ -1,11 +1,12 @@
 #pragma once
 
-// The window that shows long work and lets the user stop it. The window below it takes no input and goes on painting.
+// The window that shows long work and lets the user stop it. All others take no input, and go on painting.
 
 #include <atomic>
 #include <functional>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "app/shell/dialogs/dialog.h"
 
@@ -36,6 +37,11 @@ enum class Appears { AtOnce, WhenItTakesLong };
 bool RunWithProgress(const std::u16string& title, const std::u16string& text,
                      const std::function<void(Progress&)>& work, Appears appears = Appears::AtOnce);
 
+// The same for work that may get stuck, mostly with a disk that does not answer: Cancel ends the wait at once, and the
+// work is left to itself. So it owns all that it touches, results too, and drops them when it comes back.
+bool RunOrLeave(const std::u16string& title, const std::u16string& text, std::function<void(Progress&)> work,
+                Appears appears = Appears::AtOnce);
+
 // For work that has to stay on the thread of the windows, as printing does: it calls Pump between its steps.
 class ProgressWindow : public Progress {
   public:
@@ -43,8 +49,9 @@ class ProgressWindow : public Progress {
     ProgressWindow(const std::u16string& title, const std::u16string& text, Progress* ofOtherWork = nullptr);
     ~ProgressWindow();
 
-    bool Pump();                                    // paints and takes input; false once the user has cancelled
-    void WaitUntil(const std::atomic<bool>& done);  // whoever sets it posts a message
+    bool Pump();  // paints and takes input; false once the user has cancelled
+    // Whoever sets it posts a message. `leaves` when the user's Cancel is enough.
+    void WaitUntil(const std::atomic<bool>& done, bool leaves = false);
 
   private:
     void Dispatch(const MSG& message);
@@ -53,8 +60,7 @@ class ProgressWindow : public Progress {
     void PaintBar(const Painter& painter, const RECT& track) const;
 
     Progress& shown_;
-    WindowHandle* const owner_;
-    const bool ownerWasEnabled_;
+    const std::vector<WindowHandle*> others_;  // that took input before
     std::u16string shownText_;
     double shownShare_ = -1;
     uint32_t shownAt_ = 0;

@@ -16,6 +16,8 @@
 #include "engine/api/save.h"
 #include "platform/base/desktop_entry.h"
 #include "platform/base/files.h"
+#include "platform/base/handed_over_files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -71,8 +73,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"exported, and is in the saved file as before. Escape ends what covers the page or moves it; a split ends when "
      u"it is chosen again."},
     {"View",
-     u"Attached files are opened as copies, unless they can run as programs. A copy that you change stays, and the "
-     u"reader says where it is."},
+     u"Attached files are opened as copies, unless they can run as programs. The document keeps its own: when you save "
+     u"a copy, the reader asks where to."},
     {"Form",
      u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses "
      u"a box. What you enter is saved with the document, and can also be exported on its own or taken from a data "
@@ -328,9 +330,14 @@ bool LocateUserManual(std::u16string* path, std::u16string* error) {
     std::u16string manual = ShippedManual();
     if (manual.empty()) {
         manual = ManualCachePath();
+        for (int number = 2; !base::IsAsMade(base::EncodeUtf8(manual)); ++number)  // somebody has notes in it
+            manual = WithoutPdfExtension(ManualCachePath()) + u" (" + base::IntToWide(number) + u").pdf";
         const int64_t written = base::StampOfFile(base::EncodeUtf8(manual)).nanoseconds;
         const int64_t built = base::StampOfFile(base::ProgramPath()).nanoseconds;
-        if ((!built || written < built) && !GenerateUserManual(manual, error)) return false;
+        if (!built || written < built) {
+            if (!GenerateUserManual(manual, error)) return false;
+            base::RememberAsMade(base::EncodeUtf8(manual));
+        }
     }
     if (path) *path = manual;
     return true;

@@ -98,9 +98,7 @@ void WriteRecentFiles(const std::vector<std::u16string>& files) {
 }
 
 void AddRecentFile(const std::u16string& path) {
-    // The manual and summaries of comments are made there.
-    const bool isOwn = base::EncodeUtf8(path).starts_with(base::CacheFolder() + "/");
-    if (IsNoState() || isOwn) return;
+    if (IsNoState() || IsMadeByProgram(path)) return;
     std::vector<std::u16string> files = ReadRecentFiles();
     std::erase_if(files, [&](const std::u16string& file) { return SameFile(file, path); });
     files.insert(files.begin(), path);

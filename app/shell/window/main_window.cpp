@@ -84,7 +84,7 @@ void OnDestroy() {
     StopAllTimers();
     FinishOpening();
     while (TabCount()) CloseTab(TabCount() - 1);
-    JoinAllParkedStores();
+    LeaveParkedStores();
     PostQuitMessage(0);
 }
 

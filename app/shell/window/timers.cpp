@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 
+#include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "platform/ui/window.h"
 
@@ -27,7 +28,7 @@ void StopTimer(TimerId id) {
 
 void OnTimerMessage(UINT_PTR id) {
     const auto timer = timers.find(id);
-    if (timer == timers.end()) return;
+    if (timer == timers.end() || App().busyDocuments) return;
     const std::function<void()> tick = timer->second;  // it may stop its timer
     tick();
 }
@@ -40,11 +41,16 @@ void RunLater(std::function<void()> work) {
 
 void OnRunLaterMessage() {
     std::unique_lock guard(laterLock);
-    if (later.empty()) return;
+    if (later.empty() || App().busyDocuments) return;
     const std::function<void()> work = std::move(later.front());
     later.pop_front();
     guard.unlock();
     work();
+}
+
+void RunWhatWaited() {
+    const std::lock_guard guard(laterLock);
+    for (size_t i = 0; i < later.size(); ++i) PostMessageW(MainWindow(), kRunLaterMessage, 0, 0);
 }
 
 void StopAllTimers() {

@@ -19,6 +19,7 @@ void RunLater(std::function<void()> work);
 // For the main window.
 void OnTimerMessage(uintptr_t id);
 void OnRunLaterMessage();
+void RunWhatWaited();  // for DocumentIsBusy
 void StopAllTimers();
 
 }  // namespace rireriredor

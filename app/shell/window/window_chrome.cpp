@@ -168,8 +168,8 @@ void OnDocumentChanged() {
     Parts().backstage.OnDocumentChanged();
 }
 
-void StopThumbnails() {
-    Parts().sidebar.thumbnails.StopWorker();
+std::function<void()> StopThumbnails() {
+    return Parts().sidebar.thumbnails.StopWorker();
 }
 
 void RepaintSidebar() {

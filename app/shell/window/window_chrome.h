@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "app/chrome/cursors.h"
@@ -28,7 +29,7 @@ Bands Layout(const RECT& client, int tabStrip, bool fullScreen, bool hasDocument
 void Paint(DeviceContext* dc, const RECT& update);
 
 void OnDocumentChanged();
-void StopThumbnails();
+std::function<void()> StopThumbnails();  // see ThumbnailPane::StopWorker
 void RepaintSidebar();
 void UpdateStatusBar();    // page and zoom
 void ShowCommandStates();  // what is greyed or chosen since a command has run

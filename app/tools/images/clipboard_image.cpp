@@ -37,7 +37,9 @@ std::optional<std::u16string> ClipboardImageToFile() {
     const std::string name =
         "clip_" + base::FormatInt(getpid()) + '_' + std::to_string(base::MonotonicMilliseconds()) + extension;
     const std::string path = base::JoinPath(base::HandOverFolder(kClipStampsFolder), name);
-    return base::WritePrivateFile(path, bytes) ? std::optional(base::DecodeUtf8(path)) : std::nullopt;
+    if (!base::WritePrivateFile(path, bytes)) return std::nullopt;
+    base::RememberAsMade(path);
+    return base::DecodeUtf8(path);
 }
 
 }  // namespace rireriredor::tools

@@ -161,7 +161,7 @@ void Folder::Check() {
         const TabRecord& tab = TabAt(index);
         const bool isTyping = index == ActiveTab() && IsTyping();
         if (tab.dirty || isTyping || !IsFileUnchanged(tab.working)) {
-            unsaved_[tab.working.pathUtf8] = tab.working.stamp;
+            unsaved_[tab.working.pathUtf8] = tab.working.version.stamp;
         }
     }
 }

@@ -186,7 +186,7 @@ Look Watch::LookLike(const View& view, const std::u16string& path, const std::st
 
 void Watch::CheckSave(const Shown& before) {
     const WorkingDocument& now = App().document.working;
-    if (TabSerial() != before.tab || now.serial == before.document || now.stamp == before.file) return;
+    if (TabSerial() != before.tab || now.serial == before.document || now.version.stamp == before.file) return;
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
     const Look saved = LookLike(before.view, base::DecodePath(now.pathUtf8), facts.password);
     if (facts.signedFile) {  // the signature's field is in the file alone
@@ -334,7 +334,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             std::ignore = CommitTyping();  // after a refusal the save does not happen either
-            const Shown before{TabSerial(), DocumentSerial(), App().document.working.stamp, ViewOfActive(),
+            const Shown before{TabSerial(), DocumentSerial(), App().document.working.version.stamp, ViewOfActive(),
                                LookOf(ActiveDocument())};
             Later([=, this] { CheckSave(before); });
         }};

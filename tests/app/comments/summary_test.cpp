@@ -1,7 +1,11 @@
 #include "app/comments/exchange/summary.h"
 
+#include <filesystem>
+
+#include "app/comments/exchange/file_commands.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/windows/panel_rows.h"
+#include "app/shell/documents/saving/saving.h"
 #include "reviewing.h"
 #include "stand_in_programs.h"
 
@@ -78,6 +82,27 @@ TEST_F(Summarizing, ASecondSummaryIsANewOne) {
     Run({[] { ActivateTab(0); }, "page 1 click 80 60", "key Delete", "command f-comments-summarize"});
     EXPECT_EQ(TabCount(), 3);
     EXPECT_NE(TextOfPdf(base::EncodeUtf8(ActivePath())).find("1 comment\n"), std::string::npos);
+}
+
+TEST_F(Summarizing, WhatIsWrittenOnASummaryIsTheUsers) {
+    const ScopedVariable cache("XDG_CACHE_HOME", Path("cache"));
+    const std::string folder = Path("cache/RirerIredor/summaries/");
+    Open(ReviewedPdf({{{kNote, kRedBox}}}));
+    Run({"command f-comments-summarize", [] { MarkDocumentDirty(); }, "key Ctrl+S", "file " + Path("mine.pdf")});
+    EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path("mine.pdf"));
+
+    // One that another program has changed is neither replaced nor tidied away.
+    const std::string first = folder + "document - Comments Summary.pdf";
+    base::WriteFileSafely(first, "notes");
+    Run({[] { ActivateTab(0); }, "command f-comments-summarize"});
+    const std::string second = base::EncodeUtf8(ActivePath());
+    EXPECT_EQ(second, folder + "document - Comments Summary (2).pdf");
+    for (const std::string& file : {first, second}) {
+        std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) - std::chrono::hours(25));
+    }
+    RemoveOldSummaries();
+    EXPECT_EQ(base::ReadWholeFile(first), "notes");
+    EXPECT_FALSE(base::FileExists(second));
 }
 
 TEST_F(Summarizing, HighlightedTextIsWhatIsMarkedAndNoMore) {

@@ -4,7 +4,10 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <future>
+#include <memory>
+#include <vector>
 
 namespace base {
 namespace {
@@ -22,6 +25,19 @@ TEST(InstanceSocket, LaterProgramsReachTheFirst) {
         EXPECT_EQ(first.get_future().get(), message);
     }
     EXPECT_FALSE(SendToRunningInstance(name, "closed"));
+}
+
+TEST(InstanceSocket, OfManyStartsAtOnceOneOpensTheDoor) {
+    const std::string name = "doors-test-" + std::to_string(getpid());
+    std::vector<std::future<std::unique_ptr<InstanceSocket>>> starts;
+    for (int i = 0; i < 16; ++i) {
+        starts.push_back(std::async(std::launch::async,
+                                    [&] { return std::make_unique<InstanceSocket>(name, [](const std::string&) {}); }));
+    }
+    std::vector<std::unique_ptr<InstanceSocket>> doors;
+    for (auto& start : starts) doors.push_back(start.get());
+    EXPECT_EQ(std::ranges::count_if(doors, &InstanceSocket::IsOpen), 1);
+    EXPECT_TRUE(SendToRunningInstance(name, "a.pdf"));
 }
 
 }  // namespace

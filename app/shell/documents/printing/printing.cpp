@@ -56,7 +56,7 @@ PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> page
         return WritePrintedPages(
             document, sheets, [&](std::string_view piece) { return progress.Pump() && write(piece); }, &sheet);
     };
-    if (SafeSave(produce, file.path)) return {.printed = count};
+    if (SafeSave(produce, file.path, nullptr, &progress.CancelFlag())) return {.printed = count};
     if (progress.Cancelled()) return {.aborted = true};
     return {.failed = count};
 }

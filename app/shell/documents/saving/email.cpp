@@ -7,6 +7,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/services/protect.h"
+#include "app/shell/state.h"
 #include "app/shell/window/wait_cursor.h"
 #include "platform/base/numbers.h"
 #include "platform/mail/mail.h"
@@ -21,14 +22,25 @@ struct TabFiles {
     int32_t withoutChanges = 0;  // tabs of which only the last saved version could be had
 };
 
+// For a tab whose file another program has changed or removed. Empty when it can't be written.
+std::u16string CopyOfTab(int32_t tab, mail::Attachments& folder) {
+    const std::u16string copy = folder.FreePath(TabAt(tab).path);
+    return !copy.empty() && WriteTabCopy(tab, copy) ? copy : u"";
+}
+
 // The active tab's changes were offered for saving before.
 TabFiles CollectTabFiles(mail::Attachments& folder) {
     const WaitCursor waiting;
     TabFiles files;
     int32_t index = -1;
     for (const TabInfo& tab : Tabs()) {
-        const bool needsSnapshot = ++index != ActiveTab() && tab.dirty && tab.document;
+        ++index;
         if (tab.path.empty()) continue;
+        if (!IsFileUnchanged(TabAt(index).working)) {
+            files.paths.push_back(CopyOfTab(index, folder));
+            continue;
+        }
+        const bool needsSnapshot = index != ActiveTab() && tab.dirty && tab.document;
         const std::u16string snapshot = needsSnapshot ? folder.FreePath(tab.path) : u"";
         const bool hasSnapshot =
             !snapshot.empty() && !protect::IsProtectionPending(index) && SaveTabCopyTo(index, snapshot);
@@ -51,10 +63,10 @@ bool AskSendAnyway(int32_t tabs) {
 bool AskSaveBeforeEmail(const std::u16string& caption) {
     if (!CommitTyping()) return false;
     if (!IsDocumentDirty()) return true;
+    const std::u16string otherwise = IsActiveFileUnchanged() ? u"(No = attach the last saved version.)"
+                                                             : u"(No = attach it as it is shown, without saving.)";
     const Answer answer = AskOrCancel(
-        u"The document has unsaved changes.\n\nSave it first so the email includes them?\n"
-        u"(No = attach the last saved version.)",
-        caption);
+        u"The document has unsaved changes.\n\nSave it first so the email includes them?\n" + otherwise, caption);
     return answer == Answer::Yes ? SaveDocument() : answer == Answer::No;
 }
 
@@ -64,7 +76,9 @@ void EmailCurrentTab() {
     std::u16string error = u"No email program is available (xdg-email).";
     if (mail::IsMapiAvailable()) {
         if (!AskSaveBeforeEmail(kTitle)) return;
-        if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {ActivePath()}}, &error)) return;
+        mail::Attachments folder;
+        const std::u16string file = IsActiveFileUnchanged() ? ActivePath() : CopyOfTab(ActiveTab(), folder);
+        if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {file}}, folder, &error)) return;
     }
     Warn(error, kTitle);
 }

@@ -3,8 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "platform/base/files.h"
-#include "platform/base/text.h"
+#include "app/shell/documents/saving/disk_writer.h"
 
 namespace rireriredor {
 
@@ -17,23 +16,14 @@ bool IsSaveFailureInjected(std::u16string* error) {
 }
 
 bool SafeSave(const std::function<bool(const PieceWriter&)>& produce, const std::u16string& target,
-              std::u16string* error) {
+              std::u16string* error, const std::atomic<bool>* cancelled) {
     if (error) *error = target.empty() ? u"No file name." : u"";
     if (target.empty()) return false;
-    base::SafeFileWriter file(base::EncodeUtf8(target));
-    const auto fail = [&](const char16_t* step) {
-        if (error) *error = step + (u"\n" + base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber())));
-        return false;
-    };
-    if (file.ErrorNumber()) {
-        // The writer has no temporary file when it has refused the target itself.
-        return fail(file.TemporaryPath().empty() ? u"The document could not be replaced:"
-                                                 : u"Could not create a file next to the document:");
-    }
-    const bool isProduced = produce([&](std::string_view piece) { return file.Write(piece.data(), piece.size()); });
-    if (!file.Flush()) return fail(u"The file could not be written:");
-    if (!isProduced || IsSaveFailureInjected(error)) return false;
-    return file.Commit() || fail(u"The document could not be replaced:");
+    DiskWriter disk(target, cancelled);
+    const bool isWritten = disk.Error().empty() && produce([&](std::string_view piece) { return disk.Write(piece); }) &&
+                           !IsSaveFailureInjected(error) && disk.Commit();
+    if (const std::u16string reason = disk.Error(); error && !reason.empty()) *error = reason;
+    return isWritten;
 }
 
 bool SafeSave(std::string_view bytes, const std::u16string& target, std::u16string* error) {

@@ -7,12 +7,12 @@
 #include <utility>
 #include <vector>
 
-#include "app/shell/attachments.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing/printing.h"
+#include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/binding.h"
 #include "app/shell/documents/tabs/busy.h"
@@ -67,9 +67,12 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
     return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
 }
 
-bool KeepsSignatures(Handle document) {
+// Its signatures stay valid, and attachments that nobody has opened stay as they are.
+bool KeepsFileAsItIs(Handle document) {
     const TabRecord* tab = TabOf(document);
-    return tab && FindDocumentFacts(document)->signedFile && AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    return tab && (facts->signedFile || facts->hasLockedAttachments) &&
+           AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
 }
 
 bool TakePendingCatalog(Handle document) {
@@ -106,6 +109,17 @@ std::u16string SavingText(const std::u16string& target) {
     return u"Saving " + FileNameOfPath(target) + u"...";
 }
 
+// Others than the thread of the windows read and write the document as long as they like.
+Written RunOnDocument(const std::u16string& title, const std::u16string& text,
+                      const std::function<bool(Progress&)>& work) {
+    const WaitCursor wait;
+    const DocumentIsBusy busy;
+    bool isDone = false;
+    const bool goesOn = RunWithProgress(
+        title, text, [&](Progress& progress) { isDone = work(progress); }, Appears::WhenItTakesLong);
+    return isDone ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+}
+
 // `source` is about as large as what is written.
 Written WriteInBackground(const std::u16string& target, const std::u16string& source, std::u16string* error,
                           const Producer& produce) {
@@ -124,15 +138,14 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
                 return !progress.Cancelled() && write(piece);
             });
         };
-        return SafeSave(produceAndReport, target, error);
+        return SafeSave(produceAndReport, target, error, &progress.CancelFlag());
     });
     if (written == Written::Cancelled && error) error->clear();
     return written;
 }
 
-Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
-                      std::span<const int32_t> pages = {}) {
-    if (pages.empty() && KeepsSignatures(document)) {
+Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
+    if (KeepsFileAsItIs(document)) {
         return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
             Complete(document, false);
             if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
@@ -144,7 +157,7 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
         Complete(document, isCatalogPending);
         if (isEdited) tavro::pdfSetModifiedNow(document);
-        return Serialize(document, OptionsFor(pages, true), write, error);
+        return Serialize(document, {.keepProtection = 1}, write, error);
     });
 }
 
@@ -161,7 +174,6 @@ bool CompleteInBackground(Handle document, const std::u16string& target) {
 
 Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
     const Handle document = ActiveDocument();
-    if (preSaveHook && !preSaveHook(document, target)) return Written::Cancelled;
     if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
         return WriteDocument(document, target, &error);
     }
@@ -190,17 +202,41 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
-    TellWhereExtractionIs(path);
     return true;
 }
 
-bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
-    if (!MayLosePages(caption)) return false;
+constexpr int kReplace = 100;
+
+// Another program has written the file, whether or not the tab shows it.
+void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
+    const char16_t* since = SameName(path, ActivePath()) ? u"since it was opened here" : u"in this moment";
+    dialog.Note(FileNameOfPath(path) + u" has been changed by another program " + since +
+                u".\n\nReplace that version by yours? What the other program wrote will be lost. To keep both, save "
+                u"yours under another name.");
+    dialog.Buttons(u"Save As...");
+    dialog.Answer(kReplace, u"Replace");
+}
+
+// `agreed` is what the user knows to be lost under that name.
+bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption, const base::FileVersion& agreed) {
+    if (!MayLosePages(caption) || (preSaveHook && !preSaveHook(ActiveDocument(), path))) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
+    const AgreedReplacement replacement(path, agreed);
     const Written written = WriteActiveDocument(path, error, password);
+    if (replacement.WasRefused()) {
+        Dialog dialog(caption);
+        const base::FileVersion now = VersionNow(path);
+        OfferToReplaceNewerFile(dialog, path);
+        const int answer = dialog.Run();
+        if (answer == kReplace) return SaveActiveDocumentTo(path, caption, now);
+        return answer == kAnswerOk && SaveAsDialog();
+    }
     if (written == Written::Yes) return ShowSavedFile(path, password, caption);
-    if (written == Written::Cancelled) return false;
+    if (written == Written::Cancelled) {
+        Inform(u"The save was given up. Your changes are still in the reader.", caption);
+        return false;
+    }
     const char16_t* advice =
         tavro::pdfHasLostItsFile(ActiveDocument())
             ? u"The reader needs that file to save this document, under any name. You can still save your comments: "
@@ -208,17 +244,6 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
             : u"The file on disk was not changed. Your changes are still in the reader; try again or use Save As.";
     ReportError(caption + u" failed.\n\n" + error + u"\n\n" + advice, caption);
     return false;
-}
-
-constexpr int kReplace = 100;
-
-// Another program has written the file since the tab has read it.
-void OfferToReplaceNewerFile(Dialog& dialog) {
-    dialog.Note(ActiveFileName() +
-                u" has been changed by another program since it was opened here.\n\nReplace that version by yours? "
-                u"What the other program wrote will be lost. To keep both, save yours under another name.");
-    dialog.Buttons(u"Save As...");
-    dialog.Answer(kReplace, u"Replace");
 }
 
 void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
@@ -231,18 +256,20 @@ void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
 bool SaveInPlace(bool isChosen) {
     Dialog dialog(u"Save");
     int answer = kReplace;
+    base::FileVersion agreed = KnownVersion(App().document.working);
     if (tavro::pdfHasLostItsFile(ActiveDocument())) {
         // There is nothing left to save from, and the user is told so.
     } else if (base::IsReadOnly(base::EncodeUtf8(ActivePath()))) {
         RefuseToReplaceReadOnlyFile(dialog);
         answer = dialog.Run();
     } else if (IsActiveFileNewer()) {
-        OfferToReplaceNewerFile(dialog);
+        agreed = VersionNow(ActivePath());
+        OfferToReplaceNewerFile(dialog, ActivePath());
         answer = dialog.Run();
     }
     if (answer == kAnswerOk) return SaveAsDialog();
     return answer == kReplace && (isChosen || MayPartFromOtherNames(ActivePath(), u"Save")) &&
-           SaveActiveDocumentTo(ActivePath(), u"Save");
+           SaveActiveDocumentTo(ActivePath(), u"Save", agreed);
 }
 
 bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
@@ -272,26 +299,29 @@ bool CopyActiveFileTo(const std::u16string& path) {
 }  // namespace
 
 bool SaveDocument() {
-    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace(false));
+    if (!CommitTyping() || !HasDocument()) return false;
+    if (!IsDocumentDirty()) return true;
+    return IsMadeByProgram(ActivePath()) ? SaveAsDialog() : SaveInPlace(false);
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
     if (!HasDocument() || givenPath.empty() || !CommitTyping()) return false;
     const std::u16string path = AbsolutePath(givenPath);
+    const base::FileVersion agreed = VersionNow(path);
     // When another program has changed or removed the file, only the reader still has what it shows.
     const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
-    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace(true);
-    for (const TabInfo& tab : Tabs()) {
-        if (!SameFile(tab.path, path)) continue;
-        Warn(u"That file is open in another tab. Close it first.", u"Save As");
+    if (SameName(path, ActivePath())) return isOnDisk || SaveInPlace(true);
+    if (const std::u16string reason = WhyNotReplaced(path, true); !reason.empty()) {
+        Warn(reason, u"Save As");
         return false;
     }
-    return isOnDisk ? CopyActiveFileTo(path) : SaveActiveDocumentTo(path, u"Save As");
+    return isOnDisk ? CopyActiveFileTo(path) : SaveActiveDocumentTo(path, u"Save As", agreed);
 }
 
 bool SaveAsDialog() {
     if (!HasDocument() || !CommitTyping()) return false;
-    const std::optional<std::u16string> path = ChooseSaveFile({.path = ActivePath()});
+    const std::optional<std::u16string> path =
+        ChooseSaveFile({.path = FolderForCopies() + u'/' + ActiveFileName(), .isForDocument = true});
     return path && SaveDocumentAs(*path);
 }
 
@@ -308,13 +338,31 @@ bool RevertDocument() {
 }
 
 Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress&)>& write) {
-    const WaitCursor wait;
-    const DocumentIsBusy busy;
-    bool isWritten = false;
-    const bool goesOn = RunWithProgress(
-        u"Save", SavingText(target), [&](Progress& progress) { isWritten = write(progress); },
-        Appears::WhenItTakesLong);
-    return isWritten ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+    return RunOnDocument(u"Save", SavingText(target), write);
+}
+
+Written WriteTabPages(int32_t tab, const std::vector<PagesFile>& files, std::u16string* error) {
+    const Handle document = CompleteDocument(tab, error);
+    if (!document || files.empty()) return Written::No;
+    const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
+    const bool isEdited = IsEdited(document);
+    return SaveInBackground(files[0].path, [&](Progress& progress) {
+        if (isEdited) tavro::pdfSetModifiedNow(document);
+        int64_t done = 0;
+        for (const auto& [path, pages] : files) {
+            if (files.size() > 1) progress.Report(SavingText(path), done++, std::ssize(files));
+            tavro::TSaveOptions options = OptionsFor(pages, !protection);
+            if (protection) options.protection = &*protection;
+            const auto produce = [&](const PieceWriter& write) {
+                const auto goOn = [&](std::string_view piece) { return !progress.Cancelled() && write(piece); };
+                return Serialize(document, options, goOn, error);
+            };
+            if (SafeSave(produce, path, error, &progress.CancelFlag())) continue;
+            if (error) *error = path + u"\n" + *error;
+            return false;
+        }
+        return true;
+    });
 }
 
 Written WriteCopy(Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
@@ -352,20 +400,22 @@ Handle CompleteDocument(int32_t tab, std::u16string* error) {
 
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
+    if (!document) return {};
     std::string bytes;
-    const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
-    if (!document || !Serialize(document, OptionsFor(pages, false), append, error)) return {};
-    return bytes;
+    const Written written =
+        RunOnDocument(u"Copy", u"Copying " + FileNameOfPath(TabAt(tab).path) + u"...", [&](Progress& progress) {
+            const auto append = [&](std::string_view piece) { return bytes.append(piece), !progress.Cancelled(); };
+            return Serialize(document, OptionsFor(pages, false), append, error);
+        });
+    return written == Written::Yes ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
     const Handle document = CompleteDocument(tab, error);
     if (!document) return false;
     const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
-    if (!protection) return WriteDocument(document, target, error, pages) == Written::Yes;
-    tavro::TSaveOptions options = OptionsFor(pages, false);
-    options.protection = &*protection;
-    return WriteCopy(document, target, options, error) == Written::Yes;
+    if (!protection) return WriteDocument(document, target, error) == Written::Yes;
+    return WriteCopy(document, target, {.protection = &*protection}, error) == Written::Yes;
 }
 
 bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
@@ -385,7 +435,7 @@ bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
     const Handle document = TabAt(tab).working.document;
     const DocumentFacts* facts = FindDocumentFacts(document);
-    return !facts->encrypted && (!facts->signedFile || KeepsSignatures(document)) && WriteTabCopy(tab, target);
+    return !facts->encrypted && (!facts->signedFile || KeepsFileAsItIs(document)) && WriteTabCopy(tab, target);
 }
 
 void SetPreSaveHook(PreSaveHook hook) {

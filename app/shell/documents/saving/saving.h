@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/api/handles.h"
 #include "engine/api/save.h"
@@ -37,13 +38,17 @@ tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,
                                     std::span<const int32_t> pages = {});  // without a password
 // With the passwords that a save would give it. Its signatures hold in the copy if they would in a saved file.
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
-                  std::span<const int32_t> pages = {});
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr);
 // For who writes a complete document in a way of his own. Both work on a thread of their own and show how far they are
 // where it takes long, so that a slow disk holds up no window. The old file stays until the new one is whole.
 enum class Written { Yes, No, Cancelled };
 Written WriteCopy(tavro::Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
                   std::u16string* error);
+struct PagesFile {
+    std::u16string path;
+    std::vector<int32_t> pages;
+};
+Written WriteTabPages(int32_t tab, const std::vector<PagesFile>& files, std::u16string* error);
 Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress& progress)>& write);
 // The active document's pages for a program that reads PDF: with what is printed of comments, fields and layers as part
 // of them, and without a password. False without an error when the user has stopped it.

@@ -58,9 +58,10 @@ void ParkActiveStore() {
     ApplicationState& app = App();
     std::unique_ptr<PageStore> old = std::exchange(app.store, std::make_unique<PageStore>());
     app.view.SetStore(app.store.get());  // the window may be painted before the document is bound again
-    ParkPageStore(std::move(old), app.document.working.document, app.window.main);
+    const tavro::Handle document = app.document.working.document;
+    ParkPageStore(std::move(old), document, app.window.main);
     StopSearch();
-    chrome::StopThumbnails();
+    if (auto wait = chrome::StopThumbnails()) ParkReader(document, std::move(wait), app.window.main);
 }
 
 // The first page takes the width of the view, unless the user prefers a zoom.

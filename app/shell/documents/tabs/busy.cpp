@@ -1,6 +1,7 @@
 #include "app/shell/documents/tabs/busy.h"
 
 #include "app/shell/state.h"
+#include "app/shell/window/timers.h"
 
 namespace rireriredor {
 
@@ -10,6 +11,7 @@ DocumentIsBusy::DocumentIsBusy() {
 
 DocumentIsBusy::~DocumentIsBusy() {
     if (--App().busyDocuments || App().closing) return;
+    RunWhatWaited();
     Relayout();  // the desktop may have resized the window meanwhile
     InvalidateWindow();
 }

@@ -1,12 +1,13 @@
 #include "app/shell/documents/tabs/parked_stores.h"
 
 #include <algorithm>
-#include <atomic>
-#include <thread>
+#include <chrono>
+#include <future>
 #include <utility>
 #include <vector>
 
 #include "engine/api/render.h"
+#include "platform/base/loose_threads.h"
 #include "platform/base/memory.h"
 #include "platform/ui/window.h"
 
@@ -14,29 +15,20 @@ namespace rireriredor {
 namespace {
 
 struct ParkedStore {
+    bool HasEnded(std::chrono::milliseconds patience = {}) const {
+        return ended.wait_for(patience) == std::future_status::ready;
+    }
+
     tavro::Handle document = nullptr;
-    std::atomic<bool> stopped = false;
-    std::jthread stopping;
+    std::future<void> ended;
 };
 
-std::vector<std::unique_ptr<ParkedStore>> parked;
+std::vector<ParkedStore> parked;
 std::vector<WorkingDocument> closing;
-
-template <class Stop>
-void Park(tavro::Handle document, HWND window, Stop stop) {
-    auto record = std::make_unique<ParkedStore>();
-    record->document = document;
-    record->stopping = std::jthread([&stopped = record->stopped, stop = std::move(stop), window]() mutable {
-        stop();
-        stopped = true;
-        PostMessageW(window, StoreParkedMessage, 0, 0);
-    });
-    parked.push_back(std::move(record));
-}
 
 void CloseIdleDocuments() {
     for (WorkingDocument& working : closing) {
-        const auto reads = [&](const auto& record) { return record->document == working.document; };
+        const auto reads = [&](const ParkedStore& record) { return record.document == working.document; };
         if (std::ranges::none_of(parked, reads)) CloseWorking(working);
     }
     std::erase_if(closing, [](const WorkingDocument& working) { return !working.document; });
@@ -47,17 +39,30 @@ void CloseIdleDocuments() {
 void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window) {
     store->SetNotify({});
     store->RequestStop();
-    Park(document, window, [store = std::move(store), document]() mutable {
+    const auto stop = [store = std::shared_ptr(std::move(store)), document]() mutable {
         store.reset();
         tavro::pdfReleaseCaches(document);
         base::ReleaseFreeMemory();
-    });
+    };
+    ParkReader(document, stop, window);
 }
 
 void ParkSearch(std::unique_ptr<TextSearch> search, HWND window) {
     search->GiveUp();
     const tavro::Handle document = search->Asked().document;
-    Park(document, window, [search = std::move(search)]() mutable { search.reset(); });
+    ParkReader(
+        document, [search = std::shared_ptr(std::move(search))]() mutable { search.reset(); }, window);
+}
+
+void ParkReader(tavro::Handle document, std::function<void()> stop, HWND window) {
+    const auto ended = std::make_shared<std::promise<void>>();
+    parked.push_back({document, ended->get_future()});
+    base::RunLoose([ended, stop = std::move(stop), window]() mutable {
+        stop();
+        stop = {};
+        ended->set_value();
+        PostMessageW(window, StoreParkedMessage, 0, 0);
+    });
 }
 
 void CloseWhenIdle(WorkingDocument document) {
@@ -66,17 +71,27 @@ void CloseWhenIdle(WorkingDocument document) {
 }
 
 void ReapParkedStores() {
-    std::erase_if(parked, [](const auto& record) { return record->stopped.load(); });
+    std::erase_if(parked, [](const ParkedStore& record) { return record.HasEnded(); });
     CloseIdleDocuments();
 }
 
 void JoinParkedStores(tavro::Handle document) {
-    std::erase_if(parked, [&](const auto& record) { return record->document == document; });
+    for (const ParkedStore& record : parked) {
+        if (record.document == document) record.ended.wait();
+    }
+    std::erase_if(parked, [&](const ParkedStore& record) { return record.document == document; });
 }
 
 void JoinAllParkedStores() {
-    parked.clear();
-    CloseIdleDocuments();
+    for (const ParkedStore& record : parked) record.ended.wait();
+    ReapParkedStores();
+}
+
+void LeaveParkedStores() {
+    constexpr std::chrono::seconds kPatience(3);
+    const auto end = std::chrono::steady_clock::now() + kPatience;
+    for (const ParkedStore& record : parked) record.ended.wait_until(end);
+    ReapParkedStores();
 }
 
 }  // namespace rireriredor

@@ -1,6 +1,7 @@
 #include "app/shell/documents/tabs/session.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "app/shell/documents/tabs/tabs.h"
@@ -16,6 +17,14 @@ namespace rireriredor {
 namespace {
 
 constexpr char16_t kSessionTabs[] = u"SessionTabs", kActiveTab[] = u"SessionActiveTab";
+constexpr char16_t kFilesAway[] = u"SessionFilesAway";  // of earlier sessions, on drives that were not there
+
+// Not deleted: its folder is missing as well, or is empty as where nothing is mounted.
+bool IsAway(const std::string& path) {
+    const std::string folder = base::Directory(path);
+    std::error_code missing;
+    return !base::FileExists(path) && (std::filesystem::is_empty(folder, missing) || missing);
+}
 
 SessionState CurrentSession() {
     const ApplicationState& app = App();
@@ -51,12 +60,16 @@ void RestoreSession() {
     const int32_t active = ReadSettingDword(kActiveTab, 0);
     uint64_t front = 0;
     int32_t number = 0;
-    for (const std::u16string& kept : ReadSettingStringList(kSessionTabs)) {
+    std::vector<std::u16string> files = ReadSettingStringList(kSessionTabs), away;
+    for (std::u16string& file : ReadSettingStringList(kFilesAway)) files.push_back(std::move(file));
+    for (const std::u16string& kept : files) {
         const std::u16string path = PathFromSettings(kept);
+        if (IsAway(base::EncodeUtf8(path))) away.push_back(kept);
         const bool isOpen = base::FileExists(base::EncodeUtf8(path)) && OpenDocument(path);
         if (isOpen && (number == active || !front)) front = TabSerial();
         ++number;
     }
+    WriteSettingStringList(kFilesAway, away);
     const std::vector<TabInfo> tabs = Tabs();
     const auto shown = std::ranges::find(tabs, front, &TabInfo::serial);
     if (shown != tabs.end()) ActivateTab(static_cast<int32_t>(shown - tabs.begin()));

@@ -41,35 +41,61 @@ uint32_t FlagsOfMessage(Handle document, int32_t number) {
     return tavro::pdfGetMessage(document, number, &message) ? message.flags : 0;
 }
 
-// Not on the thread of the windows, which may have to wait for a slow disk or a file of a million parts.
-bool RunAside(const std::u16string& path, const std::function<void(Progress&)>& work) {
-    return RunWithProgress(u"Open", u"Opening " + FileNameOfPath(path) + u"...", work, Appears::WhenItTakesLong);
+void DeleteHandles(WorkingDocument& record) {
+    if (record.hostCache) tavro::DeletePageCache(&record.hostCache);
+    if (record.viewCache) tavro::DeletePageCache(&record.viewCache);
+    if (record.document) tavro::pdfDeleteDocument(record.document);
 }
 
-bool Import(Handle document, const std::u16string& path, const std::string* bytes, const std::string& password) {
+// A document that is being opened. When the user gives up, the thread that reads it is the last to have it.
+struct Opening {
+    Opening() = default;
+    ~Opening() { DeleteHandles(record); }
+    Opening(const Opening&) = delete;
+    Opening& operator=(const Opening&) = delete;
+
+    WorkingDocument record;
+    DocumentFacts facts;
+    bool isImported = false;
+    OpenResult result = OpenResult::Opened;
+};
+using SharedOpening = std::shared_ptr<Opening>;
+
+// Not on the thread of the windows, which may have to wait for a slow disk or a file of a million parts. False when the
+// user gave up.
+bool RunAside(const std::u16string& path, std::function<void(Progress&)> work) {
+    return RunOrLeave(u"Open", u"Opening " + FileNameOfPath(path) + u"...", std::move(work), Appears::WhenItTakesLong);
+}
+
+// Nothing when the user gave up.
+std::optional<bool> Import(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
+                           const std::string& password) {
+    const Handle document = opening->record.document;
     if (bytes) return tavro::OpenImportBuffer(document, bytes->data(), static_cast<uint32_t>(bytes->size())) == 0;
-    bool isOpen = false;
-    RunAside(path, [&](Progress&) {
-        isOpen = tavro::OpenImportFile(document, path.c_str(), 0, password.empty() ? nullptr : password.c_str()) == 0;
+    const bool isThere = RunAside(path, [opening, document, path, password](Progress&) {
+        const char* given = password.empty() ? nullptr : password.c_str();
+        opening->isImported = tavro::OpenImportFile(document, path.c_str(), 0, given) == 0;
     });
-    return isOpen;
+    return isThere ? std::optional(opening->isImported) : std::nullopt;
 }
 
-OpenResult ImportAskingForPassword(Handle document, const std::u16string& path, const std::string* bytes,
+OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
                                    std::string& password, Accept accept) {
+    const Handle document = opening->record.document;
     // A file that has only its attachments encrypted can be read without its password, but not saved.
     bool opensWithout = false;
     const auto giveUp = [&](OpenResult result) {
         password.clear();
-        return opensWithout && Import(document, path, bytes, password) ? OpenResult::Opened : result;
+        return opensWithout && Import(opening, path, bytes, password).value_or(false) ? OpenResult::Opened : result;
     };
     for (int32_t attempt = 0;; ++attempt) {
         const int32_t firstMessage = tavro::pdfMessageCount(document);
-        const bool opened = Import(document, path, bytes, password);
+        const std::optional<bool> opened = Import(opening, path, bytes, password);
+        if (!opened) return OpenResult::Cancelled;
         const uint32_t message = FlagsOfMessage(document, firstMessage);
         if (message & tavro::kMessageUnknownProtection) return OpenResult::NeedsCertificate;
-        if (!(message & tavro::kMessageNeedsPassword)) return opened ? OpenResult::Opened : OpenResult::NotAPdf;
-        opensWithout |= opened;
+        if (!(message & tavro::kMessageNeedsPassword)) return *opened ? OpenResult::Opened : OpenResult::NotAPdf;
+        opensWithout |= *opened;
         const bool mayAsk = !bytes && OpenPasswordHook() && accept == Accept::Anything;
         if (!mayAsk || attempt == kPasswordAttempts) return giveUp(OpenResult::PasswordRefused);
         password.clear();
@@ -90,6 +116,7 @@ DocumentFacts ReadFacts(Handle document, const std::string& password) {
         facts.password = password;
     }
     facts.signedFile = tavro::pdfImportSignatureCount(document) > 0;  // not every signer sets /SigFlags
+    facts.hasLockedAttachments = tavro::pdfImportHasLockedAttachments(document) != 0;
     facts.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
     return facts;
 }
@@ -125,25 +152,23 @@ OpenResult ReadStructure(WorkingDocument& record, const std::string& password, D
     return OpenResult::Opened;
 }
 
-OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::string* bytes, std::string password,
-                Accept accept) {
-    if (!tavro::pdfCreateNewPDF(record.document, nullptr)) return OpenResult::NotAPdf;
-    OpenResult result = ImportAskingForPassword(record.document, path, bytes, password, accept);
+OpenResult Fill(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
+                std::string password, Accept accept) {
+    const Handle document = opening->record.document;
+    if (!tavro::pdfCreateNewPDF(document, nullptr)) return OpenResult::NotAPdf;
+    const OpenResult result = ImportAskingForPassword(opening, path, bytes, password, accept);
     if (result != OpenResult::Opened) return result;
-    if (accept == Accept::OnlyWhole && tavro::pdfGetRepairMode(record.document)) return OpenResult::Damaged;
+    if (accept == Accept::OnlyWhole && tavro::pdfGetRepairMode(document)) return OpenResult::Damaged;
 
-    DocumentFacts facts;
-    const bool goesOn = RunAside(path, [&](Progress& progress) {
+    const bool goesOn = RunAside(path, [opening, path, password](Progress& progress) {
         constexpr int32_t kPagesAStep = 256;
         const std::u16string text = u"Opening " + FileNameOfPath(path) + u"...";
-        result = ReadStructure(record, password, facts, [&](int32_t page, int32_t pages) {
+        opening->result = ReadStructure(opening->record, password, opening->facts, [&](int32_t page, int32_t pages) {
             if (page % kPagesAStep == 0) progress.Report(text, page, pages);
             return !progress.Cancelled();
         });
     });
-    if (!goesOn) return OpenResult::Cancelled;
-    if (result == OpenResult::Opened) StoreDocumentFacts(record.document, facts);
-    return result;
+    return goesOn ? opening->result : OpenResult::Cancelled;
 }
 
 }  // namespace
@@ -167,32 +192,40 @@ std::u16string WhyNotOpened(OpenResult result) {
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
                        std::string password, Accept accept) {
     CloseWorking(record);
-    record.singlePage = singlePage;
-    record.pathUtf8 = base::EncodeUtf8(path);
-    record.stamp = base::StampOfFile(record.pathUtf8);
-    OpenResult result = OpenResult::Missing;
-    if (bytes || base::FileExists(record.pathUtf8)) {
-        static uint64_t lastSerial = 0;
-        record.serial = ++lastSerial;
-        record.document = tavro::pdfNewPDF();
-        result = record.document ? Fill(record, path, bytes, std::move(password), accept) : OpenResult::NotAPdf;
-    }
-    if (result != OpenResult::Opened) CloseWorking(record);
+    const auto opening = std::make_shared<Opening>();
+    WorkingDocument& opened = opening->record;
+    opened.singlePage = singlePage;
+    opened.pathUtf8 = base::EncodeUtf8(path);
+    opened.version.stamp = base::StampOfFile(opened.pathUtf8);
+    if (!bytes && !base::FileExists(opened.pathUtf8)) return OpenResult::Missing;
+    static uint64_t lastSerial = 0;
+    opened.serial = ++lastSerial;
+    opened.document = tavro::pdfNewPDF();
+    const OpenResult result =
+        opened.document ? Fill(opening, path, bytes, std::move(password), accept) : OpenResult::NotAPdf;
+    if (result != OpenResult::Opened) return result;
+    StoreDocumentFacts(opened.document, opening->facts);
+    record = std::exchange(opened, {});
     return result;
 }
 
 void CloseWorking(WorkingDocument& record) {
-    if (record.hostCache) tavro::DeletePageCache(&record.hostCache);
-    if (record.viewCache) tavro::DeletePageCache(&record.viewCache);
-    if (record.document) {
-        Facts().erase(record.document);
-        tavro::pdfDeleteDocument(record.document);
-    }
+    Facts().erase(record.document);
+    DeleteHandles(record);
     record = {};
 }
 
+const base::FileVersion& KnownVersion(const WorkingDocument& record) {
+    // A large file has its digest when it was read to its end.
+    uint64_t digest = 0;
+    if (!record.version.digest && tavro::pdfImportDigest(record.document, &digest)) record.version.digest = digest;
+    return record.version;
+}
+
 bool IsFileUnchanged(const WorkingDocument& record) {
-    return base::StampOfFile(record.pathUtf8) == record.stamp;
+    if (base::StampOfFile(record.pathUtf8) == record.version.stamp) return true;
+    KnownVersion(record);
+    return base::IsStillThere(record.pathUtf8, record.version);
 }
 
 std::u16string EngineLastMessage(Handle document) {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/api/handles.h"
-#include "platform/base/files.h"
+#include "platform/base/file_version.h"
 
 namespace rireriredor {
 
@@ -22,7 +22,7 @@ struct WorkingDocument {
     std::vector<tavro::Handle> pageHandles;  // after the last edit, to see which pages the next one moves
     bool singlePage = false;
     std::string pathUtf8;
-    base::FileStamp stamp;
+    mutable base::FileVersion version;  // of the file that was read or written last; see KnownVersion
     bool hasOutline = false;
 };
 
@@ -40,7 +40,8 @@ enum class Accept {
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record,
                        const std::string* bytes = nullptr, std::string password = {}, Accept accept = Accept::Anything);
 void CloseWorking(WorkingDocument& record);
-bool IsFileUnchanged(const WorkingDocument& record);  // since it was opened
+const base::FileVersion& KnownVersion(const WorkingDocument& record);
+bool IsFileUnchanged(const WorkingDocument& record);  // its content, since it was opened or saved
 
 std::u16string EngineLastMessage(tavro::Handle document);  // to put behind the text of a failure
 
@@ -49,11 +50,12 @@ struct DocumentFacts {
     bool encrypted = false;
     int32_t cipher = 0;  // as pdfGetImportEncryption tells it
     uint32_t deniedPermissions = 0;
-    std::string password;        // that opened it, in UTF-8
-    bool signedFile = false;     // it has signatures that a rewrite breaks
-    bool catalogPending = true;  // pdfImportCatalog has still to run before the first save
-    int32_t missingPages = 0;    // pages of the file that could not be imported: a save would lose them
-    bool isCutOff = false;       // there may have been more pages, but nothing tells how many
+    std::string password;               // that opened it, in UTF-8
+    bool signedFile = false;            // it has signatures that a rewrite breaks
+    bool hasLockedAttachments = false;  // and a rewrite would lose them
+    bool catalogPending = true;         // pdfImportCatalog has still to run before the first save
+    int32_t missingPages = 0;           // pages of the file that could not be imported: a save would lose them
+    bool isCutOff = false;              // there may have been more pages, but nothing tells how many
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open

@@ -53,9 +53,11 @@ TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
     Open(ThreePages(), "other.pdf");
     Open(ThreePages());
     std::filesystem::create_symlink(Path("other.pdf"), Path("link.xlsx"));
-    for (const char* name : {"document.pdf", "link.xlsx"}) {
+    for (const auto& [name, reason] :
+         {std::pair{"document.pdf", "cannot replace the open document"}, {"link.xlsx", "open in another tab"}}) {
         const ScopedVariable target("TR_OFFICE_TARGET", Path(name));
-        Run({"command f-export-excel 2", "expect Export to Excel failed.", "expect open in a tab", "press OK"});
+        Run({"command f-export-excel 2", "expect Export to Excel failed.", std::string("expect ") + reason,
+             "press OK"});
         EXPECT_TRUE(Read(name) == ThreePages());
     }
     const ScopedVariable target("TR_OFFICE_TARGET", Path("out"));
@@ -131,6 +133,7 @@ TEST_F(Exporting, GoesOnBehindAWindowThatStopsIt) {
 TEST(ExportNames, TheProposalStandsBesideTheDocument) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {{u"/a.b/report.final.pdf", u"/a.b/report.final.xlsx"},
                                                                  {u"/a.b/notes", u"/a.b/notes.xlsx"},
+                                                                 {u"/Auszug 31.03", u"/Auszug 31.03.xlsx"},
                                                                  {u"/a/.pdf", u"/a/.pdf.xlsx"},
                                                                  {u"", u"Document.xlsx"}};
     for (const auto& [path, name] : cases)

@@ -1,7 +1,5 @@
 #include <sys/resource.h>
 
-#include <csignal>
-
 #include "app/export/office/sheets.h"
 #include "app/export/office/slides.h"
 #include "app/export/office/word_package.h"
@@ -151,7 +149,6 @@ TEST_F(Writers, AFailureIsToldAndLeavesTheOldFile) {
         rlimit before, full;
         getrlimit(RLIMIT_FSIZE, &before);
         full = {500, before.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &full);
         const ExportResult result = write(pdf.document, old, {});
         setrlimit(RLIMIT_FSIZE, &before);

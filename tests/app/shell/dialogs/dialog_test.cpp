@@ -262,5 +262,31 @@ TEST_F(Dialogs, WorkBehindAProgressWindowIsAwaitedOrCancelled) {
     EXPECT_TRUE(IsWindowEnabled(Window()));
 }
 
+TEST_F(Dialogs, WorkIsNotCancelledByKeysForThePageNorDisturbedByOtherWindows) {
+    Open(ThreePages());
+    Run({"key Ctrl+F"});
+    const HWND find = App().find.dialog;
+    ASSERT_TRUE(IsWindowEnabled(find));
+    std::atomic<bool> isOver = false;
+    ui_test::After(100, [&] {
+        ui_test::Key(VK_SPACE);
+        ui_test::Key(VK_RETURN);
+        EXPECT_FALSE(IsWindowEnabled(find) || IsWindowEnabled(Window()));
+        isOver = true;
+        isOver.notify_all();
+    });
+    EXPECT_TRUE(RunWithProgress(u"Save", u"Saving...", [&](Progress&) { isOver.wait(false); }));
+    EXPECT_TRUE(IsWindowEnabled(find) && IsWindowEnabled(Window()));
+}
+
+TEST_F(Dialogs, WorkThatIsStuckIsLeftToItself) {
+    const auto disk = std::make_shared<std::atomic<bool>>(false);  // whether it answers again
+    CancelWork();
+    EXPECT_FALSE(RunOrLeave(u"Open", u"Opening...", [disk](Progress&) { disk->wait(false); }));
+    EXPECT_TRUE(IsWindowEnabled(Window()));
+    *disk = true;
+    disk->notify_all();
+}
+
 }  // namespace
 }  // namespace rireriredor

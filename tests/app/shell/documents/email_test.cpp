@@ -38,6 +38,16 @@ TEST_F(Mailing, AllTabsAreMailedAndThoseInTheBackgroundKeepTheirEditsAndHistory)
     EXPECT_TRUE(Read("document.pdf") == ThreePages());
 }
 
+TEST_F(Mailing, WhatAnotherProgramWroteIsNotSent) {
+    programs.AddRecorder("xdg-email");
+    Open(ThreePages());
+    Write("document.pdf", "of another program");
+    Run({"command email-current-tab"});
+    std::string sent = ArgumentsOf("xdg-email");
+    while (sent.ends_with('\n')) sent.pop_back();
+    EXPECT_TRUE(TextOfPdf(sent.substr(sent.rfind('\n') + 1)).starts_with("one"));
+}
+
 TEST_F(Mailing, ChangesThatCannotBeMailedAreToldFirst) {
     programs.AddRecorder("xdg-email", "exit 4");
     Write("plain.pdf", ThreePages());

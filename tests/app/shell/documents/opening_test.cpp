@@ -1,3 +1,4 @@
+#include <sys/stat.h>
 #include <zlib.h>
 
 #include <filesystem>
@@ -120,8 +121,10 @@ TEST(Opening, AFailureChangesNothing) {
     Reader reader;
     const std::u16string good = files.Write("good.pdf", ThreePages());
     ASSERT_TRUE(OpenDocument(good));
+    const std::u16string pipe = good + u".pipe";  // nobody writes into it: reading would never end
+    ASSERT_EQ(mkfifo(base::EncodeUtf8(pipe).c_str(), 0600), 0);
     for (const std::u16string& path :
-         {files.Write("empty.pdf", ""), files.Write("text.pdf", "Dear reader"), good + u".gone",
+         {pipe, files.Write("empty.pdf", ""), files.Write("text.pdf", "Dear reader"), good + u".gone",
           files.Write("none.pdf", PagesPdf({})), good.substr(0, good.rfind(u'/'))}) {
         RunSteps({[&] { EXPECT_FALSE(OpenDocument(path)); }, "press OK"});
         reader.WaitForFocus();

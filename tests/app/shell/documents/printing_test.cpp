@@ -1,7 +1,6 @@
 #include <sys/resource.h>
 
 #include <cmath>
-#include <csignal>
 #include <sstream>
 
 #include "app/shell/dialogs/progress.h"
@@ -123,7 +122,6 @@ TEST_F(Printing, CountsWhatAFullDiskDoesNotTake) {
     rlimit before, small;
     getrlimit(RLIMIT_FSIZE, &before);
     small = {500, before.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
     Run({"command print", [&] { setrlimit(RLIMIT_FSIZE, &small); }, "file " + Path("paper.pdf"),
          "expect Printed 0 of 3 pages; 3 failed.", [&] { setrlimit(RLIMIT_FSIZE, &before); }, "press OK"});
     EXPECT_EQ(Read("paper.pdf"), "the old one");

@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -84,7 +83,6 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
         rlimit before, small;
         getrlimit(RLIMIT_FSIZE, &before);
         small = {100, before.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
         Run({[&] {
                  setrlimit(RLIMIT_FSIZE, &small);
                  SaveDocument();
@@ -124,6 +122,58 @@ TEST_F(Saving, AsksBeforeItReplacesWhatAnotherProgramWrote) {
     std::filesystem::remove(Path("mine.pdf"));  // nothing is lost by writing it again
     Run({"key Ctrl+S"});
     EXPECT_TRUE(IsTurned(Path("mine.pdf"), 3));
+}
+
+TEST_F(Saving, LooksAgainBeforeTheNewFileTakesThePlace) {
+    const std::string path = Open(ThreePages()), newer = PagesPdf({{Line(72, 700, "newer"), {}}});
+    TurnPage(2);
+    // As while a question stands, and while a slow disk is written.
+    SetPreSaveHook([&](auto&&...) { return !Write("document.pdf", newer).empty(); });
+    Run({"key Ctrl+S", "expect has been changed by another program", "press Cancel"});
+    EXPECT_EQ(Read("document.pdf"), newer);
+    EXPECT_TRUE(IsDocumentDirty() && CanUndo());
+
+    SetPreSaveHook([&](auto&&...) { return !Write("chosen.pdf", newer).empty(); });
+    Run({[&] { SaveDocumentAs(WidePath("chosen.pdf")); }, "expect chosen.pdf has been changed", "press Cancel"});
+    EXPECT_EQ(Read("chosen.pdf"), newer);
+    SetPreSaveHook({});
+    Run({"key Ctrl+S", "press Replace"});
+    EXPECT_TRUE(IsTurned(path, 2));
+    EXPECT_EQ(FileCount(), 2);
+}
+
+TEST_F(Saving, AFileThatWasOnlyTouchedHasNotChanged) {
+    const std::string path = Open(ThreePages());
+    for (const int32_t page : {1, 2}) {
+        TurnPage(page);
+        const std::string content = Read("document.pdf");
+        std::filesystem::remove(path);
+        Write("document.pdf", content);  // with a number and a date of its own
+        Run({"key Ctrl+S"});
+        EXPECT_TRUE(IsTurned(path, page));
+    }
+}
+
+TEST_F(Saving, UnderItsOtherNameWritesThatName) {
+    const std::string path = Open(ThreePages()), other = Path("other.pdf");
+    std::filesystem::create_hard_link(path, other);
+    TurnPage(1);
+    Run({"command save-as", "file " + other, "expect it will stay as it is now", "press OK"});
+    EXPECT_TRUE(IsTurned(other, 1));
+    EXPECT_EQ(Read("document.pdf"), ThreePages());
+    EXPECT_EQ(ActivePath(), WidePath("other.pdf"));
+}
+
+TEST_F(Saving, AttachmentsThatNobodyHasOpenedStayAsTheyAre) {
+    const std::string path =
+        Open(*base::ReadWholeFile(TEST_DATA "/encrypted_attachment.pdf"), "document.pdf", {"press Cancel"});
+    Run({"command f-tool-rectangle", "page 1 drag 20 20 60 60", "key Ctrl+S", "press Cancel"});
+    EXPECT_FALSE(IsDocumentDirty());
+    WorkingDocument saved;
+    ASSERT_EQ(OpenWorking(WidePath("document.pdf"), false, saved, nullptr, "reader"), OpenResult::Opened);
+    EXPECT_EQ(tavro::pdfReadImportAttachment(saved.document, 0), "for your eyes");
+    EXPECT_EQ(tavro::pdfGetPageAnnots(saved.document, 1).size(), 1u);
+    CloseWorking(saved);
 }
 
 TEST_F(Saving, LeavesAReadOnlyFileAndOffersAnotherName) {

@@ -42,6 +42,23 @@ TEST_F(Session, TheLastSessionComesBackWhenItIsWantedAndNothingElseIsOpen) {
     EXPECT_EQ(ActivePath(), paths[2]);  // as it was in front
 }
 
+TEST_F(Session, AFileOnADriveThatIsAwayComesBackWithIt) {
+    WriteSettingDword(u"RestoreSession", 1);
+    std::filesystem::create_directory(Path("stick"));
+    OpenDocument(Write("stick/a.pdf", ThreePages()));
+    OpenDocument(Write("b.pdf", ThreePages()));
+    Restart();
+    std::filesystem::rename(Path("stick"), Path("pulled"));
+    for (int start = 0; start < 2; ++start) {
+        RestoreSession();
+        EXPECT_EQ(TabCount(), 1);
+        Restart();
+    }
+    std::filesystem::rename(Path("pulled"), Path("stick"));
+    RestoreSession();
+    EXPECT_EQ(TabCount(), 2);
+}
+
 TEST_F(Session, IsKeptWhileTheProgramRuns) {
     WriteSettingDword(u"RestoreSession", 1);
     OpenDocument(Write("a.pdf", ThreePages()));

@@ -329,6 +329,14 @@ TEST(Files, OpenAndSave) {
     answer(u"new");
     EXPECT_TRUE(GetSaveFileNameW(&dialog));
     EXPECT_EQ(std::u16string(name), path + u"/new.pdf");
+    for (const auto& [typed, chosen] : {std::pair{u"Auszug 31.03.2026", u"/Auszug 31.03.2026.pdf"},
+                                        {u"Fassung 2.b", u"/Fassung 2.b.pdf"},
+                                        {u"As it is.PDF", u"/As it is.PDF"}}) {
+        name[0] = 0;
+        answer(typed);
+        EXPECT_TRUE(GetSaveFileNameW(&dialog));
+        EXPECT_EQ(std::u16string(name), path + chosen);
+    }
 
     name[0] = 0;
     dialog.nMaxFile = 5;

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <mutex>
+#include <string>
+
+#include "platform/base/file_version.h"
+
+namespace rireriredor {
+
+// The user has agreed that a file is replaced as it is now. Further questions and all of the writing come before that
+// happens, and by then another program may have written the file. While this lives, no save replaces any other version.
+class AgreedReplacement {
+  public:
+    AgreedReplacement(const std::u16string& path, base::FileVersion agreed);
+    ~AgreedReplacement();
+    AgreedReplacement(const AgreedReplacement&) = delete;
+    AgreedReplacement& operator=(const AgreedReplacement&) = delete;
+
+    bool WasRefused() const { return wasRefused_; }  // another version was there, and still is
+
+  private:
+    friend bool MayReplace(const std::u16string& path);
+    const std::u16string path_;
+    base::FileVersion agreed_;
+    bool wasRefused_ = false;
+    AgreedReplacement* const outer_;
+};
+
+base::FileVersion VersionNow(const std::u16string& path);  // without a digest
+
+// For who has finished a file and is about to put it in its place; on any thread.
+bool MayReplace(const std::u16string& path);
+
+}  // namespace rireriredor
