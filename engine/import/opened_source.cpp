@@ -148,7 +148,11 @@ OpenedSource* PrimarySource(const TTavroPdfDoc& doc) {
 bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
     CloseImportFile(doc);
     std::error_code unknown;
-    if (!std::filesystem::is_regular_file(path, unknown)) {  // a pipe might keep the reader waiting for good
+    if (std::filesystem::is_fifo(path, unknown)) {  // it might keep the reader waiting for good
+        doc.messages.ReportMessage(0, kMissingFile, "Cannot open import file: " + path);
+        return false;
+    }
+    if (!std::filesystem::exists(path, unknown)) {
         doc.messages.ReportMessage(0, kMissingFile, "Import file not found: " + path);
         return false;
     }

@@ -24,7 +24,7 @@ TEST(ImportSource, DoesNotDependOnItsFileForLong) {
         doc.flags = kDocLazyContent;
         ASSERT_TRUE(OpenImportFile(doc, path, {}));
         ASSERT_EQ(ImportPage(doc, 1), 1);
-        if (std::jthread& reading = CurrentSource(doc)->readAhead; reading.joinable()) reading.join();
+        CurrentSource(doc)->readAhead.Finish();
         std::filesystem::resize_file(path, 10);
         std::string text;
         GetPageContent(doc, 0, text);
