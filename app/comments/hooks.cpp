@@ -9,6 +9,7 @@
 #include "app/comments/windows/open_notes.h"
 #include "app/comments/windows/panel_slot.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/services/tools.h"
@@ -40,7 +41,15 @@ std::vector<PackageCommand> Commands() {
             {cmd::kSearchHighlight, PromptAndHighlight}};
 }
 
+std::function<void()> HoldNotes() {
+    return [selected = HoldComment(SelectedComment()), openAgain = HoldNotePopups()] {
+        if (selected && SelectedComment() == kNoComment) SetSelectedComment(FindAgain(*selected));
+        if (openAgain) openAgain();
+    };
+}
+
 void Init() {
+    HoldWith(HoldNotes);
     ShowNote.Offer([](int32_t id) {
         ReadPageOfComment(id);
         OpenNotePopup(id);

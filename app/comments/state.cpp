@@ -1,6 +1,7 @@
 #include "app/comments/state.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "app/comments/records/comment_list.h"
@@ -93,6 +94,22 @@ void RefreshComments(const EditedPages& edited) {
         }
     }
     if (std::erase_if(selected, [](int32_t id) { return !FindComment(id); })) ShowSelection();
+}
+
+std::optional<HeldComment> HoldComment(int32_t id) {
+    const AnnotInfo* record = FindComment(id);
+    return record ? std::optional(HeldComment{DocumentSerial(), *record}) : std::nullopt;
+}
+
+int32_t FindAgain(const HeldComment& held) {
+    const AnnotInfo& record = held.record;
+    if (held.document == DocumentSerial()) return FindComment(record.id) ? record.id : kNoComment;
+    ReadCommentsOfPage(record.page);
+    for (const AnnotInfo& now : CommentsOnPage(record.page)) {
+        const bool isThere = std::hypot(now.rect.x0 - record.rect.x0, now.rect.y0 - record.rect.y0) < 1;
+        if (isThere && now.type == record.type && now.IsReply() == record.IsReply()) return now.id;
+    }
+    return kNoComment;
 }
 
 int32_t SelectedComment() {

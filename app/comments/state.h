@@ -34,6 +34,14 @@ std::vector<int32_t> SelectedComments();  // in the order in which they were sel
 void SetSelectedComment(int32_t id);      // and no other; none for an id that no comment has
 void ToggleSelectedComment(int32_t id);   // the others stay as they are
 
+// A comment for later, also for a file that was opened anew, where it has another id.
+struct HeldComment {
+    uint64_t document = 0;  // see DocumentSerial
+    AnnotInfo record;
+};
+std::optional<HeldComment> HoldComment(int32_t id);
+int32_t FindAgain(const HeldComment& held);  // kNoComment when it is gone
+
 // In the main window; nothing while its page is out of view.
 std::optional<RECT> CommentClientRect(const AnnotInfo& record);
 bool IsCommentInView(const AnnotInfo& record);

@@ -235,6 +235,31 @@ void CloseFieldEditor() {
     editor.control.Cancel();
 }
 
+std::function<void()> HoldPlaceInForm() {
+    FormModel* model = KnownFormModel();
+    const FormField* field = model ? FindField(*model, EditedField() ? EditedField() : FocusedField()) : nullptr;
+    if (!field) return nullptr;
+    std::optional<InPlaceEditor::Selection> selected;
+    if (EditedField()) selected = editor.control.Selected();
+    // A file that was opened anew numbers its fields anew.
+    return [selected, document = DocumentSerial(), held = *field] {
+        FormModel* now = EditedField() ? nullptr : EnsureFormModel();
+        if (!now) return;
+        const auto isHeld = [&](const FormField& each) {
+            return document == DocumentSerial()
+                       ? each.number == held.number
+                       : each.name == held.name && each.page == held.page &&
+                             std::hypot(each.rect.x0 - held.rect.x0, each.rect.y0 - held.rect.y0) < 1;
+        };
+        const auto again = std::ranges::find_if(now->fields, isHeld);
+        if (again == now->fields.end() || !again->IsFillable()) return;
+        NoteFocus(*again);
+        if (!selected) return InvalidateDocumentArea();
+        OpenFieldEditor(*again);
+        if (EditedField()) editor.control.Select(*selected);
+    };
+}
+
 void RepositionFieldEditor() {
     if (!editor.control.IsOpen()) return;
     const FormField* field = Field();

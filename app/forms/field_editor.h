@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "app/forms/model/form_model.h"
@@ -18,6 +19,8 @@ bool IsFieldEditorChanged();
 
 bool EndFieldEdit();      // false when a script refuses the value: the editor stays open, to be corrected
 void CloseFieldEditor();  // without committing
+// The editor with its caret, and the place in the form, for HoldWith.
+std::function<void()> HoldPlaceInForm();
 // Follows the field after scrolling or zooming, and ends when it has left the view.
 void RepositionFieldEditor();
 

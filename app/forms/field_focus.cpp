@@ -56,6 +56,10 @@ void ForgetFocus() {
     if (std::exchange(*focused, 0)) InvalidateDocumentArea();
 }
 
+int32_t FocusedField() {
+    return *focused;
+}
+
 bool FocusNextField(int step) {
     FormModel* model = EnsureFormModel();
     std::vector<int32_t> pages;

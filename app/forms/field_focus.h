@@ -10,6 +10,7 @@ namespace rireriredor::forms {
 
 void NoteFocus(const FormField& field);  // the user is in it
 void ForgetFocus();
+int32_t FocusedField();         // its number; 0 for none
 bool FocusNextField(int step);  // 1 or -1; false when the form has none
 bool PressFocusedBox();
 int32_t FocusedBox();  // the check box or radio button to be framed; 0 for none

@@ -9,6 +9,7 @@
 #include "app/forms/field_editor.h"
 #include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/fields.h"
@@ -45,6 +46,7 @@ bool PressField(POINT at) {
 
 void Init() {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
+    HoldWith(HoldPlaceInForm);
     ImportFormData.Offer(ImportFormDataFdf);
     FieldAt.Offer([](POINT at) -> std::optional<tavro::Rect> {
         const FormField* field = EnsureFormModel() ? FieldAtPoint(at.x, at.y) : nullptr;

@@ -9,6 +9,7 @@
 #include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
 #include "app/pages/watermark/watermark_commands.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/pages.h"
 
 namespace rireriredor::pages {
@@ -52,6 +53,7 @@ std::vector<PackageCommand> Commands() {
 }
 
 void Init() {
+    HoldWith(HoldObject);
     LookForRecogniser();
     HasSearchableText.Offer(ProbeForText);
     MakeSearchable.Offer(MakeDocumentSearchable);

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -67,8 +68,11 @@ struct TabRecord {
     bool pagesEdited = false;           // and not only comments and values of fields
     std::vector<UndoEntry> undo, redo;  // oldest first
     bool redoEditsPages = false;
+    // By a save, and not read again since: the document is still that of the file which it was opened from.
+    bool isFileWritten = false;
     UnclaimedChanges unclaimed;
-    PackageState tabState, documentState;  // see Lifetime
+    PackageState tabState, documentState;         // see Lifetime
+    std::vector<std::function<void()>> heldWork;  // for the next time that the document is bound: see HeldWork
 };
 
 struct ReservedBand {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/chrome/command_names.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/shell/settings/settings.h"
@@ -112,6 +113,7 @@ void Init() {
     CurrentToolStyle() = {};
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
     LoadToolSettings();
+    HoldWith(HoldTool);
     MarkupTextSelection.Offer(MarkSelectedText);
     SelectedShapeHandles.Offer([] {
         std::vector<int32_t> handles;

@@ -78,6 +78,15 @@ void NotePopup::GiveUpFocus() const {
     if (edit_.HasFocus()) FocusPages();
 }
 
+std::optional<std::pair<int, int>> NotePopup::Typing() const {
+    return edit_.HasFocus() ? std::optional(edit_.Selected()) : std::nullopt;
+}
+
+void NotePopup::TypeOn(std::pair<int, int> selection) const {
+    BeginTyping();
+    edit_.Select(selection);
+}
+
 std::u16string NotePopup::Text() const {
     return WithLineBreaks(edit_.Text(), u"\r\n");
 }

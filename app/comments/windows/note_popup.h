@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "app/chrome/hover_tip.h"
 #include "app/comments/records/annot_info.h"
@@ -35,6 +36,8 @@ class NotePopup : public ChildWindow {
     void Restyle();                      // for another resolution or theme
     void BeginTyping() const;
     void GiveUpFocus() const;
+    std::optional<std::pair<int, int>> Typing() const;  // what is selected or where the caret is; nothing elsewhere
+    void TypeOn(std::pair<int, int> selection) const;
 
     bool IsChanged() const;
     std::optional<std::u16string> TakeChangedText();  // each change once

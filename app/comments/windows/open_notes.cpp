@@ -230,6 +230,27 @@ void RestyleNotePopups() {
     for (const auto& [id, window] : windows) window->Restyle();
 }
 
+std::function<void()> HoldNotePopups() {
+    if (windows.empty() && staying.empty()) return nullptr;
+    const auto typed =
+        std::ranges::find_if(windows, [](const auto& each) { return each.second->Typing().has_value(); });
+    const std::optional<HeldComment> one(HoldComment(single)),
+        inHand(typed != windows.end() ? HoldComment(typed->first) : std::nullopt);
+    std::pair<int, int> selection;
+    if (inHand) selection = *typed->second->Typing();
+    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial()] {
+        if (windows.empty() && staying.empty()) {
+            areAllOpen = all;
+            if (document == DocumentSerial()) staying = stayed;
+            single = one ? FindAgain(*one) : kNoComment;
+            if (single != kNoComment) WindowOf(*FindComment(single));
+            PlacePopups();
+        }
+        const auto window = windows.find(inHand ? FindAgain(*inHand) : kNoComment);
+        if (window != windows.end()) window->second->TypeOn(selection);
+    };
+}
+
 void DropNotePopups() {
     single = kNoComment;
     areAllOpen = false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "app/chrome/painter.h"
 
@@ -21,7 +22,8 @@ void SaveNoteTexts();
 
 void UpdateNotePopups();  // after an edit
 void RestyleNotePopups();
-void DropNotePopups();  // without their texts
+std::function<void()> HoldNotePopups();  // with the caret, for HoldWith
+void DropNotePopups();                   // without their texts
 
 // A wedge from each comment to its pop-up. Whatever moves the pages paints them, so the pop-ups follow from here.
 void PaintPopupConnectors(const Painter& painter);

@@ -229,6 +229,18 @@ void FinishObjectMove() {
     if (mode) mode->isSlow = std::chrono::steady_clock::now() - start > kLong;
 }
 
+std::function<void()> HoldObject() {
+    if (!mode) return nullptr;
+    const PageObject selected = mode->selection ? *mode->selection : PageObject{};
+    return [kind = mode->kind, page = mode->list.page, hasSelection = mode->selection != nullptr, selected] {
+        if (!mode) mode.emplace(kind);
+        if (mode->kind != kind || mode->selection || !hasSelection) return;
+        LoadObjectsForPage(page);
+        if (const PageObject* again = FindPageObject(selected.kind, selected.ordinal)) Select(again);
+        InvalidateWindow();
+    };
+}
+
 void DropObjectSelection() {
     if (!mode) return;
     FinishObjectMove();

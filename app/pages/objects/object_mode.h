@@ -11,6 +11,7 @@ constexpr int32_t kTextObjects = 1;
 void ToggleObjectEditMode(int32_t kind);
 void EndObjectEditMode();
 void DropObjectSelection();
+std::function<void()> HoldObject();  // the mode and what is selected, for HoldWith
 bool IsObjectEditModeOn();
 // A move by arrow keys that the page does not show yet, and putting it there.
 bool HasUnfinishedObjectMove();

@@ -137,7 +137,7 @@ std::u16string WhoKeepsSignatures() {
 
 bool PrePostSaveWarning(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
-    if (history.saveWarningConfirmed) return true;
+    if (history.mayBeReplaced == target) return true;
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = LossOfSignatures(document, protection);
     const bool isReplaced = SameName(target, ActivePath());
@@ -151,8 +151,10 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
         warning += kEncryptedNote;
     }
     if (warning.empty()) return true;
-    return history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save", Tone::Warning,
-                                                  isLoss ? Enter::Declines : Enter::Agrees);
+    if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
+        return false;
+    history.mayBeReplaced = target;
+    return true;
 }
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,
@@ -167,7 +169,7 @@ Written SaveWithPendingProtection(Handle document, const std::u16string& path, s
         if (!OfferToDoWithout(pending, error)) return written;
     }
     // Nobody has agreed to lose the signature that was just made.
-    if (pending.signature || !pending.timeStampServer.empty()) ActiveHistory().saveWarningConfirmed = false;
+    if (pending.signature || !pending.timeStampServer.empty()) ActiveHistory().mayBeReplaced.clear();
     if (pending.encryption) {
         ActiveHistory().savedEncryption = pending.encryption;
         password = pending.encryption->openPassword;

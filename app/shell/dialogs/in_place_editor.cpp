@@ -82,9 +82,7 @@ bool InPlaceEditor::Open(Request request) {
     if (IsList()) SendMessageW(control_, LB_SETTOPINDEX, static_cast<WPARAM>(request_.firstRow), 0);
     SetFocus(control_);
     const int length = GetWindowTextLengthW(control_);
-    const int from = request_.selectAll ? 0 : length;
-    if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(from), length);
-    if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(from, length));
+    Select({request_.selectAll ? 0 : length, length});
     opened_ = Current(Ending::Asked);
     busy_ = false;
     if (request_.click) Click(*request_.click);
@@ -149,6 +147,22 @@ void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int
     Choose(chosen);
     if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
     busy_ = wasBusy;
+}
+
+InPlaceEditor::Selection InPlaceEditor::Selected() const {
+    DWORD from = 0, to = 0;
+    if (IsText()) {
+        SendMessageW(control_, EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
+    } else {
+        from = to = static_cast<DWORD>(GetWindowTextLengthW(control_));
+    }
+    return {static_cast<int>(from), static_cast<int>(to)};
+}
+
+void InPlaceEditor::Select(Selection selection) const {
+    const auto [from, to] = selection;
+    if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(from), to);
+    if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(from, to));
 }
 
 void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/base/geometry.h"
@@ -84,6 +85,11 @@ class InPlaceEditor {
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
     // Puts something else in place of what was typed or chosen. onChange does not hear of it.
     void SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret);
+    std::u16string Text() const { return Current(Ending::Asked).text; }
+    // What is selected of the text, from and to; the caret when both are the same.
+    using Selection = std::pair<int, int>;
+    Selection Selected() const;
+    void Select(Selection selection) const;
     // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
     void StayOpenFor(const std::function<void()>& work);
 

@@ -126,6 +126,16 @@ void TextArea::PutCaretAtEnd() const {
     SendMessageW(window_, EM_SETSEL, static_cast<WPARAM>(end), end);
 }
 
+std::pair<int, int> TextArea::Selected() const {
+    DWORD from = 0, to = 0;
+    SendMessageW(window_, EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
+    return {static_cast<int>(from), static_cast<int>(to)};
+}
+
+void TextArea::Select(std::pair<int, int> selection) const {
+    SendMessageW(window_, EM_SETSEL, static_cast<WPARAM>(selection.first), selection.second);
+}
+
 void TextArea::ShowFrom(size_t position) const {
     PutCaretAtEnd();
     SendMessageW(window_, EM_SCROLLCARET, 0, 0);

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 #include "app/chrome/painter.h"
 #include "app/shell/window/child_window.h"
@@ -78,6 +79,8 @@ class TextArea final : public Control {
     void SetMargins(int margin) const;
     void SetColours(COLORREF text, COLORREF ground);
     void PutCaretAtEnd() const;
+    std::pair<int, int> Selected() const;  // from and to; the caret when both are the same
+    void Select(std::pair<int, int> selection) const;
     void ShowFrom(size_t position) const;  // with its line at the top
 
     std::function<bool(const KeyPress&)> onKey;  // true: the key is not for the text

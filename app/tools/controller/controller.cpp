@@ -1,6 +1,7 @@
 #include "app/tools/controller/controller.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <utility>
 
@@ -48,13 +49,37 @@ bool ReadAgain(Created& shape) {
     return true;
 }
 
+// One pen does for all papers. Another tool, which is for one use, waits in the tab where it was chosen.
+bool StaysInHand(const ToolController& tools) {
+    return tools.toolKind == ToolKind::Pencil || tools.toolKind == ToolKind::Eraser || tools.keepToolSelected;
+}
+
 void LeaveDocument() {
     CancelShapeDrag();
     ResetGesture();
     CloseEditor(false);
     ClearShapeSelection();
     ClearImageSelection();
+    if (IsToolActive() && !StaysInHand(Controller())) EndTool();
     if (!HasDocument()) CloseStampGallery();
+}
+
+void TakeToolAgain(const ToolController& held) {
+    ToolController& tools = Controller();
+    tools.toolKind = held.toolKind;
+    tools.toolCommand = held.toolCommand;
+    tools.stampIndex = held.stampIndex;
+    tools.stamp = held.stamp;
+    tools.signatureIndex = held.signatureIndex;
+    if (held.gesture.collectingVertices) tools.gesture = held.gesture;
+}
+
+void SelectAgain(const std::vector<Created>& held, uint64_t document) {
+    std::vector<Created> shapes;
+    for (const Created& shape : held) {
+        if (std::optional<Created> again = FindAgain(shape, document)) shapes.push_back(std::move(*again));
+    }
+    if (!shapes.empty()) SelectShapes(std::move(shapes));
 }
 
 }  // namespace
@@ -128,6 +153,38 @@ void DeselectAll() {
     CloseEditor(true);
     ClearShapeSelection();
     if (IsToolActive()) EndTool();
+}
+
+std::optional<Created> FindAgain(const Created& held, uint64_t document) {
+    if (document == DocumentSerial()) return ReadShape(ActiveDocument(), held.Handle());
+    const auto isHeld = [&, box = ShapeBounds(held)](const Created& shape) {
+        const PdfRect now = ShapeBounds(shape);
+        return shape.type == held.type && std::hypot(now.x0 - box.x0, now.y0 - box.y0) < 1 &&
+               std::hypot(now.x1 - box.x1, now.y1 - box.y1) < 1;
+    };
+    if (held.page > PageCount()) return std::nullopt;
+    const std::vector<Created>& shapes = ShapesOnPage(held.page);
+    const auto again = std::ranges::find_if(shapes, isHeld);
+    return again == shapes.end() ? std::nullopt : std::optional(*again);
+}
+
+std::function<void()> HoldTool() {
+    const ToolController& tools = Controller();
+    const std::function<void()> typeOn = HoldTyping();
+    if (!IsToolActive() && !tools.selected && !typeOn) return nullptr;
+    return [held = tools, selected = SelectedShapes(), document = DocumentSerial(), typeOn] {
+        const ToolController& now = Controller();
+        const bool hasCorners = held.gesture.collectingVertices, isUnderWay = hasCorners || typeOn;
+        const bool isSame = now.toolKind == held.toolKind && now.gesture.collectingVertices == hasCorners;
+        if (isUnderWay ? !isSame : !IsToolActive() && !StaysInHand(held)) TakeToolAgain(held);
+        if (!now.selected) SelectAgain(selected, document);
+        if (!now.panelShown && held.panelShown && (IsToolActive() || now.selected)) {
+            ShowFormatPanel(true);
+            RefreshFormatPanel();
+        }
+        if (typeOn) typeOn();
+        InvalidateDocumentArea();
+    };
 }
 
 void SelectShape(Created shape) {

@@ -51,6 +51,11 @@ bool IsToolActive();
 // The test of a command that is shown as pressed while the tool that it chose is in use.
 std::function<bool()> ChosenBy(int32_t command);
 void DeselectAll();  // selection and tool
+// For HoldWith: the tool with what is half drawn or typed with it, and the selection.
+std::function<void()> HoldTool();
+// A shape that was read in the document of this serial, as it is now: also after its file was opened anew, where its
+// annotations have other handles.
+std::optional<Created> FindAgain(const Created& held, uint64_t document);
 
 void SelectShape(Created shape);  // a multi-selection that has it stays
 void HoldShape(Created shape);    // selects without opening the format panel, which would move the page under a drag

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <tuple>
 #include <utility>
 
@@ -40,6 +41,10 @@ struct Typing {
     bool selectsShape = false;                   // when it is made
 
     bool isRestyled = false;  // while it was typed
+
+    // Of a new shape: what a save has made of it while it was typed, and where the next one tells of it.
+    std::optional<Created> made = {};
+    std::shared_ptr<std::optional<Created>> holder = {};
 
     bool IsNew() const { return shape.handles.empty(); }
     // A box that was dragged open grows downwards only.
@@ -203,16 +208,30 @@ void WarnOfMissingLetters(const Created& shape) {
         Warn(u"No installed font can draw these characters on a page: " + missing, ToolKindName(shape.kind));
 }
 
+void TakeOut(const Created& shape) {
+    SelectShapes({shape});
+    DeleteSelection();
+}
+
+// What was typed since the shape was made goes into it.
+std::optional<Created> CompleteShape(const Created& made, const Created& shape) {
+    const auto complete = [&](Created& edited) {
+        edited.text = shape.text;
+        edited.style = shape.style;
+        edited.rects = shape.rects;
+        edited.points = shape.points;
+    };
+    return ApplyEdit(made, u"Edit text", complete) ? ReadShape(ActiveDocument(), made.Handle()) : std::nullopt;
+}
+
 void CommitInlineText(const InPlaceEditor::Result& result) {
     std::optional<Typing> done = std::exchange(typing, std::nullopt);
     InvalidateDocumentArea();
     if (!done || !result.Committed() || !HasDocument()) return;
     Created& shape = done->shape;
+    if (done->made && result.text.empty()) return TakeOut(*done->made);
     if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
-    if (result.text.empty()) {
-        SelectShapes({shape});
-        return DeleteSelection();
-    }
+    if (result.text.empty()) return TakeOut(shape);
     shape.text = result.text;
     if (shape.type == tavro::kTypeFreeText) {
         const bool mayMove = done->IsNew() || LiesOnPage(shape);
@@ -229,7 +248,9 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
         return;
     }
-    const std::optional<Created> made = CreateShape(ToolKindName(shape.kind), shape);
+    std::optional<Created> made = done->made ? CompleteShape(*done->made, shape) : std::nullopt;
+    if (!made) made = CreateShape(ToolKindName(shape.kind), shape);
+    if (done->holder) return static_cast<void>(*done->holder = std::move(made));
     if (made && done->selectsShape) SelectShape(*made);
     if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
     EndOfUse();
@@ -332,6 +353,26 @@ void EditTextShape(Created shape) {
     for (size_t at = 0; (at = shape.text.find(u'\r', at)) != shape.text.npos;)
         shape.text.replace(at, shape.text.compare(at, 2, u"\r\n") ? 1 : 2, u"\n");
     OpenEditor({std::move(shape), covered, true});
+}
+
+std::function<void()> HoldTyping() {
+    if (!typing || !IsEditorOpen()) return nullptr;
+    typing->holder = std::make_shared<std::optional<Created>>(typing->made);
+    return [held = *typing, document = DocumentSerial(), text = Editor().Text(), selected = Editor().Selected()] {
+        if (typing) return static_cast<void>(typing->holder = nullptr);  // nobody has closed it
+        Typing again = held;
+        again.shift = {};
+        again.made = *std::exchange(again.holder, nullptr);
+        if (again.made) again.made = FindAgain(*again.made, document);
+        if (!held.IsNew()) {
+            const std::optional<Created> shape = FindAgain(held.shape, document);
+            if (!shape) return;
+            again.shape = *shape;
+        }
+        again.shape.text = text;
+        OpenEditor(std::move(again));
+        if (IsEditorOpen()) Editor().Select(selected);
+    };
 }
 
 bool IsEditorOpen() {

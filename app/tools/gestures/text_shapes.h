@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -13,6 +14,10 @@ void BeginTextbox(int32_t page, const PdfRect& dragged);
 void BeginCallout(int32_t page, PdfPt tip, PdfPt corner);
 void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines);
 void EditTextShape(Created shape);
+
+// The editor with its text and caret, for HoldWith. What is committed before the answer is called goes on
+// being typed after it, and is one shape. Null when no editor is open.
+std::function<void()> HoldTyping();
 
 bool IsEditorOpen();
 void CloseEditor(bool commit);

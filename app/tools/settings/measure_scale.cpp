@@ -8,6 +8,7 @@
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
+#include "platform/base/system.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -16,15 +17,28 @@ struct Scale {
     std::u16string unit;
     double unitsPerInch;
 };
-PerDocument<std::optional<Scale>> chosen;
+PerTab<std::optional<Scale>> chosen;
 
-std::optional<Scale> ScaleOfMeasurements() {
-    for (const int32_t page : {CurrentPage(), 1}) {
-        for (const Created& shape : ShapesOnPage(page) | std::views::reverse) {
-            if (IsMeasureKind(shape.kind)) return Scale{shape.style.measureUnit, shape.style.scaleRatio};
-        }
+std::optional<Scale> ScaleOfMeasurements(int32_t page) {
+    for (const Created& shape : ShapesOnPage(page) | std::views::reverse) {
+        if (IsMeasureKind(shape.kind)) return Scale{shape.style.measureUnit, shape.style.scaleRatio};
     }
     return std::nullopt;
+}
+
+// Of the nearest measurement, as far as the pages are at hand and nobody has to wait.
+std::optional<Scale> ScaleOfMeasurements() {
+    constexpr uint64_t kMilliseconds = 50;
+    const uint64_t end = base::MonotonicMilliseconds() + kMilliseconds;
+    const int32_t current = CurrentPage(), count = PageCount();
+    std::optional<Scale> scale = ScaleOfMeasurements(current);
+    for (int32_t away = 1; !scale && away < count && base::MonotonicMilliseconds() < end; ++away) {
+        for (const int32_t page : {current - away, current + away}) {
+            const bool isAtHand = page >= 1 && page <= count && AreShapesAtHand(page);
+            if (!scale && isAtHand) scale = ScaleOfMeasurements(page);
+        }
+    }
+    return scale ? scale : ScaleOfMeasurements(1);
 }
 
 }  // namespace

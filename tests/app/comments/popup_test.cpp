@@ -51,7 +51,8 @@ TEST_F(Popups, WhatIsBeingTypedSurvivesASaveAndAnotherTab) {
     EXPECT_FALSE(Popup());
     Run({[] { ActivateTab(0); }});
     EXPECT_EQ(First().contents, u"one\r\ntwo!!");
-    EXPECT_EQ(SelectedComment(), kNoComment);
+    Run({"type ?"});
+    EXPECT_EQ(WindowText(GetFocus()), u"one\ntwo!!?");
 }
 
 TEST_F(Popups, ADialogLeavesItOpen) {

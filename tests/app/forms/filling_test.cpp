@@ -25,7 +25,7 @@ TEST_F(Filling, PutsEveryValueIntoTheSavedFile) {
     EXPECT_EQ(text.find("***"), text.npos) << "no stars for a password that is not in the file";
     for (const char* shown : {"\u0416\u0443\u043A", "$34,022.00"}) EXPECT_NE(text.find(shown, secondPage), text.npos);
     EXPECT_EQ(Judge({"qpdf", "--qdf", "--object-streams=disable", Path("out.pdf"), "-"}).find("secret"), text.npos);
-    EXPECT_EQ(Value(u"total") + Value(u"gift") + Value(u"pin"), "34022Yes");
+    EXPECT_EQ(Value(u"total") + Value(u"gift") + Value(u"pin"), "34022Yessecret") << "nobody types it twice";
 }
 
 TEST_F(Filling, IsPrintedWithWhatIsBeingTypedAndWithoutTheHighlight) {

@@ -243,6 +243,7 @@ TEST_F(Alike, ErasingAStrokeLeavesTheOthersAsTheyWereDrawn) {
         EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {100, 188, 300, 212}, 2));
         Undo();
         EXPECT_EQ(PixelAt(1, 150, 150), RGB(0, 0, 255));
+        Run({"command f-tool-eraser"});  // which would stay in hand for the next document
     }
 }
 

@@ -16,6 +16,7 @@
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/binding.h"
 #include "app/shell/documents/tabs/busy.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/newer_file.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
@@ -44,9 +45,11 @@ ProtectedWriter writeProtected;
 
 // Imports what was left in the file while the document was only read. On any thread: a page that takes long to draw has
 // the document for as long.
-void Complete(Handle document, bool isCatalogPending) {
+void Complete(Handle document, DocumentFacts& facts) {
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
-    if (isCatalogPending) tavro::pdfImportCatalog(document);
+    if (!facts.catalogPending) return;
+    tavro::pdfImportCatalog(document);
+    facts.catalogPending = false;  // not before: a save that can't create its file never comes here
 }
 
 const TabRecord* TabOf(Handle document) {
@@ -62,7 +65,7 @@ bool IsEdited(Handle document) {
 }
 
 tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
-    if (tab.pagesEdited || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
+    if (tab.pagesEdited || tab.isFileWritten || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
     const tavro::TSaveOptions options{.keepProtection = 1};
     return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
 }
@@ -73,10 +76,6 @@ bool KeepsFileAsItIs(Handle document) {
     const DocumentFacts* facts = FindDocumentFacts(document);
     return tab && (facts->signedFile || facts->hasLockedAttachments) &&
            AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
-}
-
-bool TakePendingCatalog(Handle document) {
-    return std::exchange(FindDocumentFacts(document)->catalogPending, false);
 }
 
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
@@ -147,15 +146,16 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
 Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
     if (KeepsFileAsItIs(document)) {
         return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
-            Complete(document, false);
+            if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
             if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
             if (error) *error = WithReason(document, u"The changes could not be written.");
             return false;
         });
     }
-    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
+    DocumentFacts& facts = *FindDocumentFacts(document);
+    const bool isEdited = IsEdited(document);
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
-        Complete(document, isCatalogPending);
+        Complete(document, facts);
         if (isEdited) tavro::pdfSetModifiedNow(document);
         return Serialize(document, {.keepProtection = 1}, write, error);
     });
@@ -163,9 +163,10 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
 
 // What other writers than WriteDocument need. False when the user gives up.
 bool CompleteInBackground(Handle document, const std::u16string& target) {
-    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
+    DocumentFacts& facts = *FindDocumentFacts(document);
+    const bool isEdited = IsEdited(document);
     const auto complete = [&](Progress& progress) {
-        Complete(document, isCatalogPending);
+        Complete(document, facts);
         if (isEdited) tavro::pdfSetModifiedNow(document);
         return !progress.Cancelled();
     };
@@ -193,16 +194,17 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
-bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
-    if (!ReopenActive(path, password)) {
-        ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
-        return false;
-    }
+// The file holds what the tab shows. `opensAnew` when the document does not know all of it.
+bool FollowSavedFile(const std::u16string& path, const std::string& password, bool opensAnew,
+                     const std::u16string& caption) {
+    GoOnAsSaved(path);
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
-    return true;
+    if (!opensAnew || ReopenActive(path, password, Accept::Unasked)) return true;
+    MarkDocumentDirty();  // the next save would be without what was put into the file
+    ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
+    return false;
 }
 
 constexpr int kReplace = 100;
@@ -222,6 +224,10 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     if (!MayLosePages(caption) || (preSaveHook && !preSaveHook(ActiveDocument(), path))) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
+    // Signatures, time stamps and passwords are put into the file, and the document knows nothing of them.
+    const DocumentFacts& facts = *FindDocumentFacts(ActiveDocument());
+    const bool opensAnew =
+        facts.signedFile || facts.hasLockedAttachments || (isProtectionPending && isProtectionPending());
     const AgreedReplacement replacement(path, agreed);
     const Written written = WriteActiveDocument(path, error, password);
     if (replacement.WasRefused()) {
@@ -232,7 +238,7 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
         if (answer == kReplace) return SaveActiveDocumentTo(path, caption, now);
         return answer == kAnswerOk && SaveAsDialog();
     }
-    if (written == Written::Yes) return ShowSavedFile(path, password, caption);
+    if (written == Written::Yes) return FollowSavedFile(path, password, opensAnew, caption);
     if (written == Written::Cancelled) {
         Inform(u"The save was given up. Your changes are still in the reader.", caption);
         return false;
@@ -290,7 +296,8 @@ bool CopyActiveFileTo(const std::u16string& path) {
     const Written written = WriteInBackground(
         path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
     if (written == Written::Yes) {
-        return ShowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, u"Save As");
+        const DocumentFacts facts = *FindDocumentFacts(ActiveDocument());
+        return FollowSavedFile(path, facts.password, facts.signedFile || facts.hasLockedAttachments, u"Save As");
     }
     if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
@@ -299,12 +306,14 @@ bool CopyActiveFileTo(const std::u16string& path) {
 }  // namespace
 
 bool SaveDocument() {
+    const HeldWork held;
     if (!CommitTyping() || !HasDocument()) return false;
     if (!IsDocumentDirty()) return true;
     return IsMadeByProgram(ActivePath()) ? SaveAsDialog() : SaveInPlace(false);
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
+    const HeldWork held;
     if (!HasDocument() || givenPath.empty() || !CommitTyping()) return false;
     const std::u16string path = AbsolutePath(givenPath);
     const base::FileVersion agreed = VersionNow(path);
@@ -319,6 +328,7 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
 }
 
 bool SaveAsDialog() {
+    const HeldWork held;
     if (!HasDocument() || !CommitTyping()) return false;
     const std::optional<std::u16string> path =
         ChooseSaveFile({.path = FolderForCopies() + u'/' + ActiveFileName(), .isForDocument = true});
@@ -326,12 +336,14 @@ bool SaveAsDialog() {
 }
 
 bool RevertDocument() {
+    HeldWork held;
     if (!HasDocument() || !CommitTyping()) return false;
     const std::u16string path = ActivePath();
     const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
     if (IsDocumentDirty() && !Ask(question, u"Revert", Tone::Question, Enter::Declines)) {
         return false;
     }
+    held.Forget();  // what was being typed is among the changes
     if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;
     Warn(u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", u"Revert");
     return false;
@@ -391,7 +403,7 @@ Handle CompleteDocument(int32_t tab, std::u16string* error) {
     const bool isTab = tab >= 0 && tab < TabCount();
     if (isTab && (tab != ActiveTab() || CommitTyping())) {
         const Handle document = TabAt(tab).working.document;
-        Complete(document, TakePendingCatalog(document));
+        Complete(document, *FindDocumentFacts(document));
         return document;
     }
     if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";

@@ -8,6 +8,7 @@
 #include "app/shell/diagnostics.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/printing/rendered_pages.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
@@ -117,6 +118,7 @@ bool BindActive() {
     timer.Phase("features.OnDocChanged");
     SettleRender();
     timer.Phase("SettleRender");
+    PutBackHeldWork();
     UpdateTitle();
     InvalidateWindow();
     return true;
@@ -124,11 +126,12 @@ bool BindActive() {
 
 bool BindOrComplain() {
     if (BindActive()) return true;
+    TellDocumentChanged();
     Warn(u"Could not start the page store.");
     return false;
 }
 
-void UnbindActive() {
+void UnbindActive(Next next) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     ScrollToY(app.document.scroll);  // no further, if it was still on its way
@@ -143,7 +146,7 @@ void UnbindActive() {
     ClearSelection();
     ForgetMatches();
     ForgetPageText();
-    TellDocumentChanged();
+    if (next == Next::Nothing) TellDocumentChanged();
 }
 
 void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {

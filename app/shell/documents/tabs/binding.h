@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/api/listings.h"
@@ -10,7 +11,13 @@ namespace rireriredor {
 
 bool BindActive();
 bool BindOrComplain();
-void UnbindActive();  // it stays open, and remembers its place
+// It stays open, and remembers its place. Packages hear that there is no document, unless another is bound at once.
+enum class Next { Nothing, AnotherDocument };
+void UnbindActive(Next next);
+
+// After a save the active tab goes on with its document. That still reads the file that it was opened from, whatever
+// has its name by now, and the next save is written from there too.
+void GoOnAsSaved(const std::u16string& path);
 
 // A saved file has its own states of the layers; the reader goes on with those that were chosen.
 void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document);

@@ -5,6 +5,7 @@
 
 #include "app/shell/state.h"
 #include "engine/api/contents.h"
+#include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/render.h"
 #include "platform/base/numbers.h"
@@ -47,6 +48,27 @@ std::u16string PageSize(tavro::Handle document) {
     return base::DecodeUtf8("[" + base::FormatFixed(width, 2) + " * " + base::FormatFixed(height, 2) + " inch]");
 }
 
+// The file as it was saved last. A document that lives on after a save still reads the one that it was opened from.
+class SavedFile {
+  public:
+    explicit SavedFile(const TabRecord& tab) : document_(tab.isFileWritten ? tavro::pdfNewPDF() : nullptr) {
+        const std::string& password = FindDocumentFacts(tab.working.document)->password;
+        if (!document_ || !tavro::pdfCreateNewPDF(document_, nullptr)) return;
+        isOpen_ = tavro::OpenImportFile(document_, tab.path.c_str(), 0, password.c_str()) == 0;
+    }
+    ~SavedFile() {
+        if (document_) tavro::pdfDeleteDocument(document_);
+    }
+    SavedFile(const SavedFile&) = delete;
+    SavedFile& operator=(const SavedFile&) = delete;
+
+    tavro::Handle Or(tavro::Handle opened) const { return isOpen_ ? document_ : opened; }
+
+  private:
+    const tavro::Handle document_;
+    bool isOpen_ = false;
+};
+
 std::vector<std::u16string> FontNames(tavro::Handle document) {
     constexpr int32_t kMostFonts = 400;
     const char* text = tavro::pdfGetImportFontNames(document, kMostFonts);
@@ -62,7 +84,8 @@ ui::DocumentProperties ReadDocumentProperties() {
     const ApplicationState& app = App();
     if (!app.hasDocument) return {};
     const WorkingDocument& working = app.document.working;
-    const tavro::Handle document = working.document;
+    const SavedFile saved(app.document);
+    const tavro::Handle document = saved.Or(working.document);
     const int32_t encrypted = tavro::pdfImportIsEncrypted(document);
     const std::u16string version = Version(document);
     const auto info = [&](InfoKey key) { return InfoText(document, key); };
@@ -71,7 +94,7 @@ ui::DocumentProperties ReadDocumentProperties() {
                               {u"PDF Version", version},
                               {u"Fast Web View", YesNo(tavro::pdfImportIsLinearized(document) != 0)},
                               {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
-                              {u"Page Size", PageSize(document)},
+                              {u"Page Size", PageSize(working.document)},
                               {u"Pages", base::IntToWide(working.pageCount)},
                               {u"Title", info(kTitle)},
                               {u"Subject", info(kSubject)},

@@ -9,6 +9,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
@@ -49,10 +50,10 @@ std::vector<std::u16string>& FilesToRemember() {
 }
 
 // The active document goes back into its tab.
-void ParkActive() {
+void ParkActive(Next next) {
     ApplicationState& app = App();
     if (app.tabs.active < 0) return;
-    UnbindActive();
+    UnbindActive(next);
     app.tabs.records[static_cast<size_t>(app.tabs.active)] = std::exchange(app.document, {});
     app.tabs.active = -1;
 }
@@ -61,15 +62,15 @@ void ParkActive() {
 // is.
 void RemoveTab(int32_t index, int32_t next) {
     ApplicationState& app = App();
-    const bool wasActive = index == app.tabs.active;
-    if (wasActive) ParkActive();
+    const bool wasActive = index == app.tabs.active, isLast = TabCount() == 1 || app.closing;
+    if (wasActive) ParkActive(isLast ? Next::Nothing : Next::AnotherDocument);
     WorkingDocument working = std::exchange(TabAt(index), {}).working;  // what packages keep of it goes first
     app.tabs.records.erase(app.tabs.records.begin() + index);
     app.tabs.active -= index < app.tabs.active;
-    CloseWhenIdle(std::move(working));
     app.tabs.hovered = -1;
+    if (wasActive && !isLast) ActivateTab(std::clamp(next, 0, TabCount() - 1));
+    CloseWhenIdle(std::move(working));
     if (app.closing) return;
-    if (wasActive && TabCount()) ActivateTab(std::clamp(next, 0, TabCount() - 1));
     Relayout();
     UpdateTitle();
     InvalidateWindow();
@@ -77,7 +78,7 @@ void RemoveTab(int32_t index, int32_t next) {
 
 bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const PhaseTimer& timer) {
     ApplicationState& app = App();
-    ParkActive();
+    ParkActive(Next::AnotherDocument);
     timer.Phase("ParkActive");
     app.tabs.records.emplace_back();
     app.tabs.active = TabCount() - 1;
@@ -92,6 +93,14 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     timer.Phase("BindActive");
     FilesToRemember().push_back(path);
     return true;
+}
+
+// The document is as its file has it.
+void EndHistory(TabRecord& tab) {
+    tab.undo.clear();
+    tab.redo.clear();
+    tab.dirty = tab.edited = tab.pagesEdited = tab.redoEditsPages = false;
+    tab.unclaimed = {};
 }
 
 }  // namespace
@@ -137,6 +146,7 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
             return ActivateTab(tab);
         }
     }
+    const HeldWork held;
     if (!CommitTyping()) return false;
     const PhaseTimer timer("[open] %-22s %5u ms\n");
     const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
@@ -164,18 +174,34 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password, accept) != OpenResult::Opened)
         return false;
     KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
-    UnbindActive();
+    const HeldWork held;
+    UnbindActive(Next::AnotherDocument);
     TabRecord& tab = app.document;
-    tab.undo.clear();
-    tab.redo.clear();
+    EndHistory(tab);
+    tab.isFileWritten = false;
     tab.documentState.clear();
-    CloseWhenIdle(std::exchange(tab.working, std::move(working)));
+    WorkingDocument old = std::exchange(tab.working, std::move(working));
     tab.path = path;
-    tab.dirty = tab.edited = tab.pagesEdited = tab.redoEditsPages = false;
-    tab.unclaimed = {};
-    if (!BindOrComplain()) return false;
+    const bool isBound = BindOrComplain();
+    CloseWhenIdle(std::move(old));
+    if (!isBound) return false;
     TellOfMissingPages();
     return true;
+}
+
+void GoOnAsSaved(const std::u16string& path) {
+    TabRecord& tab = App().document;
+    tab.path = path;
+    tab.working.pathUtf8 = base::EncodeUtf8(path);
+    const std::string& file = tab.working.pathUtf8;
+    tab.working.version = {.stamp = base::StampOfFile(file), .digest = base::DigestOfFile(file)};
+    tab.isFileWritten = true;
+    EndHistory(tab);
+    DocumentFacts& facts = *FindDocumentFacts(tab.working.document);
+    facts.missingPages = 0;  // the file does not say any more that it has them
+    facts.isCutOff = false;
+    UpdateTitle();
+    InvalidateWindow();
 }
 
 bool PromptOpenDocument(const std::u16string& givenFolder) {
@@ -192,8 +218,9 @@ bool ActivateTab(int32_t index) {
     ApplicationState& app = App();
     if (index < 0 || index >= TabCount()) return false;
     if (index == app.tabs.active && app.hasDocument) return true;
+    const HeldWork held;
     if (!CommitTyping()) return false;
-    ParkActive();
+    ParkActive(Next::AnotherDocument);
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
     return BindOrComplain();
@@ -204,6 +231,7 @@ void ActivateNextTab(int32_t step) {
 }
 
 bool AskSaveTab(int32_t index) {
+    const HeldWork held;
     if (!CommitTyping()) return false;
     if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;

@@ -167,7 +167,7 @@ TEST_F(Saving, UnderItsOtherNameWritesThatName) {
 TEST_F(Saving, AttachmentsThatNobodyHasOpenedStayAsTheyAre) {
     const std::string path =
         Open(*base::ReadWholeFile(TEST_DATA "/encrypted_attachment.pdf"), "document.pdf", {"press Cancel"});
-    Run({"command f-tool-rectangle", "page 1 drag 20 20 60 60", "key Ctrl+S", "press Cancel"});
+    Run({"command f-tool-rectangle", "page 1 drag 20 20 60 60", "key Ctrl+S"});
     EXPECT_FALSE(IsDocumentDirty());
     WorkingDocument saved;
     ASSERT_EQ(OpenWorking(WidePath("document.pdf"), false, saved, nullptr, "reader"), OpenResult::Opened);

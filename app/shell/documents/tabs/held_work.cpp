@@ -1,0 +1,58 @@
+#include "app/shell/documents/tabs/held_work.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/services/service.h"
+#include "app/shell/state.h"
+
+namespace rireriredor {
+namespace {
+
+std::vector<HoldHook> hooks;
+
+// The selected text, and the match from which Find Next goes on.
+std::function<void()> HoldSelectedText() {
+    ApplicationState& app = App();
+    return [selection = app.selection, page = app.find.page, current = app.find.current, matches = app.find.matches,
+            text = app.find.lastText] {
+        ApplicationState& now = App();
+        if (selection.shown && !now.selection.shown) now.selection = selection;
+        if (now.find.page >= 0 || now.find.lastText != text) return;
+        now.find.page = page;
+        now.find.current = current;
+        now.find.matches = matches;
+    };
+}
+
+}  // namespace
+
+void HoldWith(HoldHook hold) {
+    if (hooks.empty()) WhenPackagesEnd([] { hooks.clear(); });
+    hooks.push_back(std::move(hold));
+}
+
+HeldWork::HeldWork() : tab_(TabSerial()) {
+    if (!HasDocument()) return;
+    for (const HoldHook& hold : hooks) {
+        if (std::function<void()> putBack = hold()) putBack_.push_back(std::move(putBack));
+    }
+    putBack_.push_back(HoldSelectedText());
+}
+
+HeldWork::~HeldWork() {
+    if (App().closing || !tab_) return;
+    for (int32_t index = 0; index < TabCount(); ++index) {
+        TabRecord& tab = TabAt(index);
+        if (tab.serial == tab_) std::ranges::move(putBack_, std::back_inserter(tab.heldWork));
+    }
+    if (TabSerial() == tab_) PutBackHeldWork();
+}
+
+void PutBackHeldWork() {
+    for (const auto& putBack : std::exchange(App().document.heldWork, {})) putBack();
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+namespace rireriredor {
+
+// What the hands hold of a package in the document that is shown. The answer puts back what was taken from them since,
+// if anything, also into a document that was opened anew. Packages name theirs in their init hooks.
+using HoldHook = std::function<std::function<void()>()>;
+void HoldWith(HoldHook hold);
+
+// Stands round whatever would take the hands' work from them: a save, a change to another tab, a file that is opened
+// anew. What they hold is the field or note that is being typed in, the corners of a half-drawn shape, a selection.
+// At the end, or else when the tab is shown again, packages put back what is missing of it (HoldWith).
+class HeldWork {
+  public:
+    HeldWork();
+    ~HeldWork();
+    HeldWork(const HeldWork&) = delete;
+    HeldWork& operator=(const HeldWork&) = delete;
+
+    void Forget() { putBack_.clear(); }
+
+  private:
+    const uint64_t tab_;
+    std::vector<std::function<void()>> putBack_;
+};
+
+// When a tab is shown again.
+void PutBackHeldWork();
+
+}  // namespace rireriredor

@@ -1,0 +1,121 @@
+#include "app/shell/documents/tabs/held_work.h"
+
+#include "app/shell/documents/saving/saving.h"
+#include "app/shell/package.h"
+#include "reader/reader_test.h"
+
+namespace rireriredor {
+namespace {
+
+using Steps = std::vector<driver::Step>;
+
+// Three pages with text, two text fields, page labels and an attachment.
+std::string Paper() {
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/PageLabels<</Nums[0<</S/r>>]>>/AcroForm<</Fields[10 0 R 11 0 R]"
+         "/DA(/Helv 12 Tf 0 g)/DR<</Font<</Helv 3 0 R>>>>>>/Names<</EmbeddedFiles<</Names[(table.txt)12 0 R]>>>>>>",
+         "<</Type/Pages/Count 3/Kids[4 0 R 5 0 R 6 0 R]>>", "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<</Font<</F 3 0 R>>>>/Contents 7 0 R"
+         "/Annots[10 0 R 11 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<</Font<</F 3 0 R>>>>/Contents 8 0 R>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<</Font<</F 3 0 R>>>>/Contents 9 0 R>>",
+         PdfStreamText(Line(72, 700, "one")), PdfStreamText(Line(72, 700, "two")),
+         PdfStreamText(Line(72, 700, "three")),
+         "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/F 4/P 4 0 R/Rect[72 500 272 522]>>",
+         "<</Type/Annot/Subtype/Widget/FT/Tx/T(town)/F 4/P 4 0 R/Rect[72 460 272 482]>>",
+         "<</Type/Filespec/F(table.txt)/UF(table.txt)/EF<</F 13 0 R>>>>",
+         PdfStreamText("1 2 3", "/Type/EmbeddedFile")});
+}
+
+class HeldWorkTest : public ReaderTest {
+  protected:
+    // What the file says in the end, after `between` behind each step of the work but the last.
+    std::string Outcome(const Steps& work, const Steps& between) {
+        Restart();
+        Write("other.pdf", ThreePages());
+        const std::string path = Open(Paper());
+        EXPECT_TRUE(OpenDocument(base::DecodeUtf8(Path("other.pdf"))) && ActivateTab(0));
+        Steps steps = {"size 1360 900", "command f-tool-rectangle", "page 3 drag 450 760 500 740", "key Esc", "key Esc",
+                       "command hand"};
+        for (const driver::Step& step : work) {
+            steps.push_back(step);
+            if (&step != &work.back()) steps.insert(steps.end(), between.begin(), between.end());
+        }
+        steps.push_back("key Ctrl+S");
+        EXPECT_TRUE(Run(steps));
+        EXPECT_FALSE(IsDocumentDirty());
+        return TextOfPdf(path) + Judge({"qpdf", "--list-attachments", path}) + Judge({"pdftoppm", "-r", "50", path});
+    }
+};
+
+TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
+    const Steps work = {
+        // A form, its second field entered by Tab
+        "page 1 click 100 511", "type An", "type n", "key Tab", "type Wien", "key Home", "type In ", "key Enter",
+        // A note and a text box
+        "command f-tool-note", "page 2 click 400 600", "type Please", "type  ask", "key Ctrl+Enter",
+        "command f-tool-textbox", "page 2 drag 300 500 500 420", "type Which", "type  one?", "key Ctrl+Enter",
+        // Corners, strokes of the pen, and a shape that is deleted while it is selected
+        "command f-tool-polygon", "page 2 click 100 300", "page 2 click 200 400", "page 2 click 200 200 double",
+        "command f-tool-pencil", "page 3 drag 100 500 300 500", "page 3 drag 100 450 300 450", "key Esc",
+        "command f-tool-oval", "page 3 drag 100 300 200 250", "page 3 click 150 300", "key Delete",
+        "command select-text-and-image", "page 2 drag 70 704 100 704", "command f-tool-highlight"};
+    const Steps fail = {[&] { SaveDocumentAs(base::DecodeUtf8(Path("no/folder.pdf"))); }, "press OK"};
+    const std::string plain = Outcome(work, {});
+    for (const char* told : {"Ann", "In Wien", "Which", "table.txt"}) EXPECT_NE(plain.find(told), plain.npos) << told;
+    EXPECT_TRUE(Outcome(work, {"key Ctrl+S"}) == plain);
+    EXPECT_TRUE(Outcome(work, {"key Ctrl+Tab", "key Ctrl+Shift+Tab"}) == plain);
+    EXPECT_TRUE(Outcome(work, fail) == plain);
+}
+
+// The pen of one paper is that of the next; a tool for one use waits where it was chosen.
+TEST_F(HeldWorkTest, APenGoesAlongIntoOtherTabs) {
+    Open(ThreePages());
+    Open(ThreePages(), "other.pdf");
+    Run({"command f-tool-pencil", "key Ctrl+Tab", "page 1 drag 100 500 300 500"});
+    EXPECT_TRUE(IsDocumentDirty());
+    Run({"key Ctrl+S", "command f-tool-rectangle", "key Ctrl+Tab", "page 1 drag 100 500 300 400"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"key Ctrl+Tab", "page 1 drag 100 500 300 400"});
+    EXPECT_TRUE(IsDocumentDirty());
+}
+
+// A file that another program has written is opened anew, and is not the same document.
+TEST_F(HeldWorkTest, CornersAndThePlaceInAFormOutliveANewerFile) {
+    Open(Paper());
+    Run({"page 1 click 100 511", "command f-tool-polygon", "page 2 click 100 300", "page 2 click 200 400"});
+    const uint64_t document = DocumentSerial();
+    Write("document.pdf", Paper() + "\n");
+    ASSERT_TRUE(ui_test::PumpUntil([&] { return DocumentSerial() != document; }));
+    Run({"page 2 click 300 300", "page 2 click 200 200 double", "key Ctrl+S"});
+    EXPECT_NE(Judge({"mutool", "show", Path("document.pdf"), "grep"}).find("/Polygon"), std::string::npos);
+}
+
+// Each save is written from the file that the document was once opened from, and must not differ for that.
+TEST_F(HeldWorkTest, ADocumentThatLivesOnIsSavedLikeOneThatIsOpenedAnew) {
+    const std::vector<Steps> edits = {
+        {"page 1 click 100 511", "type Ann", "key Enter", "command f-tool-rectangle", "page 2 drag 100 500 200 450"},
+        {"command f-pages-delete", "press Delete", "press Yes"},
+        {"command f-tool-rectangle", "page 1 drag 100 400 200 350", "command f-pages-rotate", "press Rotate"}};
+    const auto outcome = [&](bool opensAnew) {
+        Restart();
+        const std::string path = Open(Paper());
+        const uint64_t document = DocumentSerial();
+        for (const Steps& edit : edits) {
+            Run(edit);
+            Run({"key Ctrl+S"});
+            EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+            EXPECT_TRUE(!opensAnew || ReopenActive(ActivePath()));
+        }
+        EXPECT_EQ(DocumentSerial() == document, !opensAnew);
+        EXPECT_TRUE(IsSoundPdf(path));
+        return std::pair(Judge({"pdftoppm", "-r", "50", path}) + TextOfPdf(path), Read("document.pdf").size());
+    };
+    const auto [livesOn, size] = outcome(false);
+    const auto [openedAnew, otherSize] = outcome(true);
+    EXPECT_TRUE(livesOn == openedAnew);
+    EXPECT_NEAR(static_cast<double>(size), static_cast<double>(otherSize), 200);
+}
+
+}  // namespace
+}  // namespace rireriredor
