@@ -128,13 +128,14 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
 void InsertPagesIntoFileCommand() {
     const std::u16string caption = u"Insert Into File";
     const std::u16string lastTarget = ReadSettingString(kTargetSetting, {});
-    std::u16string target = lastTarget, range, place = u"0", output;
+    std::u16string target = lastTarget, range, output;
+    int place = 0;
     bool opensResult = true;
     PageList pages;
     Dialog dialog(caption);
     dialog.Path(u"Insert into", target, PathKind::Open, {.title = u"Insert into"});
     dialog.Text(u"Pages of this document (blank = all)", range);
-    dialog.Text(u"At page of that file (0 = end)", place);
+    dialog.Number(u"At page of that file (0 = end)", place, 0, kHighestNumber);
     dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as", .asksToReplace = false});
     dialog.Note(u"Without a name for the result, the pages go into that file itself.");
     dialog.Check(u"Open the result in a new tab", opensResult);
@@ -151,7 +152,7 @@ void InsertPagesIntoFileCommand() {
     if (!dialog.Run()) return;
 
     WriteSettingString(kTargetSetting, target);
-    const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
+    const int32_t position = place ? place : INT32_MAX;
     const bool intoTarget = output.empty() || SameFile(output, target);
     std::u16string problem;
     PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};

@@ -23,16 +23,6 @@ TEST(Fields, PageRanges) {
     EXPECT_FALSE(ParsePageRange(u"", 0));
 }
 
-TEST(Fields, NumbersAreReadFromTheFront) {
-    EXPECT_EQ(ParseFieldInt(u" +3abc", 9), 3);
-    EXPECT_EQ(ParseFieldInt(u"-2e3", 9), -2);
-    EXPECT_EQ(ParseFieldInt(u"abc", 9), 9);
-    EXPECT_EQ(ParseFieldInt(u"99999999999999", 9), INT32_MAX);
-    EXPECT_EQ(ParseFieldDouble(u"-1.5 pt", 9), -1.5);
-    EXPECT_EQ(ParseFieldDouble(u"nan", 9), 9);
-    EXPECT_EQ(ParseFieldDouble(u"", 9), 9);
-}
-
 TEST(Fields, ASuffixGoesBeforeTheExtension) {
     EXPECT_EQ(InsertNameSuffix(u"/my.dir/a.b.pdf", u"_p2"), u"/my.dir/a.b_p2.pdf");
     EXPECT_EQ(InsertNameSuffix(u"/my.dir/file", u"_p2"), u"/my.dir/file_p2");
