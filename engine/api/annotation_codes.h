@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 // The codes in which the flat API speaks of annotations.
 namespace tavro {
@@ -50,6 +51,7 @@ constexpr int32_t kAnnotInvisible = 1, kAnnotHidden = 2, kAnnotPrint = 4, kAnnot
                   kAnnotNoView = 32, kAnnotReadOnly = 64, kAnnotLocked = 128, kAnnotToggleNoView = 256,
                   kAnnotLockedContents = 512;
 
+// A further one also needs a shape (annotation_figures.cpp) and a place among the choices of the format panel.
 enum LineEnding : int32_t {
     kEndingNone = 0,
     kEndingButt = 1,
@@ -62,6 +64,9 @@ enum LineEnding : int32_t {
     kEndingSlash = 8,
     kEndingSquare = 9
 };
+// By LineEnding, as they stand in /LE and in XFDF.
+constexpr std::string_view kLineEndingNames[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
+                                                 "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 
 enum TBorderStyle : int32_t {
     kBorderSolid = 0,

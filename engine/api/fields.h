@@ -176,6 +176,7 @@ int32_t pdfSetFormScriptValues(Handle document, const char* values);
 // that script has done it itself; all texts are UTF-8. A script reaches nothing outside itself, and is stopped after
 // three seconds or 64 MiB.
 const char* pdfRunFormScript(Handle document, const char* script, const char* changes);
+int32_t pdfWasFormScriptStopped(Handle document);  // the last one
 // Of the last run: what it did to fields, as JSON arrays of texts: [name, "value", text...], [name, "choose",
 // place...], [name, "display", number], [name, "readonly", "true"], [name, "reset"]; and the messages that it had for
 // the user.

@@ -339,6 +339,10 @@ const char* pdfRunFormScript(Handle document, const char* script, const char* ch
     });
 }
 
+int32_t pdfWasFormScriptStopped(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return FormScriptsOf(doc).wasStopped; });
+}
+
 const char* pdfGetFormScriptFields(Handle document) {
     return HandOut(document, &FormScripts::fields);
 }
