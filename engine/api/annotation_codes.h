@@ -130,6 +130,4 @@ enum TFreeTextAlign : int32_t { kFreeTextLeft = 0, kFreeTextCenter = 1, kFreeTex
 enum TFreeTextScript : int32_t { kScriptNone = 0, kSuperscript = 1, kSubscript = 2 };
 enum TFreeTextList : int32_t { kListNone = 0, kListBullets = 1, kListNumbers = 2 };
 
-enum TAnnotArrangement : int32_t { kBringToFront, kBringForward, kSendBackward, kSendToBack };
-
 }  // namespace tavro
