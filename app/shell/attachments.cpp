@@ -65,7 +65,7 @@ void CutTo(std::u16string& text, size_t length) {
     if (!text.empty() && text.back() >= 0xD800 && text.back() <= 0xDBFF) text.pop_back();
 }
 
-std::u16string ExtensionOf(const std::u16string& name) {
+std::u16string KeptExtension(const std::u16string& name) {
     const size_t dot = name.rfind(u'.');
     return dot == std::u16string::npos || dot == 0 || name.size() - dot > kLongestExtension
                ? u""
@@ -81,7 +81,7 @@ bool IsReservedDeviceName(const std::u16string& name) {
 }
 
 std::u16string Shortened(const std::u16string& name) {
-    const std::u16string extension = ExtensionOf(name);
+    const std::u16string extension = KeptExtension(name);
     std::u16string stem = name.substr(0, name.size() - extension.size());
     CutTo(stem, kLongestFileName - extension.size());
     while (base::EncodeUtf8(stem + extension).size() > kMostFileNameBytes) CutTo(stem, stem.size() - 1);
@@ -129,7 +129,7 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
     text.erase(0, text.find_first_not_of(u' '));
     safe.fileName = Shortened(text);
     if (IsReservedDeviceName(safe.fileName)) safe.fileName.insert(0, 1, u'_');
-    safe.extension = ExtensionOf(safe.fileName);
+    safe.extension = KeptExtension(safe.fileName);
     safe.changed = safe.fileName != name;
     return safe;
 }

@@ -14,7 +14,6 @@
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/pages.h"
-#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -31,9 +30,8 @@ std::u16string PathForPage(const std::u16string& output, int32_t page) {
 // A name for new files that replaces none: neither the file itself nor one for each page.
 std::u16string FreeOutput(const std::u16string& path) {
     const auto isTaken = [](const std::u16string& name) {
-        bool taken = base::FileExists(base::EncodeUtf8(name));
-        for (int32_t page = 1; page <= PageCount() && !taken; ++page)
-            taken = base::FileExists(base::EncodeUtf8(PathForPage(name, page)));
+        bool taken = FileExists(name);
+        for (int32_t page = 1; page <= PageCount() && !taken; ++page) taken = FileExists(PathForPage(name, page));
         return taken;
     };
     std::u16string free = path;
@@ -50,7 +48,7 @@ bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, co
             return dialog.Refuse(u"Choose a different file: the copy cannot replace the open document.");
         }
         if (tab >= 0) return dialog.Refuse(FileNameOfPath(path) + u" is open in another tab. Close it first.");
-        if (base::FileExists(base::EncodeUtf8(path))) replaced.push_back(path);
+        if (FileExists(path)) replaced.push_back(path);
     }
     if (replaced.empty()) return true;
     const std::u16string first = FileNameOfPath(replaced[0]);
@@ -127,7 +125,7 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
 
 void InsertPagesIntoFileCommand() {
     const std::u16string caption = u"Insert Into File";
-    const std::u16string lastTarget = ReadSettingString(kTargetSetting, {});
+    const std::u16string lastTarget = ReadSettingPath(kTargetSetting);
     std::u16string target = lastTarget, range, place = u"0", output;
     bool opensResult = true;
     PageList pages;
@@ -140,7 +138,7 @@ void InsertPagesIntoFileCommand() {
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
     dialog.check = [&] {
-        if (!base::FileExists(base::EncodeUtf8(target))) return dialog.Refuse(u"Choose an existing target file.");
+        if (!FileExists(target)) return dialog.Refuse(u"Choose an existing target file.");
         if (TabShowing(target) == ActiveTab()) {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
         }
@@ -150,7 +148,7 @@ void InsertPagesIntoFileCommand() {
     };
     if (!dialog.Run()) return;
 
-    WriteSettingString(kTargetSetting, target);
+    WriteSettingPath(kTargetSetting, target);
     const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
     const bool intoTarget = output.empty() || SameFile(output, target);
     std::u16string problem;

@@ -7,7 +7,6 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
-#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -29,15 +28,16 @@ struct RememberedField {
 struct WatermarkFields {
     int kind = ParseFieldInt(ReadSettingString(u"wmKind", u"0"), 0) == kImageKind;
     int colour = std::clamp<int>(ParseFieldInt(ReadSettingString(u"wmColor", u"0"), 0), 0, std::ssize(kColours) - 1);
-    RememberedField text{u"wmText", u"CONFIDENTIAL"}, image{u"wmImage", u""}, size{u"wmSize", u"60"},
-        opacity{u"wmOpacity", u"30"}, angle{u"wmAngle", u"45"}, scale{u"wmScale", u"50"};
-    std::u16string range;
+    RememberedField text{u"wmText", u"CONFIDENTIAL"}, size{u"wmSize", u"60"}, opacity{u"wmOpacity", u"30"},
+        angle{u"wmAngle", u"45"}, scale{u"wmScale", u"50"};
+    std::u16string imagePath = ReadSettingPath(u"wmImage"), range;
     PageList pages;
 
     void Remember() const {
         WriteSettingString(u"wmKind", base::IntToWide(kind));
         WriteSettingString(u"wmColor", base::IntToWide(colour));
-        for (const RememberedField* field : {&text, &image, &size, &opacity, &angle, &scale}) {
+        WriteSettingPath(u"wmImage", imagePath);
+        for (const RememberedField* field : {&text, &size, &opacity, &angle, &scale}) {
             WriteSettingString(field->name, field->text);
         }
     }
@@ -50,11 +50,11 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     const auto isImage = [&] { return fields.kind == kImageKind; };
     const auto isText = [&] { return !isImage(); };
     dialog.Text(u"Text", fields.text.text).EnabledIf(isText);
-    dialog.Text(u"Image file", fields.image.text).EnabledIf(isImage);
+    dialog.Text(u"Image file", fields.imagePath).EnabledIf(isImage);
     const auto browse = [&] {
-        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.image.text});
+        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.imagePath});
         if (!path) return;
-        fields.image.text = *path;
+        fields.imagePath = *path;
         fields.kind = kImageKind;
     };
     dialog.Button(u"Browse...", browse).Beside();
@@ -66,7 +66,7 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     dialog.check = [&] {
-        if (isImage() && !base::FileExists(base::EncodeUtf8(fields.image.text))) {
+        if (isImage() && !FileExists(fields.imagePath)) {
             return dialog.Refuse(u"Choose an image file.");
         }
         if (isText() && fields.text.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
@@ -81,7 +81,7 @@ std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& capt
     const bool isImage = fields.kind == kImageKind;
     fields.Remember();
     return WatermarkSettings{.text = isImage ? u"" : fields.text.text,
-                             .imagePath = isImage ? fields.image.text : u"",
+                             .imagePath = isImage ? fields.imagePath : u"",
                              .fontSize = std::clamp(ParseFieldDouble(fields.size.text, 60), 4.0, 500.0),
                              .colour = kColours[std::max(fields.colour, 0)],
                              .opacity = std::clamp(ParseFieldDouble(fields.opacity.text, 30), 0.0, 100.0) / 100,
