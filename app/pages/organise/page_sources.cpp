@@ -1,4 +1,4 @@
-#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_sources.h"
 
 #include <algorithm>
 #include <filesystem>
