@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <span>
 
 #include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
@@ -98,10 +99,8 @@ Rows ValidatedRows(const std::u16string& summary, const std::vector<ValidationRo
     Rows rows{{u"Signatures", summary}};
     for (const ValidationRow& result : results) {
         rows.push_back({result.field, result.status});
-        rows.push_back({u"    Signer", result.signer});
-        rows.push_back({u"    Certificate chain", result.chain});
-        rows.push_back({u"    Signed", result.time});
-        rows.push_back({u"    Modified since", result.modified});
+        for (const ValidationColumn& column : std::span(kValidationColumns).subspan(2))
+            rows.push_back({std::u16string(4, u' ') + column.title, result.*column.text});
     }
     return rows;
 }
