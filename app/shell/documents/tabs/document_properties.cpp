@@ -5,6 +5,7 @@
 
 #include "app/shell/state.h"
 #include "engine/api/contents.h"
+#include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/render.h"
 #include "platform/base/numbers.h"
