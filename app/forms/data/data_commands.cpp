@@ -90,7 +90,7 @@ void ExportFormDataToFile() {
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
     // The name that was typed says more than the type that the dialog happened to show.
-    const std::string extension = base::Extension(base::EncodeUtf8(*path));
+    const std::string extension = ExtensionOf(*path);
     for (const auto& [ending, its] : {std::pair(".xfdf", kXfdf), std::pair(".fdf", kFdf), std::pair(".csv", kCsv)}) {
         if (extension == ending) format = its;
     }

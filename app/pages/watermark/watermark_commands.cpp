@@ -8,7 +8,6 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
-#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -35,14 +34,14 @@ struct WatermarkFields {
     RememberedNumber colour{u"wmColor", 0, 0, static_cast<double>(std::ssize(kColours) - 1)},
         size{u"wmSize", 60, 4, 500}, opacity{u"wmOpacity", 30, 0, 100}, angle{u"wmAngle", 45, -360, 360},
         scale{u"wmScale", 50, 1, 100};
-    std::u16string text = ReadSettingString(u"wmText", u"CONFIDENTIAL"), image = ReadSettingString(u"wmImage", {});
+    std::u16string text = ReadSettingString(u"wmText", u"CONFIDENTIAL"), imagePath = ReadSettingPath(u"wmImage");
     std::u16string range;
     PageList pages;
 
     void Remember() const {
         WriteSettingString(u"wmKind", base::IntToWide(kind));
         WriteSettingString(u"wmText", text);
-        WriteSettingString(u"wmImage", image);
+        WriteSettingPath(u"wmImage", imagePath);
         for (const RememberedNumber* number : {&colour, &size, &opacity, &angle, &scale})
             WriteSettingString(number->name, base::DecodeUtf8(base::FormatShortest(number->value)));
     }
@@ -59,11 +58,11 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     const auto isImage = [&] { return fields.kind == kImageKind; };
     const auto isText = [&] { return !isImage(); };
     dialog.Text(u"Text", fields.text).EnabledIf(isText);
-    dialog.Text(u"Image file", fields.image).EnabledIf(isImage);
+    dialog.Text(u"Image file", fields.imagePath).EnabledIf(isImage);
     const auto browse = [&] {
-        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.image});
+        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.imagePath});
         if (!path) return;
-        fields.image = *path;
+        fields.imagePath = *path;
         fields.kind = kImageKind;
     };
     dialog.Button(u"Browse...", browse).Beside();
@@ -75,7 +74,7 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     dialog.check = [&] {
-        if (isImage() && !base::FileExists(base::EncodeUtf8(fields.image))) {
+        if (isImage() && !base::FileExists(base::EncodeUtf8(fields.imagePath))) {
             return dialog.Refuse(u"Choose an image file.");
         }
         if (isText() && fields.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
@@ -92,7 +91,7 @@ std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& capt
     const bool isImage = fields.kind == kImageKind;
     fields.Remember();
     return WatermarkSettings{.text = isImage ? u"" : fields.text,
-                             .imagePath = isImage ? fields.image : u"",
+                             .imagePath = isImage ? fields.imagePath : u"",
                              .fontSize = fields.size.value,
                              .colour = kColours[static_cast<size_t>(fields.colour.value)],
                              .opacity = fields.opacity.value / 100,

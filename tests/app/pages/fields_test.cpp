@@ -5,7 +5,7 @@
 #include <tuple>
 
 #include "app/pages/ocr/recogniser.h"
-#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_sources.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {

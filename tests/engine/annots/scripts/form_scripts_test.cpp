@@ -16,13 +16,18 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
     TTavroPdfDoc doc;
     const struct {
         const char *script, *result;
+        bool wasStopped = false;
     } cases[] = {
-        {"{ let text = 'x'; for (;;) text += text; }", "JSERROR: out of memory"},
-        {"var all = []; for (;;) all.push('x'.repeat(1e6) + all.length)", "JSERROR: out of memory"},
+        {"{ let text = 'x'; for (;;) text += text; }", "JSERROR: out of memory", true},
+        {"var all = []; for (;;) all.push('x'.repeat(1e6) + all.length)", "JSERROR: out of memory", true},
+        {"throw 'out of memory'", "JSERROR: out of memory"},
         {"(function f() { f(); })()", "JSERROR: InternalError: stack overflow"},
         {"typeof std + typeof os + typeof require", "undefinedundefinedundefined"},
     };
-    for (const auto& c : cases) EXPECT_EQ(RunJavaScript(doc, c.script).result, c.result) << c.script;
+    for (const auto& c : cases) {
+        EXPECT_EQ(RunJavaScript(doc, c.script).result, c.result) << c.script;
+        EXPECT_EQ(FormScriptsOf(doc).wasStopped, c.wasStopped) << c.script;
+    }
 
     for (const char* script :
          {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))",
