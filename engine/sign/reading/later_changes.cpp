@@ -56,6 +56,7 @@ bool IsSame(const IPtr<IPdfObj>& a, const IPtr<IPdfObj>& b, Keys exceptions = {}
 
 // What of a field or widget filling in leaves as it is. Programs also note when they did it.
 IPtr<IPdfDict> WithoutValue(const IPtr<IPdfDict>& field) {
+    if (AsStream(field)) return field;  // no field has data
     const IPtr<IPdfDict> rest = NewPdfDict();
     for (uint32_t i = 0; i < field->Count(); ++i) {
         const std::string key = field->KeyAt(i);
