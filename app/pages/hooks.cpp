@@ -57,7 +57,6 @@ void Init() {
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);
-    LeaveObjectEditMode.Offer(EndObjectEditMode);
 }
 
 }  // namespace

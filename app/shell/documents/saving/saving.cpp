@@ -38,10 +38,6 @@ namespace {
 
 using tavro::Handle;
 
-PreSaveHook preSaveHook;
-std::function<bool()> isProtectionPending;
-ProtectedWriter writeProtected;
-
 // Imports what was left in the file while the document was only read. On any thread: a page that takes long to draw has
 // the document for as long.
 void Complete(Handle document, bool isCatalogPending) {
@@ -161,13 +157,11 @@ bool CompleteInBackground(Handle document, const std::u16string& target) {
 
 Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
     const Handle document = ActiveDocument();
-    if (preSaveHook && !preSaveHook(document, target)) return Written::Cancelled;
-    if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
-        return WriteDocument(document, target, &error);
-    }
+    if (protect::IsSaveDeclined(document, target)) return Written::Cancelled;
+    if (!protect::IsProtectionPending(ActiveTab())) return WriteDocument(document, target, &error);
     if (IsSaveFailureInjected(&error)) return Written::No;
     if (!CompleteInBackground(document, target)) return Written::Cancelled;
-    const Written written = writeProtected(document, target, error, password);
+    const Written written = protect::WriteProtected(document, target, error, password);
     if (error.empty()) error = u"The document could not be secured on save.";
     return written;
 }
@@ -386,15 +380,6 @@ bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     const Handle document = TabAt(tab).working.document;
     const DocumentFacts* facts = FindDocumentFacts(document);
     return !facts->encrypted && (!facts->signedFile || KeepsSignatures(document)) && WriteTabCopy(tab, target);
-}
-
-void SetPreSaveHook(PreSaveHook hook) {
-    preSaveHook = std::move(hook);
-}
-
-void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write) {
-    isProtectionPending = std::move(pending);
-    writeProtected = std::move(write);
 }
 
 }  // namespace rireriredor
