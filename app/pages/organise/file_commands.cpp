@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing/printing.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"
