@@ -58,7 +58,6 @@ void Init() {
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);
-    LeaveObjectEditMode.Offer(EndObjectEditMode);
 }
 
 }  // namespace

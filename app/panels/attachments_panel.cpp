@@ -6,6 +6,7 @@
 #include "app/shell/attachments.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
 #include "platform/base/files.h"

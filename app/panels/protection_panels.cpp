@@ -6,6 +6,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"

@@ -6,6 +6,7 @@
 #include "app/forms/data/form_data.h"
 #include "app/forms/field_editor.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
 #include "engine/api/fields.h"

@@ -8,6 +8,7 @@
 #include "app/pages/organise/insert_pages.h"
 #include "app/pages/organise/page_sources.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"

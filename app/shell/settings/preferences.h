@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/rendering/document_view.h"
+#include "app/rendering/layout_mode.h"
 
 namespace rireriredor {
 
