@@ -133,9 +133,7 @@ class CopyForProgram {
         }
     }
 
-    std::u16string Path() const {
-        return base::DecodeUtf8(base::JoinPath(folder_.Path(), base::EncodeUtf8(ActiveFileName())));
-    }
+    std::u16string Path() const { return InFolder(base::DecodePath(folder_.Path()), ActiveFileName()); }
     const ExportResult& Result() const { return result_; }
 
   private:

@@ -135,9 +135,9 @@ std::u16string WhoKeepsSignatures() {
                                          u" since it was opened here, so that file may not have them either.";
 }
 
-bool PrePostSaveWarning(Handle document, const std::u16string& target) {
+bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
-    if (history.mayBeReplaced == target) return true;
+    if (history.mayBeReplaced == target) return false;
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = LossOfSignatures(document, protection);
     const bool isReplaced = SameName(target, ActivePath());
@@ -150,11 +150,11 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
         CanAppend(document, protection) != UpdateAnswer::Possible) {
         warning += kEncryptedNote;
     }
-    if (warning.empty()) return true;
+    if (warning.empty()) return false;
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
-        return false;
+        return true;
     history.mayBeReplaced = target;
-    return true;
+    return false;
 }
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,

@@ -3,7 +3,6 @@
 #include <functional>
 #include <memory>
 
-#include "app/chrome/window_numbers.h"
 #include "app/rendering/page_store.h"
 #include "app/rendering/text_search.h"
 #include "app/shell/documents/tabs/working_document.h"

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "app/shell/package.h"
+#include "app/shell/services/protect.h"
 #include "app/shell/settings/remembered.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
@@ -89,13 +90,14 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
              },
              [&] { setrlimit(RLIMIT_FSIZE, &before); }, "expect The file could not be written:", "press OK"});
     }
-    SetPreSaveHook([](auto&&...) { return false; });  // the user was asked and declined
+    protect::IsSaveDeclined.Offer([](auto&&...) { return true; });  // the user was asked and declined
     Run({"key Ctrl+S"});
     EXPECT_TRUE(Read("document.pdf") == ThreePages() && IsDocumentDirty() && CanUndo());
-    SetPreSaveHook({});
-    SetProtectedSaveHooks(Always, [](auto&&...) { return Written::No; });
+    protect::IsSaveDeclined.Offer({});
+    protect::IsProtectionPending.Offer([](auto&&...) { return true; });
+    protect::WriteProtected.Offer([](auto&&...) { return Written::No; });
     fails("The document could not be secured on save.");
-    SetProtectedSaveHooks({}, {});
+    protect::IsProtectionPending.Offer({});
     Run({[&] { SaveDocumentAs(WidePath("no/folder.pdf")); }, "expect Could not create a file next to", "press OK"});
 
     Run({"key Ctrl+Z", "key Ctrl+Shift+Z", "key Ctrl+S"});
@@ -128,15 +130,15 @@ TEST_F(Saving, LooksAgainBeforeTheNewFileTakesThePlace) {
     const std::string path = Open(ThreePages()), newer = PagesPdf({{Line(72, 700, "newer"), {}}});
     TurnPage(2);
     // As while a question stands, and while a slow disk is written.
-    SetPreSaveHook([&](auto&&...) { return !Write("document.pdf", newer).empty(); });
+    protect::IsSaveDeclined.Offer([&](auto&&...) { return Write("document.pdf", newer).empty(); });
     Run({"key Ctrl+S", "expect has been changed by another program", "press Cancel"});
     EXPECT_EQ(Read("document.pdf"), newer);
     EXPECT_TRUE(IsDocumentDirty() && CanUndo());
 
-    SetPreSaveHook([&](auto&&...) { return !Write("chosen.pdf", newer).empty(); });
+    protect::IsSaveDeclined.Offer([&](auto&&...) { return Write("chosen.pdf", newer).empty(); });
     Run({[&] { SaveDocumentAs(WidePath("chosen.pdf")); }, "expect chosen.pdf has been changed", "press Cancel"});
     EXPECT_EQ(Read("chosen.pdf"), newer);
-    SetPreSaveHook({});
+    protect::IsSaveDeclined.Offer({});
     Run({"key Ctrl+S", "press Replace"});
     EXPECT_TRUE(IsTurned(path, 2));
     EXPECT_EQ(FileCount(), 2);
@@ -240,7 +242,7 @@ TEST_F(Saving, KeepsBothPasswordsAndTheRestrictions) {
     Judge({"qpdf", "--encrypt", "user", "owner", "256", "--print=none", "--", Path("plain.pdf"), path});
     Run({[&] { OpenDocument(WidePath("locked.pdf")); }, "type user", "press OK"});
     TurnPage(1);
-    SetPreSaveHook({});
+    protect::IsSaveDeclined.Offer({});
     Run({"key Ctrl+S"});  // and opens it again without asking
     EXPECT_TRUE(IsTurned(path, 1, "user"));
     const std::string facts = Judge({"qpdf", "--password=owner", "--show-encryption", path});
