@@ -65,7 +65,7 @@ bool IsEdited(Handle document) {
 }
 
 tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
-    if (tab.pagesEdited || tab.isFileWritten || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
+    if (tab.pagesEdited || tab.hasSavedPageEdits) return tavro::UpdateAnswer::Impossible;
     const tavro::TSaveOptions options{.keepProtection = 1};
     return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
 }
@@ -182,18 +182,13 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The file holds what the tab shows. `opensAnew` when the document does not know all of it.
-bool FollowSavedFile(const std::u16string& path, const std::string& password, bool opensAnew,
-                     const std::u16string& caption) {
+// The file holds what the tab shows.
+void FollowSavedFile(const std::u16string& path) {
     GoOnAsSaved(path);
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
     TellWhereExtractionIs(path);
-    if (!opensAnew || ReopenActive(path, password)) return true;
-    MarkDocumentDirty();  // the next save would be without what was put into the file
-    ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
-    return false;
 }
 
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
@@ -201,10 +196,15 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     // Signatures, time stamps and passwords are put into the file, and the document knows nothing of them.
-    const bool opensAnew =
-        FindDocumentFacts(ActiveDocument())->signedFile || (isProtectionPending && isProtectionPending());
+    const bool opensAnew = isProtectionPending && isProtectionPending();
     const Written written = WriteActiveDocument(path, error, password);
-    if (written == Written::Yes) return FollowSavedFile(path, password, opensAnew, caption);
+    if (written == Written::Yes) {
+        FollowSavedFile(path);
+        if (!opensAnew || ReopenActive(path, password)) return true;
+        MarkDocumentDirty();  // the next save would be without what was put into the file
+        ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
+        return false;
+    }
     if (written == Written::Cancelled) return false;
     const char16_t* advice =
         tavro::pdfHasLostItsFile(ActiveDocument())
@@ -268,8 +268,8 @@ bool CopyActiveFileTo(const std::u16string& path) {
     const Written written = WriteInBackground(
         path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
     if (written == Written::Yes) {
-        const DocumentFacts facts = *FindDocumentFacts(ActiveDocument());
-        return FollowSavedFile(path, facts.password, facts.signedFile, u"Save As");
+        FollowSavedFile(path);
+        return true;
     }
     if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
