@@ -217,7 +217,8 @@ void TakeOut(const Created& shape) {
 std::optional<Created> CompleteShape(const Created& made, const Created& shape) {
     const auto complete = [&](Created& edited) {
         edited.text = shape.text;
-        edited.style = shape.style;
+        edited.style.bold = shape.style.bold;
+        edited.style.italic = shape.style.italic;
         edited.rects = shape.rects;
         edited.points = shape.points;
     };
