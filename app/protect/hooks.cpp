@@ -7,7 +7,6 @@
 #include "app/protect/signing/placement_mode.h"
 #include "app/protect/signing/sign_command.h"
 #include "app/protect/validation/validate_command.h"
-#include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/protect.h"
 
@@ -23,16 +22,10 @@ std::function<void()> HoldPlacement() {
 
 void Init() {
     HoldWith(HoldPlacement);
-    SetPreSaveHook(PrePostSaveWarning);
-    SetProtectedSaveHooks([] { return HasPendingProtection(ActiveTab()); }, SaveWithPendingProtection);
     IsProtectionPending.Offer(HasPendingProtection);
     NewProtection.Offer(NewProtectionOf);
-}
-
-void OnDestroy() {
-    CancelPlacement();
-    SetPreSaveHook(nullptr);
-    SetProtectedSaveHooks(nullptr, nullptr);
+    IsSaveDeclined.Offer(DeclinesSave);
+    WriteProtected.Offer(SaveWithPendingProtection);
 }
 
 }  // namespace
@@ -49,7 +42,7 @@ FeatureHooks Hooks() {
             .init = Init,
             .onDocChanged = OnPlacementDocChanged,
             .paintOverlay = PaintPlacements,
-            .onDestroy = OnDestroy,
+            .onDestroy = CancelPlacement,
             .onKey = OnPlacementKey,
             .onMouse = OnPlacementMouse,
             .cursorAt = PlacementCursor,

@@ -130,7 +130,7 @@ std::u16string WhoKeepsSignatures() {
                                          u" since it was opened here, so that file may not have them either.";
 }
 
-bool PrePostSaveWarning(Handle document, const std::u16string& target) {
+bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = history.mayBeReplaced == target ? u"" : LossOfSignatures(document, protection);
@@ -144,12 +144,12 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
         CanAppend(document, protection) != UpdateAnswer::Possible) {
         warning += kEncryptedNote;
     }
-    if (warning.empty()) return true;
+    if (warning.empty()) return false;
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
-        return false;
+        return true;
     history.mayBeReplaced = target;
     history.knowsWhatIsKept = true;
-    return true;
+    return false;
 }
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,

@@ -19,9 +19,10 @@ constexpr uint32_t kPause = 2500;  // milliseconds, enough to begin the second n
 
 Created drawn;              // without handles when there is none
 std::weak_ptr<int> isHeld;  // it goes on after a save or a change to another tab
+Timer pause;                // after its last stroke
 
 void FinishAfterPause() {
-    StartTimer(kMiscTimer, kPause, [] {
+    pause.Start(kPause, [] {
         if (FinishSignature()) EndOfUse();
     });
 }
@@ -41,7 +42,7 @@ bool AddToAnnotation() {
 }  // namespace
 
 void HoldSignature() {
-    StopTimer(kMiscTimer);
+    pause.Stop();
 }
 
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
@@ -74,7 +75,7 @@ std::function<void()> HoldStrokes() {
 }
 
 bool FinishSignature() {
-    StopTimer(kMiscTimer);
+    pause.Stop();
     const Created signature = std::exchange(drawn, {});
     if (signature.handles.empty()) return false;
     if (isHeld.expired()) AddFsSignature(SignatureKind::Drawn, {}, signature.points, signature.strokeSizes);
