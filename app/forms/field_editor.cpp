@@ -220,7 +220,7 @@ void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
 }
 
 int32_t EditedField() {
-    return editor.control.IsOpen() ? editor.number : 0;
+    return editor.control.IsOpen() && editor.document == DocumentSerial() ? editor.number : 0;
 }
 
 bool IsFieldEditorChanged() {

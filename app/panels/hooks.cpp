@@ -57,7 +57,8 @@ void OnDocChanged() {
     made->attachments.MarkStale();
     made->articles.MarkStale();
     made->articles.ForgetThreads();
-    if (watch.Changed()) ForEachPanel(&NavigationPanel::MarkStale);
+    const bool wasSaved = !IsDocumentDirty();
+    if (watch.Changed() || wasSaved) ForEachPanel(&NavigationPanel::MarkStale);
     RefillStalePanels();
 }
 

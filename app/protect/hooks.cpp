@@ -7,12 +7,21 @@
 #include "app/protect/signing/placement_mode.h"
 #include "app/protect/signing/sign_command.h"
 #include "app/protect/validation/validate_command.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/protect.h"
 
 namespace rireriredor::protect {
 namespace {
 
+std::function<void()> HoldPlacement() {
+    if (!IsPlacing()) return nullptr;
+    return [] {
+        if (!IsPlacing()) TogglePlacement();
+    };
+}
+
 void Init() {
+    HoldWith(HoldPlacement);
     IsProtectionPending.Offer(HasPendingProtection);
     NewProtection.Offer(NewProtectionOf);
     IsSaveDeclined.Offer(DeclinesSave);

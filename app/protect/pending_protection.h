@@ -45,7 +45,8 @@ tavro::TProtection ForEngine(const EncryptionSettings& settings);  // points to 
 // What a tab remembers over its saves.
 struct ProtectionHistory {
     std::optional<EncryptionSettings> savedEncryption;  // the user's own, for the dialog to show again
-    std::u16string mayBeReplaced;                       // the file for which the user has agreed to what a save costs
+    std::u16string mayBeReplaced;  // the file for which the user has agreed to what a save costs its signatures
+    bool knowsWhatIsKept = false;  // of the passwords
 };
 ProtectionHistory& ActiveHistory();
 

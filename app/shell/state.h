@@ -68,8 +68,9 @@ struct TabRecord {
     bool pagesEdited = false;           // and not only comments and values of fields
     std::vector<UndoEntry> undo, redo;  // oldest first
     bool redoEditsPages = false;
-    // By a save, and not read again since: the document is still that of the file which it was opened from.
+    // By a save, and not read again since: the document still reads the file that it was opened from.
     bool isFileWritten = false;
+    bool hasSavedPageEdits = false;  // which that file lacks
     UnclaimedChanges unclaimed;
     PackageState tabState, documentState;         // see Lifetime
     std::vector<std::function<void()>> heldWork;  // for the next time that the document is bound: see HeldWork

@@ -1,6 +1,7 @@
 #include "app/snapshot/hooks.h"
 
 #include "app/chrome/command_names.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/snapshot/snapshot.h"
 
 namespace rireriredor::snapshot {
@@ -9,6 +10,15 @@ namespace {
 void OnDocChanged() {
     static DocumentWatch document;
     if (document.Changed()) CancelSnapshot();
+}
+
+void Init() {
+    HoldWith([]() -> std::function<void()> {
+        if (!IsSnapshotOn()) return nullptr;
+        return [] {
+            if (!IsSnapshotOn()) ToggleSnapshot();
+        };
+    });
 }
 
 bool OnKey(const KeyPress& press) {
@@ -22,6 +32,7 @@ bool OnKey(const KeyPress& press) {
 FeatureHooks Hooks() {
     return {.name = "snapshot",
             .commands = {{cmd::kSnapshot, ToggleSnapshot, HasDocument, IsSnapshotOn}},
+            .init = Init,
             .onDocChanged = OnDocChanged,
             .paintOverlay = PaintSnapshotBand,
             .onDestroy = CancelSnapshot,

@@ -115,6 +115,7 @@ void Init() {
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
     LoadToolSettings();
     HoldWith(HoldTool);
+    HoldWith(HoldStrokes);
     MarkupTextSelection.Offer(MarkSelectedText);
     SelectedShapeHandles.Offer([] {
         std::vector<int32_t> handles;
@@ -130,7 +131,7 @@ void Init() {
 void OnDocChanged() {
     ForgetPageImages();
     SyncShapesWithDocument();
-    if (!HasDocument()) DeselectAll();
+    if (!HasDocument() && !IsAnotherDocumentComing()) DeselectAll();
 }
 
 bool OnMouse(const MouseInput& mouse) {

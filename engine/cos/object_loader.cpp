@@ -212,6 +212,17 @@ void ObjectLoader::GoOnWithCopy(const IPtr<IPdfStream>& copy) {
     if (copy->Size() == source_->Size()) source_ = copy;
 }
 
+int64_t ObjectLoader::FileSize() {
+    const std::lock_guard guard(lock_);
+    return source_->Size();
+}
+
+uint64_t ObjectLoader::ReadFile(int64_t offset, void* target, uint64_t count) {
+    const std::lock_guard guard(lock_);
+    source_->Seek(offset, 0);
+    return source_->Read(target, count);
+}
+
 bool ObjectLoader::ReadAllIntoMemory(int64_t limit) {
     const std::lock_guard guard(lock_);
     const IPtr<IPdfStream> memory = ReadStreamIntoMemory(source_, limit);

@@ -61,6 +61,8 @@ class ObjectLoader : private StreamLengthSource {
     IPtr<IPdfObj> GetObject(int32_t objNum, bool inPassing = false);
     bool ReadAllIntoMemory(int64_t limit);
     void GoOnWithCopy(const IPtr<IPdfStream>& copy);
+    int64_t FileSize();
+    uint64_t ReadFile(int64_t offset, void* target, uint64_t count);
 
   private:
     void Use(const XrefTable& table);

@@ -8,6 +8,32 @@
 #include "engine/cos/xref.h"
 
 namespace tavro {
+namespace {
+
+// Has a place of its own in a file that others read at the same time.
+class SharedFile final : public IPdfStream {
+  public:
+    explicit SharedFile(ObjectLoader& loader) : loader_(loader), size_(loader.FileSize()) {}
+
+    uint64_t Read(void* target, uint64_t count) override {
+        const uint64_t done = loader_.ReadFile(position_, target, count);
+        position_ += static_cast<int64_t>(done);
+        return done;
+    }
+    uint64_t Write(const void*, uint64_t) override { return 0; }
+    int64_t Seek(int64_t offset, int origin) override {
+        return position_ = offset + (origin == 0 ? 0 : origin == 1 ? position_ : size_);
+    }
+    int64_t Tell() override { return position_; }
+    int64_t Size() override { return size_; }
+
+  private:
+    ObjectLoader& loader_;
+    const int64_t size_;
+    int64_t position_ = 0;
+};
+
+}  // namespace
 
 PdfParserContext::PdfParserContext(const IPtr<IPdfStream>& source, const std::string& password, int securityFlag)
     : headerVersion(ReadPdfHeaderVersion(source)),
@@ -156,6 +182,10 @@ bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
 
 void PdfParserContext::GoOnWithCopy(const IPtr<IPdfStream>& copy) {
     loader_->GoOnWithCopy(copy);
+}
+
+IPtr<IPdfStream> PdfParserContext::FileBytes() {
+    return IPtr<IPdfStream>(new SharedFile(*loader_));
 }
 
 int32_t ReadPdfHeaderVersion(const IPtr<IPdfStream>& stream) {

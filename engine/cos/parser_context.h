@@ -68,6 +68,8 @@ class PdfParserContext {
     bool ReadAllIntoMemory(int64_t limit);
     // The same with a copy of the file that someone else has read, so that loads did not have to wait for it.
     void GoOnWithCopy(const IPtr<IPdfStream>& copy);
+    // The bytes of the file as it was opened, whatever has its name by now. Not for longer than the context.
+    IPtr<IPdfStream> FileBytes();
 
   private:
     void Open();

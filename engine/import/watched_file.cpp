@@ -74,6 +74,12 @@ void WatchedFile::Close() {
 bool WatchedFile::Compare() {
     const Stamp now = ReadStamp();
     if (now == compared_) return true;
+    // A save has put another file in its place. Nobody can open this one any more.
+    const bool isOnlyReplaced = !now.hasName && now.size == compared_.size && now.written == compared_.written;
+    if (isOnlyReplaced) {
+        compared_ = now;
+        return true;
+    }
     if (!digest_) return SeemsUnchanged(now);
     const std::optional<uint64_t> digest = ReadDigest({}, nullptr);
     if (!digest) return false;  // the disk may come back
@@ -92,7 +98,7 @@ bool WatchedFile::SeemsUnchanged(const Stamp& now) const {
 WatchedFile::Stamp WatchedFile::ReadStamp() const {
     struct stat status {};
     if (fstat(descriptor_, &status) != 0) return {};
-    return {status.st_size, Nanoseconds(status.st_mtim), Nanoseconds(status.st_ctim)};
+    return {status.st_size, Nanoseconds(status.st_mtim), Nanoseconds(status.st_ctim), status.st_nlink > 0};
 }
 
 uint64_t WatchedFile::ReadAt(int64_t offset, void* target, uint64_t count) const {

@@ -42,6 +42,7 @@ class WatchedFile final : public IPdfStream {
     // What the file system tells of a file. Times are in nanoseconds.
     struct Stamp {
         int64_t size = -1, written = 0, statusChanged = 0;
+        bool hasName = true;
         bool operator==(const Stamp&) const = default;
     };
     Stamp ReadStamp() const;

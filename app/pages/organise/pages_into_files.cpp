@@ -38,8 +38,6 @@ std::u16string FreeOutput(const std::u16string& path) {
     return free;
 }
 
-}
-
 // Pages go into a file on disk at once, and cannot be taken back there as in a tab. The file of last time stands in the
 // dialog unasked.
 bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std::u16string& caption) {

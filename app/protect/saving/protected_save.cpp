@@ -137,16 +137,15 @@ std::u16string WhoKeepsSignatures() {
 
 bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
-    if (history.mayBeReplaced == target) return false;
     const Protection protection = PendingFor(ActiveProtection());
-    std::u16string warning = LossOfSignatures(document, protection);
+    std::u16string warning = history.mayBeReplaced == target ? u"" : LossOfSignatures(document, protection);
     const bool isReplaced = SameName(target, ActivePath());
     const bool isLoss = !warning.empty() && (isReplaced || !IsActiveFileUnchanged());
     if (!warning.empty()) {
         warning += isReplaced ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
                               : u"\n\n" + WhoKeepsSignatures() + u"\n\n";
     }
-    if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption &&
+    if (IsFileEncrypted() && !history.knowsWhatIsKept && !protection.encryption && !history.savedEncryption &&
         CanAppend(document, protection) != UpdateAnswer::Possible) {
         warning += kEncryptedNote;
     }
@@ -154,6 +153,7 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
         return true;
     history.mayBeReplaced = target;
+    history.knowsWhatIsKept = true;
     return false;
 }
 

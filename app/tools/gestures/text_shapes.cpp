@@ -217,7 +217,8 @@ void TakeOut(const Created& shape) {
 std::optional<Created> CompleteShape(const Created& made, const Created& shape) {
     const auto complete = [&](Created& edited) {
         edited.text = shape.text;
-        edited.style = shape.style;
+        edited.style.bold = shape.style.bold;
+        edited.style.italic = shape.style.italic;
         edited.rects = shape.rects;
         edited.points = shape.points;
     };
@@ -248,7 +249,9 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
         return;
     }
-    std::optional<Created> made = done->made ? CompleteShape(*done->made, shape) : std::nullopt;
+    const bool isComplete = !result.changed && !done->isRestyled;
+    std::optional<Created> made = done->made;
+    if (made && !isComplete) made = CompleteShape(*made, shape);
     if (!made) made = CreateShape(ToolKindName(shape.kind), shape);
     if (done->holder) return static_cast<void>(*done->holder = std::move(made));
     if (made && done->selectsShape) SelectShape(*made);
@@ -362,6 +365,7 @@ std::function<void()> HoldTyping() {
         if (typing) return static_cast<void>(typing->holder = nullptr);  // nobody has closed it
         Typing again = held;
         again.shift = {};
+        again.isRestyled = false;
         again.made = *std::exchange(again.holder, nullptr);
         if (again.made) again.made = FindAgain(*again.made, document);
         if (!held.IsNew()) {

@@ -1,5 +1,6 @@
 #include "app/tools/signatures/drawn_signature.h"
 
+#include <memory>
 #include <utility>
 
 #include "app/annotwriters/document/annot_page.h"
@@ -16,8 +17,15 @@ namespace {
 
 constexpr uint32_t kPause = 2500;  // milliseconds, enough to begin the second name
 
-Created drawn;  // without handles when there is none
-Timer pause;    // after its last stroke
+Created drawn;              // without handles when there is none
+std::weak_ptr<int> isHeld;  // it goes on after a save or a change to another tab
+Timer pause;                // after its last stroke
+
+void FinishAfterPause() {
+    pause.Start(kPause, [] {
+        if (FinishSignature()) EndOfUse();
+    });
+}
 
 // Undo takes the annotation away with all its strokes, so that only the first one is a step.
 bool AddToAnnotation() {
@@ -49,16 +57,28 @@ void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
     } else if (!AddToAnnotation()) {
         return;
     }
-    pause.Start(kPause, [] {
-        if (FinishSignature()) EndOfUse();
-    });
+    FinishAfterPause();
+}
+
+std::function<void()> HoldStrokes() {
+    if (drawn.handles.empty()) return nullptr;
+    const auto holder = std::make_shared<int>();
+    isHeld = holder;
+    return [held = drawn, document = DocumentSerial(), holder] {
+        isHeld.reset();
+        const std::optional<Created> again = drawn.handles.empty() ? FindAgain(held, document) : std::nullopt;
+        if (!again) return;
+        drawn = held;
+        drawn.handles = again->handles;
+        FinishAfterPause();
+    };
 }
 
 bool FinishSignature() {
     pause.Stop();
     const Created signature = std::exchange(drawn, {});
     if (signature.handles.empty()) return false;
-    AddFsSignature(SignatureKind::Drawn, {}, signature.points, signature.strokeSizes);
+    if (isHeld.expired()) AddFsSignature(SignatureKind::Drawn, {}, signature.points, signature.strokeSizes);
     return true;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "app/annotwriters/records/shape.h"
 
 // A signature is drawn in as many strokes as it takes. All of them are one annotation and one undo step, until a pause,
@@ -8,6 +10,8 @@ namespace rireriredor::tools {
 
 void HoldSignature();  // the next stroke has begun
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points);
+// For HoldWith: the strokes that come after it belong to the same signature.
+std::function<void()> HoldStrokes();
 bool FinishSignature();  // whether one was being drawn; it is then among the saved ones
 
 }  // namespace rireriredor::tools

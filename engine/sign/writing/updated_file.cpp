@@ -4,11 +4,10 @@
 
 #include "engine/cos/security.h"
 #include "engine/document/pages/page_content.h"
-#include "engine/document/source/import_source.h"
+#include "engine/import/opened_source.h"
 #include "engine/sign/reading/change_rights.h"
 #include "engine/sign/writing/later_edits.h"
 #include "platform/base/ciphers.h"
-#include "platform/base/files.h"
 
 namespace tavro {
 namespace {
@@ -37,14 +36,14 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
 }
 
 IncrementalUpdate UpdateOf(const TTavroPdfDoc& doc) {
-    return {NewFilePdfStream(doc.import->primary->path, kOpenToRead), PasswordOf(doc, {.keepsProtection = true})};
+    return {doc.import->primary->parser->FileBytes(), PasswordOf(doc, {.keepsProtection = true})};
 }
 
 }  // namespace
 
 bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options) {
     const ImportSource* source = doc.import->primary.get();
-    return source && base::FileExists(source->path) && options.pages.empty() &&
+    return source && !ChangedSource(doc) && options.pages.empty() &&
            HasSameProtection(doc, source->parser->Security(), options) && HasPagesOf(doc, *source) &&
            !source->parser->repairMode && RefObjNum(source->parser->GetTrailer()->Get("Root"));
 }
@@ -77,7 +76,7 @@ void WriteUpdatedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
 }
 
 void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
-    const IPtr<IPdfStream> opened = NewFilePdfStream(doc.import->primary->path, kOpenToRead);
+    const IPtr<IPdfStream> opened = doc.import->primary->parser->FileBytes();
     std::string block(size_t{1} << 20, '\0');
     while (const uint64_t count = opened->Read(block.data(), block.size())) out->Write(block.data(), count);
     if (!out->Tell() || out->Tell() != opened->Size()) throw StreamError("IncrSig: base read failed");

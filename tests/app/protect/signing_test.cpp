@@ -87,13 +87,15 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
     const Steps seller = {"page 1 click 200 610", "key Ctrl+A"}, buyer = {"page 1 click 200 570"},
                 turn = {"command f-pages-rotate", "press Rotate"};
     Run(seller + Steps{"type Ann"} + sign + save);
-    std::string before = Read("document.pdf");
-    // No question comes up, and nothing that was written moves.
+    std::string signedFile = Read("document.pdf"), before = signedFile;
+    // No question comes up, and nothing that was signed moves.
     const auto expectKept = [&](const Steps& steps, int signatures) {
+        const bool isSignedAgain = signatures > ValidSignatures("document.pdf");
         Run(steps + save);
-        EXPECT_TRUE(Read("document.pdf").starts_with(before) && Read("document.pdf") != before);
+        EXPECT_TRUE(Read("document.pdf").starts_with(signedFile) && Read("document.pdf") != before);
         EXPECT_EQ(ValidSignatures("document.pdf"), signatures);
         before = Read("document.pdf");
+        if (isSignedAgain) signedFile = before;
     };
     expectKept(buyer + Steps{"type Bob"} + sign, 2);
     Run({"command f-sign-validate", "expect Filled in afterwards: buyer.", "press Close"});
@@ -101,6 +103,12 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
     expectKept(turn + Steps{"key Ctrl+Z"} + seller + Steps{"type Eve"}, 2);
     Run({"command f-sign-validate", "expect OTHER VALUES than when it was signed: seller.", "press Close"});
     EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Eve") && Says(TextOfPdf(Path("document.pdf")), "Bob"));
+
+    // What was deleted since the last save is not in the file any more.
+    expectKept({"command f-tool-note", "page 1 click 300 300", "type hasty words", "key Ctrl+Enter"}, 2);
+    expectKept({"page 1 click 305 295", "key Delete"}, 2);
+    EXPECT_FALSE(Says(before, "hasty words") ||
+                 Says(Judge({"qpdf", "--qdf", Path("document.pdf"), "-"}), "hasty words"));
 
     Run(turn + Steps{"key Ctrl+Z", "key Ctrl+Y"} + save + Steps{"expect will be reported as invalid", "press Cancel"});
     EXPECT_TRUE(Read("document.pdf") == before);

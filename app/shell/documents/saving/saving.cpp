@@ -63,7 +63,7 @@ bool IsEdited(Handle document) {
 }
 
 tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
-    if (tab.pagesEdited || tab.isFileWritten || !IsFileUnchanged(tab.working)) return tavro::UpdateAnswer::Impossible;
+    if (tab.pagesEdited || tab.hasSavedPageEdits) return tavro::UpdateAnswer::Impossible;
     const tavro::TSaveOptions options{.keepProtection = 1};
     return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
 }
@@ -190,9 +190,8 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The file holds what the tab shows. `opensAnew` when the document does not know all of it.
-bool FollowSavedFile(const std::u16string& path, const std::string& password, bool opensAnew,
-                     const std::u16string& caption) {
+// The file holds what the tab shows.
+void FollowSavedFile(const std::u16string& path) {
     GoOnAsSaved(path);
     AddRecentFile(path);
     RememberOpenedFile(path);
@@ -221,8 +220,7 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     // Signatures, time stamps and passwords are put into the file, and the document knows nothing of them.
-    const DocumentFacts& facts = *FindDocumentFacts(ActiveDocument());
-    const bool opensAnew = facts.signedFile || facts.hasLockedAttachments || protect::IsProtectionPending(ActiveTab());
+    const bool opensAnew = protect::IsProtectionPending(ActiveTab());
     const AgreedReplacement replacement(path, agreed);
     const Written written = WriteActiveDocument(path, error, password);
     if (replacement.WasRefused()) {
@@ -291,8 +289,7 @@ bool CopyActiveFileTo(const std::u16string& path) {
     const Written written = WriteInBackground(
         path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
     if (written == Written::Yes) {
-        const DocumentFacts facts = *FindDocumentFacts(ActiveDocument());
-        return FollowSavedFile(path, facts.password, facts.signedFile || facts.hasLockedAttachments, u"Save As");
+        return FollowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, false, u"Save As");
     }
     if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;

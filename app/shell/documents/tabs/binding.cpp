@@ -31,6 +31,8 @@ namespace {
 
 constexpr uint32_t kBehindPages = 0x808080;  // until the first paint, which knows the theme
 
+bool isAnotherDocumentComing = false;
+
 void TellDocumentChanged() {
     if (App().window.uiReady) chrome::OnDocumentChanged();
     features::OnDocChanged();
@@ -127,7 +129,6 @@ bool BindActive() {
 
 bool BindOrComplain() {
     if (BindActive()) return true;
-    TellDocumentChanged();
     Warn(u"Could not start the page store.");
     return false;
 }
@@ -147,7 +148,13 @@ void UnbindActive(Next next) {
     ClearSelection();
     ForgetMatches();
     ForgetPageText();
-    if (next == Next::Nothing) TellDocumentChanged();
+    isAnotherDocumentComing = next == Next::AnotherDocument;
+    TellDocumentChanged();
+    isAnotherDocumentComing = false;
+}
+
+bool IsAnotherDocumentComing() {
+    return isAnotherDocumentComing;
 }
 
 void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {

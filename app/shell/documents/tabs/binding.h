@@ -11,7 +11,8 @@ namespace rireriredor {
 
 bool BindActive();
 bool BindOrComplain();
-// It stays open, and remembers its place. Packages hear that there is no document, unless another is bound at once.
+// It stays open, and remembers its place. Packages hear that there is no document, and may ask whether another is bound
+// at once (IsAnotherDocumentComing).
 enum class Next { Nothing, AnotherDocument };
 void UnbindActive(Next next);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/state.h"
 #include "engine/api/contents.h"

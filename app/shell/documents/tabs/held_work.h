@@ -28,6 +28,9 @@ class HeldWork {
     std::vector<std::function<void()>> putBack_;
 };
 
+// While packages hear that no document is shown: whether that is only for a moment, as when another tab is chosen.
+bool IsAnotherDocumentComing();
+
 // When a tab is shown again.
 void PutBackHeldWork();
 

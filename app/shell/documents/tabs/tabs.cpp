@@ -180,7 +180,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     UnbindActive(Next::AnotherDocument);
     TabRecord& tab = app.document;
     EndHistory(tab);
-    tab.isFileWritten = false;
+    tab.isFileWritten = tab.hasSavedPageEdits = false;
     tab.documentState.clear();
     WorkingDocument old = std::exchange(tab.working, std::move(working));
     tab.path = path;
@@ -198,10 +198,12 @@ void GoOnAsSaved(const std::u16string& path) {
     const std::string& file = tab.working.pathUtf8;
     tab.working.version = {.stamp = base::StampOfFile(file), .digest = base::DigestOfFile(file)};
     tab.isFileWritten = true;
+    tab.hasSavedPageEdits |= tab.pagesEdited;
     EndHistory(tab);
     DocumentFacts& facts = *FindDocumentFacts(tab.working.document);
     facts.missingPages = 0;  // the file does not say any more that it has them
     facts.isCutOff = false;
+    features::OnDocChanged();  // it is the same, but the panels tell of its file too
     UpdateTitle();
     InvalidateWindow();
 }
