@@ -21,11 +21,12 @@ struct PrintChoice {
     std::u16string printer;  // empty when it goes into a PDF file
     std::u16string file;
     bool isFileTaken = false;  // by an earlier job
-    // What the print system does with the pages: copies, duplex, several pages a sheet. Names and values are its own.
+    // What the print system does with the pages: copies, duplex, grey, several pages a sheet. Names and values are its
+    // own.
     std::vector<std::pair<std::string, std::string>> options;
     int copies = 1;                   // in a file, which has nobody else to make them
     bool copyByCopy = true;           // else all copies of a page lie together
-    bool isGray = false;              // the pages themselves have to be
+    bool isGray = false;              // likewise
     bool hasSeveralOnASheet = false;  // the print system lays them out
     std::optional<PrintPaper> paper;  // none: each page keeps its size
     // Which pages of a document with so many, in the order in which they are to be printed.

@@ -121,7 +121,6 @@ std::vector<std::pair<std::string, std::string>> OptionsOf(const QPrinter& print
         options.emplace_back("copies", std::to_string(printer.copyCount()));
         options.emplace_back("Collate", printer.collateCopies() ? "True" : "False");
     }
-    if (printer.colorMode() == QPrinter::GrayScale) options.emplace_back("print-color-mode", "monochrome");
     // What was chosen in the properties: names, each followed by its value. The pages are the caller's business.
     constexpr auto kChosenOptions = static_cast<QPrintEngine::PrintEnginePropertyKey>(0xFE00);
     const QStringList chosen = printer.printEngine()->property(kChosenOptions).toStringList();
@@ -135,9 +134,9 @@ std::vector<std::pair<std::string, std::string>> OptionsOf(const QPrinter& print
 PrintChoice ChoiceOf(const QPrinter& printer, bool hasChosenMargins) {
     PrintChoice choice;
     choice.paper = PaperOf(printer, hasChosenMargins);
-    choice.isGray = printer.colorMode() == QPrinter::GrayScale;
     if (printer.outputFormat() == QPrinter::PdfFormat) {
         choice.file = ToText(printer.outputFileName());
+        choice.isGray = printer.colorMode() == QPrinter::GrayScale;
         choice.copies = printer.copyCount();
         choice.copyByCopy = printer.collateCopies();
         return choice;
@@ -146,8 +145,6 @@ PrintChoice ChoiceOf(const QPrinter& printer, bool hasChosenMargins) {
     choice.options = OptionsOf(printer);
     choice.hasSeveralOnASheet = std::ranges::any_of(
         choice.options, [](const auto& option) { return option.first == "number-up" && option.second != "1"; });
-    // Black ink needs no help to be grey.
-    choice.isGray &= QPrinterInfo::printerInfo(printer.printerName()).supportedColorModes().contains(QPrinter::Color);
     return choice;
 }
 

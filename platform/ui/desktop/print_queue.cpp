@@ -13,7 +13,9 @@ std::u16string LastProblem() {
     const char* said = cupsLastErrorString();
     const bool isGone = status == IPP_STATUS_ERROR_SERVICE_UNAVAILABLE || status == IPP_STATUS_ERROR_INTERNAL;
     if (isGone || !said || !*said) return u"The print service does not answer.";
-    return base::DecodeUtf8(said);
+    const bool isLocked = status == IPP_STATUS_ERROR_NOT_AUTHORIZED || status == IPP_STATUS_ERROR_NOT_AUTHENTICATED ||
+                          status == IPP_STATUS_ERROR_CUPS_AUTHENTICATION_CANCELED;
+    return isLocked ? u"The printer wants the name and password of someone who may use it." : base::DecodeUtf8(said);
 }
 
 int CreateJob(const char* printer, const char* title, const PrintChoice& choice, bool isWide) {
