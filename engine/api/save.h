@@ -39,6 +39,7 @@ struct TPrintSheet {
     double width = 0, height = 0;                     // of the paper in points; 0: each page keeps its own
     double left = 0, top = 0, right = 0, bottom = 0;  // margins, between which a page is fitted into the middle
     bool hasChosenMargins = false;                    // else a page of the paper's size keeps its size
+    bool isFedUpright = false;                        // as printers do: what is wide lies on its side
     bool isGray = false;
 };
 // Pages, from 1, as a printer would put them on paper: without anything that can be clicked, and with what is to be

@@ -86,8 +86,13 @@ void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<Ext
     std::string text;
     if (paper.width > 0) {
         const TPrintSheet sheet = SheetFor(geometry, paper);
-        text = "q" + Concatenated(PlaceOnSheet(geometry, sheet)) + Rectangle(seen) + "W n\n";
+        Matrix place = PlaceOnSheet(geometry, sheet);
         seen = {0, 0, sheet.width, sheet.height};
+        if (paper.isFedUpright && sheet.width > sheet.height) {  // its lines run up the paper
+            place = place * Matrix{0, 1, -1, 0, sheet.height, 0};
+            seen = {0, 0, sheet.height, sheet.width};
+        }
+        text = "q" + Concatenated(place) + Rectangle(geometry.VisibleBox()) + "W n\n";
         for (const char* const key : {"CropBox", "BleedBox", "TrimBox", "ArtBox", "UserUnit", "Rotate"})
             dict->Remove(key);
         dict->Set("MediaBox", MakeRectArray(seen));

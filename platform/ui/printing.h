@@ -1,66 +1,72 @@
 #pragma once
 
-// Printing: a device context from the print dialog takes the same drawing calls as a window's.
+// Printing: the desktop's dialog, the printers' queues, and a printer of the layer's own that writes XPS files.
 
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/ui/types.h"
 
-struct PRINTDLGW {
-    DWORD lStructSize = sizeof(PRINTDLGW);
-    HWND hwndOwner = nullptr;
-    HDC hDC = nullptr;  // gets the printer's device context, to be deleted with DeleteDC
-    DWORD Flags = 0;
-    WORD nFromPage = 0, nToPage = 0, nMinPage = 0, nMaxPage = 0, nCopies = 1;
-    // Which pages of a document with so many the user has chosen, in the order in which they are to be printed.
-    std::function<std::vector<int32_t>(int32_t pageCount)> chosenPages{};
+struct PrintPaper {
+    double width = 0, height = 0;                     // in points
+    double left = 0, top = 0, right = 0, bottom = 0;  // margins: those that the printer needs, or the chosen ones
+    bool hasChosenMargins = false;
 };
-constexpr DWORD PD_ALLPAGES = 0, PD_SELECTION = 0x0001, PD_PAGENUMS = 0x0002, PD_NOSELECTION = 0x0004,
-                PD_NOPAGENUMS = 0x0008, PD_RETURNDC = 0x0100, PD_USEDEVMODECOPIESANDCOLLATE = 0x00040000;
-BOOL PrintDlgW(PRINTDLGW* dialog);  // FALSE when cancelled
 
-// The layer's own printer, which is always there: it writes the XPS file that StartDocW names.
+// How the user wants to have it, for any number of jobs.
+struct PrintChoice {
+    std::u16string printer;  // empty when it goes into a PDF file
+    std::u16string file;
+    bool isFileTaken = false;  // by an earlier job
+    // What the print system does with the pages: copies, duplex, grey, several pages a sheet. Names and values are its
+    // own.
+    std::vector<std::pair<std::string, std::string>> options;
+    int copies = 1;                   // in a file, which has nobody else to make them
+    bool copyByCopy = true;           // else all copies of a page lie together
+    bool isGray = false;              // likewise
+    bool hasSeveralOnASheet = false;  // the print system lays them out
+    std::optional<PrintPaper> paper;  // none: each page keeps its size
+    // Which pages of a document with so many, in the order in which they are to be printed.
+    std::function<std::vector<int32_t>(int32_t pageCount)> pages;
+};
+
+// Shows the dialog; nothing when the user gave up. Without a number of pages, for several documents, it asks for none.
+std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount = 0);
+// Without asking: as the printer is set up.
+PrintChoice UsualPrintChoice(const std::u16string& printer);
+
+struct PrintJob {
+    std::u16string name;
+    std::string path;     // of a PDF file whose pages are laid out for the paper
+    bool isWide = false;  // several of its pages on a sheet are put in their order as on a wide one
+};
+// Hands a job to a printer's queue. `goOn` is asked between its pieces. False when it said no, or with the reason in
+// the user's words; then no job is left behind. Passwords are asked for.
+bool SendToPrinter(const PrintChoice& choice, const PrintJob& job, const std::function<bool()>& goOn,
+                   std::u16string* problem);
+
+// The layer's own printer, which is always there and takes the drawing calls of a window's device context.
 inline constexpr char16_t kXpsPrinter[] = u"Microsoft XPS Document Writer";
-std::vector<std::u16string> EnumPrinterNames();
+std::vector<std::u16string> EnumPrinterNames();  // the queues too
 
 constexpr int DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
 struct DEVMODEW {
     int dmOrientation = DMORIENT_PORTRAIT;
     int dmPaperWidth = 2159, dmPaperLength = 2794;  // of the upright sheet, in tenths of a millimetre
 };
-// Without asking the user. Null settings leave the printer's own paper.
-HDC CreateDCW(LPCWSTR driver, LPCWSTR printer, LPCWSTR port, const DEVMODEW* settings);
-HDC ResetDCW(HDC dc, const DEVMODEW* settings);  // between pages
-
 struct DOCINFOW {
     int cbSize = sizeof(DOCINFOW);
     LPCWSTR lpszDocName = nullptr;
-    LPCWSTR lpszOutput = nullptr;  // a file to print into: PDF, or XPS on that printer
+    LPCWSTR lpszOutput = nullptr;  // the file to print into
 };
-// Where the next job goes when the user has chosen to print into a PDF file. Whoever has better pages than pictures of
-// them writes that file in place of the job.
-struct PrintPaper {
-    double width = 0, height = 0;                     // in points
-    double left = 0, top = 0, right = 0, bottom = 0;  // margins
-};
-struct PrintFile {
-    std::u16string path;  // empty for a job that goes to a printer
-    int copies = 1;
-    bool copyByCopy = true;  // else all copies of a page lie together
-    bool isGray = false;
-    std::optional<PrintPaper> paper;  // when the user has chosen one
-};
-PrintFile TakePrintFile(HDC dc);
-// Whether the user wants wider margins than the printer needs.
-BOOL HasChosenMargins(HDC dc);
+HDC CreateDCW(LPCWSTR driver, LPCWSTR printer, LPCWSTR port, const DEVMODEW* settings);
+HDC ResetDCW(HDC dc, const DEVMODEW* settings);  // between pages
 // All above 0 when they worked; otherwise errno says why, as after CreateDCW.
 int StartDocW(HDC dc, const DOCINFOW* info);
-int StartPage(HDC dc, BOOL turned = FALSE);  // turned: what is drawn lies on its side, with the paper's height as width
+int StartPage(HDC dc);
 int EndPage(HDC dc);
 int EndDoc(HDC dc);
 int AbortDoc(HDC dc);
-using ABORTPROC = BOOL (*)(HDC, int);
-int SetAbortProc(HDC dc, ABORTPROC procedure);  // asked whenever something was drawn on a page; FALSE ends the job

@@ -6,6 +6,7 @@
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
 #include "app/shell/documents/printing/printer_job.h"
+#include "app/shell/documents/printing/printing.h"
 #include "engine/api/pages.h"
 
 namespace rireriredor::exports {
@@ -56,10 +57,14 @@ ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, 
 
 ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printer, const std::u16string& jobName,
                             const PageProgress& goOn) {
-    PrinterJob job(printer);
-    if (!job.IsOpen()) return Failure(u"CreateDC for \"" + printer + u"\" failed: " + PrinterJob::LastError());
-    if (!job.Begin(jobName)) return Failure(u"StartDoc failed: " + PrinterJob::LastError());
-    return PrintPages(document, job, u"No page could be printed to " + printer, goOn);
+    if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
+    if (!PrinterExists(printer)) return Failure(u"The printer \"" + printer + u"\" is not installed.");
+    const int32_t count = tavro::pdfPageCount(document);
+    const PrintOutcome outcome =
+        rireriredor::PrintPages(document, *PrinterAsSetUp(printer), jobName, [&] { return !goOn || goOn(1, count); });
+    if (outcome.aborted) return {.cancelled = true};
+    if (outcome.failed) return Failure(outcome.problem);
+    return {.ok = true, .pages = outcome.printed};
 }
 
 }  // namespace rireriredor::exports

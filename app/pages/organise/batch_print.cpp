@@ -35,11 +35,10 @@ BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<
         const std::optional<OpenedFile> file = tab < 0 ? std::optional<OpenedFile>(std::in_place, path) : std::nullopt;
         const tavro::Handle document = file ? file->Document() : Tabs()[static_cast<size_t>(tab)].document;
         if (document) {
-            const PrintOutcome outcome =
-                PrintPages(document, chosen.pages(tavro::pdfPageCount(document)), chosen.printer.get(), name, progress);
+            const PrintOutcome outcome = PrintPages(document, *chosen, name, progress);
             if (outcome.aborted) break;
             result.pages += outcome.printed;
-            result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
+            if (outcome.failed) result.Fail(outcome.failed, name + u": " + outcome.problem);
         } else {
             result.Fail(1, u"Could not open " + path + u"\n" + file->Problem());
         }
@@ -61,7 +60,7 @@ void BatchPrintCommand() {
     if (files.paths.empty()) return Inform(u"Add at least one file.", caption);
 
     const ChosenPrinter chosen = ChoosePrinter();
-    if (!chosen.printer) return;
+    if (!chosen) return;
     const BatchPrintResult result = BatchPrintFiles(chosen, files.paths);
     const std::u16string report =
         u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";

@@ -133,7 +133,7 @@ QPainter* DeviceContext::Painter() {
 }
 
 void DeviceContext::Touched(const QRect& area) {
-    if (printer) return printer->Drawn();
+    if (printer) return;
     if (window && !painting) dirty |= area;
 }
 

@@ -176,7 +176,6 @@ struct DeviceContext {
         virtual ~Printer() = default;
         virtual QPainter* Painter() = 0;  // null between pages
         virtual int Caps(int index) const = 0;
-        virtual void Drawn() = 0;
     };
     std::unique_ptr<Printer> printer;
 

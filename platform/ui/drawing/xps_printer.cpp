@@ -9,9 +9,11 @@
 #include "platform/base/png.h"
 #include "platform/base/text.h"
 #include "platform/base/zip.h"
-#include "platform/ui/drawing/print_job.h"
+#include "platform/ui/drawing/drawing_objects.h"
+#include "platform/ui/printing.h"
 
-namespace desktop {
+using namespace desktop;
+
 namespace {
 
 constexpr double kTenthsPerInch = 254, kUnitsPerInch = 96;
@@ -25,12 +27,12 @@ std::string Size(double width, double height) {
     return "Width=\"" + base::FormatFixed(width, 2) + "\" Height=\"" + base::FormatFixed(height, 2) + "\"";
 }
 
-class XpsJob final : public PrintJob {
+// Packs a picture of each page into an XPS file. A step that fails leaves its reason in errno.
+class XpsJob final : public DeviceContext::Printer {
   public:
     XpsJob() { SetPaper({}); }
 
     QPainter* Painter() override { return painter_.isActive() ? &painter_ : nullptr; }
-    void Drawn() override {}
 
     int Caps(int index) const override {
         switch (index) {
@@ -53,7 +55,7 @@ class XpsJob final : public PrintJob {
         return 0;
     }
 
-    void SetPaper(const DEVMODEW& settings) override {
+    void SetPaper(const DEVMODEW& settings) {
         constexpr int kLeastTenths = 3;  // XPS has no page of less than one unit
         inches_ =
             QSizeF(std::max(settings.dmPaperWidth, kLeastTenths), std::max(settings.dmPaperLength, kLeastTenths)) /
@@ -63,7 +65,7 @@ class XpsJob final : public PrintJob {
                          kLongestSide / std::max(inches_.width(), inches_.height())});
     }
 
-    bool Start(const DOCINFOW& info) override {
+    bool Start(const DOCINFOW& info) {
         if (file_ || !info.lpszOutput) return Fail(EINVAL);
         file_.emplace(base::EncodeUtf8(info.lpszOutput));
         if (Write({})) return true;
@@ -72,16 +74,15 @@ class XpsJob final : public PrintJob {
         return Fail(error);
     }
 
-    // Each page has its own paper, so that none has to be turned.
-    bool BeginPage(bool turned) override {
-        if (!file_ || painter_.isActive() || turned) return Fail(EINVAL);
+    bool BeginPage() {
+        if (!file_ || painter_.isActive()) return Fail(EINVAL);
         if (!Write({})) return false;
         page_ = QImage(Caps(HORZRES), Caps(VERTRES), QImage::Format_RGB32);
         page_.fill(Qt::white);
         return painter_.begin(&page_) || Fail(ENOMEM);
     }
 
-    bool FinishPage() override {
+    bool FinishPage() {
         if (!painter_.isActive()) return Fail(EINVAL);
         painter_.end();
         const std::string png = EncodePage();
@@ -97,7 +98,7 @@ class XpsJob final : public PrintJob {
         return Write(zip_.TakeOutput());
     }
 
-    bool Finish() override {
+    bool Finish() {
         if (!file_ || pages_ == 0) return Fail(EINVAL);
         AddDocumentParts();
         const std::string rest = zip_.Finish();
@@ -107,7 +108,7 @@ class XpsJob final : public PrintJob {
         return written || Fail(error);
     }
 
-    void Abort() override {
+    void Abort() {
         if (painter_.isActive()) painter_.end();
         file_.reset();
         zip_ = {};
@@ -176,10 +177,53 @@ class XpsJob final : public PrintJob {
     QPainter painter_;
 };
 
-}  // namespace
-
-std::unique_ptr<PrintJob> MakeXpsJob() {
-    return std::make_unique<XpsJob>();
+XpsJob* JobOf(HDC dc) {
+    return dc ? static_cast<XpsJob*>(dc->printer.get()) : nullptr;
 }
 
-}  // namespace desktop
+}  // namespace
+
+HDC CreateDCW(LPCWSTR, LPCWSTR printer, LPCWSTR, const DEVMODEW* settings) {
+    if (std::u16string_view(printer) != kXpsPrinter) {
+        errno = ENODEV;
+        return nullptr;
+    }
+    auto dc = std::make_unique<DeviceContext>();
+    dc->printer = std::make_unique<XpsJob>();
+    return ResetDCW(dc.release(), settings);
+}
+
+HDC ResetDCW(HDC dc, const DEVMODEW* settings) {
+    XpsJob* job = JobOf(dc);
+    if (!job) return nullptr;
+    if (settings) job->SetPaper(*settings);
+    dc->dpi = job->Caps(LOGPIXELSX);
+    dc->ClipChanged();
+    return dc;
+}
+
+int StartDocW(HDC dc, const DOCINFOW* info) {
+    XpsJob* job = JobOf(dc);
+    return job && job->Start(*info);
+}
+
+int StartPage(HDC dc) {
+    XpsJob* job = JobOf(dc);
+    return job && job->BeginPage();
+}
+
+int EndPage(HDC dc) {
+    XpsJob* job = JobOf(dc);
+    return job && job->FinishPage();
+}
+
+int EndDoc(HDC dc) {
+    XpsJob* job = JobOf(dc);
+    return job && job->Finish();
+}
+
+int AbortDoc(HDC dc) {
+    XpsJob* job = JobOf(dc);
+    if (job) job->Abort();
+    return job != nullptr;
+}

@@ -22,7 +22,7 @@ DEVMODEW SettingsOf(PrinterJob::Paper paper) {
 
 DeviceContext* OpenPrinter(const std::u16string& name, PrinterJob::Paper paper) {
     const DEVMODEW settings = SettingsOf(paper);
-    return CreateDCW(u"WINSPOOL", name.c_str(), nullptr, paper.width > 0 ? &settings : nullptr);
+    return CreateDCW(u"WINSPOOL", name.c_str(), nullptr, &settings);
 }
 
 }  // namespace
@@ -36,8 +36,7 @@ const std::u16string& XpsPrinter() {
     return name;
 }
 
-PrinterJob::PrinterJob(const std::u16string& printer, Paper paper)
-    : printer_(OpenPrinter(printer, paper)), isFile_(printer == XpsPrinter()) {}
+PrinterJob::PrinterJob(const std::u16string& printer, Paper paper) : printer_(OpenPrinter(printer, paper)) {}
 
 PrinterJob::~PrinterJob() {
     if (isBegun_) AbortDoc(printer_);
@@ -45,7 +44,7 @@ PrinterJob::~PrinterJob() {
 }
 
 bool PrinterJob::Begin(const std::u16string& name, const std::u16string& file) {
-    const DOCINFOW job{.lpszDocName = name.c_str(), .lpszOutput = file.empty() ? nullptr : file.c_str()};
+    const DOCINFOW job{.lpszDocName = name.c_str(), .lpszOutput = file.c_str()};
     return isBegun_ = StartDocW(printer_, &job) > 0;
 }
 
@@ -55,8 +54,8 @@ void PrinterJob::SetPaper(Paper paper) {
 }
 
 PrinterJob::Outcome PrinterJob::Print(tavro::Handle document, int32_t page) {
-    if (isFile_ ? StartPage(printer_) < 1 : !StartSheet(document, page, printer_)) return Outcome::Refused;
-    const bool isDrawn = PrintPage(document, page, printer_, {}, isFile_ ? 0 : kFinestPrint);
+    if (StartPage(printer_) < 1) return Outcome::Refused;
+    const bool isDrawn = PrintPage(document, page, printer_);
     return EndPage(printer_) < 1 ? Outcome::Failed : isDrawn ? Outcome::Printed : Outcome::LeftBlank;
 }
 

@@ -8,7 +8,7 @@
 
 struct DeviceContext;
 
-// Printing without asking the user, for what goes to another program that way. On the thread of the windows.
+// Printing into an XPS file, in pictures of the pages. On the thread of the windows.
 namespace rireriredor {
 
 std::vector<std::u16string> PrinterNames();
@@ -17,17 +17,16 @@ const std::u16string& XpsPrinter();  // always there: it writes the XPS file tha
 class PrinterJob {
   public:
     struct Paper {
-        double width = 0, height = 0;  // in points; nothing: the printer's own
+        double width = 0, height = 0;  // in points
     };
 
     PrinterJob(const std::u16string& printer, Paper paper);
-    explicit PrinterJob(const std::u16string& printer) : PrinterJob(printer, Paper()) {}
     ~PrinterJob();  // takes back what was begun and not ended
     PrinterJob(const PrinterJob&) = delete;
     PrinterJob& operator=(const PrinterJob&) = delete;
 
     bool IsOpen() const { return printer_ != nullptr; }
-    bool Begin(const std::u16string& name, const std::u16string& file = {});
+    bool Begin(const std::u16string& name, const std::u16string& file);
     void SetPaper(Paper paper);  // between pages
 
     enum class Outcome { Printed, LeftBlank, Refused, Failed };
@@ -37,7 +36,6 @@ class PrinterJob {
 
   private:
     DeviceContext* printer_;
-    const bool isFile_;  // its pages have their own paper
     bool isBegun_ = false;
 };
 

@@ -1,16 +1,20 @@
 #include "app/shell/documents/printing/printing.h"
 
-#include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/busy.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/navigation/page_printing.h"
+#include "app/shell/paths.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/geometry.h"
 #include "engine/api/pages.h"
+#include "engine/api/render.h"
 #include "engine/api/save.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
@@ -18,54 +22,45 @@
 namespace rireriredor {
 namespace {
 
-constexpr int32_t kLastPageOfDialog = 65535;
-
-ProgressWindow* currentProgress = nullptr;
-
-BOOL PrintAbortProc(HDC, int) {
-    return !currentProgress || currentProgress->Pump();
-}
-
-PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
-    EditScope scope(u"Print");  // keeps the page store still
-    if (!scope.IsOpen()) return {};
-    scope.Cancel();
-    if (tavro::pdfHasOpenPage(ActiveDocument())) tavro::pdfCloseOpenPage(ActiveDocument());
-    ProgressWindow progress(u"Print", u"");
-    return PrintPages(ActiveDocument(), pages, printer, ActiveFileName(), progress);
-}
-
-PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> pages, const PrintFile& file, HDC printer,
-                           ProgressWindow& progress) {
-    const auto count = static_cast<int32_t>(pages.size());
-    std::vector<int32_t> sheets;
-    if (file.copyByCopy) {
-        for (int copy = 0; copy < file.copies; ++copy) sheets.insert(sheets.end(), pages.begin(), pages.end());
-    } else {
-        for (const int32_t page : pages) sheets.insert(sheets.end(), static_cast<size_t>(file.copies), page);
+// A further file must not replace the first: "print-2.pdf" for "print.pdf", or the next number that no file has.
+std::u16string NextFile(PrintChoice& choice) {
+    if (!std::exchange(choice.isFileTaken, true)) return choice.file;
+    const size_t dot =
+        FileNameOfPath(choice.file).rfind(u'.') == std::u16string::npos ? choice.file.size() : choice.file.rfind(u'.');
+    for (int32_t number = 2;; ++number) {
+        const std::u16string name = std::u16string(choice.file).insert(dot, u"-" + base::IntToWide(number));
+        if (!base::FileExists(base::EncodeUtf8(name))) return name;
     }
-    tavro::TPrintSheet sheet{.isGray = file.isGray};
-    if (const std::optional<PrintPaper>& paper = file.paper) {
+}
+
+// A file has nobody else to make its copies.
+std::vector<int32_t> WithCopies(const std::vector<int32_t>& pages, const PrintChoice& choice) {
+    std::vector<int32_t> sheets;
+    if (choice.copyByCopy) {
+        for (int copy = 0; copy < choice.copies; ++copy) sheets.insert(sheets.end(), pages.begin(), pages.end());
+    } else {
+        for (const int32_t page : pages) sheets.insert(sheets.end(), static_cast<size_t>(choice.copies), page);
+    }
+    return sheets;
+}
+
+bool IsWide(tavro::Handle document, int32_t page) {
+    tavro::PageGeometry shown;
+    return tavro::GetPageGeometry(document, page, &shown) && shown.Width() > shown.Height();
+}
+
+tavro::TPrintSheet SheetOf(const PrintChoice& choice) {
+    tavro::TPrintSheet sheet{.isGray = choice.isGray};
+    if (const std::optional<PrintPaper>& paper = choice.paper) {
         sheet.width = paper->width, sheet.height = paper->height;
         sheet.left = paper->left, sheet.top = paper->top, sheet.right = paper->right, sheet.bottom = paper->bottom;
-        sheet.hasChosenMargins = HasChosenMargins(printer);
+        sheet.hasChosenMargins = paper->hasChosenMargins;
     }
-    const DocumentIsBusy busy;
-    progress.Report(u"Printing " + base::IntToWide(count) + (count == 1 ? u" page..." : u" pages..."));
-    const auto produce = [&](const PieceWriter& write) {
-        return WritePrintedPages(
-            document, sheets, [&](std::string_view piece) { return progress.Pump() && write(piece); }, &sheet);
-    };
-    if (SafeSave(produce, file.path, nullptr, &progress.CancelFlag())) return {.printed = count};
-    if (progress.Cancelled()) return {.aborted = true};
-    return {.failed = count};
+    sheet.isFedUpright = !choice.printer.empty() && !choice.hasSeveralOnASheet;
+    return sheet;
 }
 
 }  // namespace
-
-void PrinterEnd::operator()(DeviceContext* printer) const {
-    DeleteDC(printer);
-}
 
 bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,
                        const tavro::TPrintSheet* sheet) {
@@ -77,61 +72,68 @@ bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, c
 }
 
 ChosenPrinter ChoosePrinter() {
-    PRINTDLGW dialog;
-    dialog.hwndOwner = MainWindow();
-    dialog.Flags = PD_RETURNDC | PD_NOSELECTION | PD_NOPAGENUMS | PD_USEDEVMODECOPIESANDCOLLATE;
-    if (!PrintDlgW(&dialog)) return {};
-    return {Printer(dialog.hDC), dialog.chosenPages};
+    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow());
+    return choice ? std::make_shared<PrintChoice>(std::move(*choice)) : nullptr;
 }
 
-PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, HDC printer,
-                        const std::u16string& jobName, ProgressWindow& progress) {
+ChosenPrinter PrinterAsSetUp(const std::u16string& name) {
+    return std::make_shared<PrintChoice>(UsualPrintChoice(name));
+}
+
+PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
+                        const std::function<bool()>& goOn) {
+    const std::vector<int32_t> pages = choice.pages(tavro::pdfPageCount(document));
     const auto count = static_cast<int32_t>(pages.size());
-    const PrintOutcome allFailed{.failed = count};
-    if (const PrintFile file = TakePrintFile(printer); !file.path.empty()) {
-        return PrintIntoFile(document, pages, file, printer, progress);
-    }
-    const DOCINFOW job{.lpszDocName = jobName.c_str()};
-    if (StartDocW(printer, &job) <= 0) return {.failed = count, .refused = true};
-    currentProgress = &progress;
-    SetAbortProc(printer, PrintAbortProc);
-    PrintOutcome outcome;
-    for (int32_t done = 0; done < count; ++done) {
-        progress.Report(u"Printing page " + base::IntToWide(done + 1) + u" of " + base::IntToWide(count) + u"...", done,
-                        count);
-        if (!progress.Pump()) break;
-        if (!StartSheet(document, pages[static_cast<size_t>(done)], printer)) {
-            outcome.failed += count - done;
-            break;
-        }
-        const bool isDrawn = PrintPage(document, pages[static_cast<size_t>(done)], printer, {}, kFinestPrint);
-        ++(EndPage(printer) > 0 && isDrawn ? outcome.printed : outcome.failed);
-    }
-    currentProgress = nullptr;
-    if (progress.Cancelled()) {
-        AbortDoc(printer);
-        return {.aborted = true};
-    }
-    return EndDoc(printer) > 0 ? outcome : allFailed;
+    if (pages.empty()) return {.problem = u"The document has none of these pages."};
+    const bool isFile = choice.printer.empty();
+    const base::TemporaryFolder spool;  // the queue gets the job when it is whole
+    const std::u16string target = isFile ? NextFile(choice) : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
+    const tavro::TPrintSheet sheet = SheetOf(choice);
+    std::atomic<bool> isCancelled = false;
+    const auto mayGoOn = [&] {
+        if (!goOn()) isCancelled = true;
+        return !isCancelled;
+    };
+    std::u16string problem;
+    const auto produce = [&](const PieceWriter& write) {
+        return WritePrintedPages(
+            document, isFile ? WithCopies(pages, choice) : pages,
+            [&](std::string_view piece) { return mayGoOn() && write(piece); }, &sheet);
+    };
+    const DocumentIsBusy busy;
+    const bool isDone =
+        SafeSave(produce, target, &problem, &isCancelled) &&
+        (isFile ||
+         SendToPrinter(choice, {jobName, base::EncodeUtf8(target), IsWide(document, pages[0])}, mayGoOn, &problem));
+    if (isDone) return {.printed = count};
+    if (isCancelled) return {.aborted = true};
+    return {.failed = count, .problem = problem};
+}
+
+PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
+                        ProgressWindow& progress) {
+    progress.Report(u"Printing " + jobName + u"...");
+    return PrintPages(document, choice, jobName, [&] { return progress.Pump(); });
 }
 
 void PrintDocument() {
     if (!HasDocument() || !CommitTyping()) return;
-    PRINTDLGW dialog;
-    dialog.hwndOwner = MainWindow();
-    dialog.Flags = PD_RETURNDC | PD_NOSELECTION | PD_USEDEVMODECOPIESANDCOLLATE;
-    dialog.nFromPage = dialog.nMinPage = 1;
-    dialog.nToPage = dialog.nMaxPage = static_cast<WORD>(std::min(PageCount(), kLastPageOfDialog));
-    if (!PrintDlgW(&dialog) || !dialog.hDC) return;
-    const std::vector<int32_t> pages = dialog.chosenPages(PageCount());
-    const PrintOutcome outcome = pages.empty() ? PrintOutcome() : PrintActivePages(pages, dialog.hDC);
-    DeleteDC(dialog.hDC);
-    if (pages.empty()) return Warn(u"The document has none of these pages.");
-    if (!outcome.failed) return;
-    const std::u16string text = u"Printed " + base::IntToWide(outcome.printed) + u" of " +
-                                base::IntToWide(outcome.printed + outcome.failed) + u" pages; " +
-                                base::IntToWide(outcome.failed) + u" failed.";
-    Warn(text, u"Print");
+    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), PageCount());
+    if (!choice) return;
+    const auto print = [&]() -> PrintOutcome {
+        EditScope scope(u"Print");  // keeps the page store still
+        if (!scope.IsOpen()) return {};
+        scope.Cancel();
+        if (tavro::pdfHasOpenPage(ActiveDocument())) tavro::pdfCloseOpenPage(ActiveDocument());
+        ProgressWindow progress(u"Print", u"");
+        return PrintPages(ActiveDocument(), *choice, ActiveFileName(), progress);
+    };
+    const PrintOutcome outcome = print();
+    if (!outcome.failed && outcome.problem.empty()) return;
+    if (!outcome.failed) return Warn(outcome.problem, u"Print");
+    Warn(u"Printed " + base::IntToWide(outcome.printed) + u" of " + base::IntToWide(outcome.printed + outcome.failed) +
+             u" pages; " + base::IntToWide(outcome.failed) + u" failed.\n" + outcome.problem,
+         u"Print");
 }
 
 }  // namespace rireriredor

@@ -194,13 +194,7 @@ TEST_F(Dialogs, PickFilesFoldersColoursAndPrinters) {
     const auto path = [&](const char* name) { return base::DecodeUtf8(Path(name)); };
     const FileTypes types = {{u"Text", u"*.txt"}, {u"Pictures", u"*.png;*.jpg"}};
     int type = 0;
-    PRINTDLGW print{.Flags = PD_RETURNDC | PD_NOSELECTION};
-    const auto printAPage = [&] {
-        ASSERT_TRUE(PrintDlgW(&print));
-        const DOCINFOW job;
-        EXPECT_TRUE(StartDocW(print.hDC, &job) && StartPage(print.hDC) && EndPage(print.hDC) && EndDoc(print.hDC));
-        DeleteDC(print.hDC);
-    };
+    std::optional<PrintChoice> print;
     Run({[&] { EXPECT_EQ(ChooseOpenFiles({}), both); },
          "file \"" + Path("a b.pdf") + "\" \"" + Path("c.pdf") + "\"",
          [&] { EXPECT_EQ(ChooseOpenFile({}), both[1]); },
@@ -219,10 +213,11 @@ TEST_F(Dialogs, PickFilesFoldersColoursAndPrinters) {
          [&] { EXPECT_EQ(ChooseColour(0), RGB(255, 128, 1)); },
          "set HTML = #ff8001",
          "press OK",
-         printAPage,
+         [&] { print = AskHowToPrint(nullptr); },
          "file " + Path("printed here.pdf")});
     EXPECT_EQ(type, 1);
-    EXPECT_TRUE(IsSoundPdf(Path("printed here.pdf")));
+    ASSERT_TRUE(print);
+    EXPECT_EQ(print->file, path("printed here.pdf"));
 }
 
 TEST_F(Dialogs, MenusRunTheRowThatWasChosen) {

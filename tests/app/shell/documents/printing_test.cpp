@@ -6,7 +6,9 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing/printing.h"
 #include "app/shell/package.h"
+#include "platform/ui/printing.h"
 #include "platform/ui/window.h"
+#include "print_service.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {
@@ -131,6 +133,86 @@ TEST_F(Printing, SaysWhenTheJobCannotBeStarted) {
     Open(ThreePages());
     Run({"command print", "file " + Path("no/folder.pdf"), "expect Printed 0 of 3 pages; 3 failed.", "press OK"});
     EXPECT_FALSE(IsDocumentDirty());
+}
+
+// Upright A4, of which this printer needs more on the right.
+PrintChoice OnPaper(std::function<std::vector<int32_t>(int32_t)> pages) {
+    PrintChoice choice;
+    choice.printer = u"paper";
+    choice.options = {{"sides", "two-sided-long-edge"}};
+    choice.pages = std::move(pages);
+    choice.paper = {.width = 595, .height = 842, .left = 10, .top = 10, .right = 85, .bottom = 10};
+    return choice;
+}
+std::vector<int32_t> AllPages(int32_t count) {
+    std::vector<int32_t> pages;
+    for (int32_t page = 1; page <= count; ++page) pages.push_back(page);
+    return pages;
+}
+
+TEST_F(Printing, APrinterGetsTheDocumentLaidOutForItsPaper) {
+    Open(PagesPdf({{Line(100, 700, "own", 12), "/MediaBox[0 0 595 842]"},
+                   {Line(100, 500, "wide", 12), "/MediaBox[0 0 842 595]"},
+                   {Line(100, 1400, "fitted", 12), "/MediaBox[0 0 1000 1644]"}}));
+    PrintService service;
+    PrintChoice choice = OnPaper(AllPages);
+    const PrintOutcome outcome = PrintPages(ActiveDocument(), choice, u"Pläne.pdf", [] { return true; });
+    EXPECT_EQ(outcome.printed, 3) << base::EncodeUtf8(outcome.problem);
+    const std::vector<PrintService::Job> jobs = service.Jobs();
+    ASSERT_EQ(jobs.size(), 1u);
+    std::map<std::string, std::string> job = jobs[0].attributes;
+    EXPECT_EQ(job["job-name"], "Pläne.pdf");
+    EXPECT_EQ(job["sides"], "two-sided-long-edge");
+    EXPECT_EQ(job["print-scaling"], "none");
+    Write("job.pdf", job["document"]);
+    EXPECT_TRUE(IsSoundPdf(Path("job.pdf")));
+    std::string places;
+    std::istringstream lines(Judge({"pdftotext", "-bbox", Path("job.pdf"), "-"}));
+    for (std::string line; std::getline(lines, line);) {
+        double a = 0, b = 0, c = 0, d = 0;
+        if (std::sscanf(line.c_str(), " <page width=\"%lf\" height=\"%lf\"", &a, &b) == 2)
+            places += std::to_string(std::lround(a)) + "x" + std::to_string(std::lround(b)) + ": ";
+        if (std::sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &a, &b, &c, &d) ==
+            4)
+            places += std::to_string(std::lround(a)) + " " + std::to_string(std::lround(d)) + "\n";
+    }
+    EXPECT_EQ(places, "595x842: 100 144\n595x842: 86 742\n595x842: 60 133\n");
+}
+
+TEST_F(Printing, ARefusedJobIsToldWithItsReason) {
+    Open(ThreePages());
+    PrintChoice choice = OnPaper(AllPages);
+    const auto print = [&] { return PrintPages(ActiveDocument(), choice, u"a", [] { return true; }); };
+    {
+        const PrintService service(false);
+        const PrintOutcome outcome = print();
+        EXPECT_EQ(outcome.failed, 3);
+        EXPECT_EQ(outcome.problem, u"Under repair.");
+    }
+    PrintService service;
+    EXPECT_EQ(print().printed, 3);
+    service.End();
+    const PrintOutcome outcome = print();
+    EXPECT_EQ(outcome.failed, 3);
+    EXPECT_EQ(outcome.problem, u"The print service does not answer.");
+}
+
+TEST_F(Printing, ACancelledJobDoesNotReachThePrinter) {
+    Open(ThreePages());
+    const PrintService service;
+    PrintChoice choice = OnPaper(AllPages);
+    int steps = 0, last = 0;
+    const auto countSteps = [&] { return ++steps > 0; };
+    EXPECT_EQ(PrintPages(ActiveDocument(), choice, u"a", countSteps).printed, 3);
+    last = steps;
+    for (const int allowed : {0, last - 1}) {  // while the job is made, and while it is sent
+        steps = 0;
+        EXPECT_TRUE(PrintPages(ActiveDocument(), choice, u"a", [&] { return ++steps <= allowed; }).aborted) << allowed;
+    }
+    const std::vector<PrintService::Job> jobs = service.Jobs();
+    ASSERT_EQ(jobs.size(), 2u);
+    EXPECT_FALSE(jobs[0].isCancelled);
+    EXPECT_TRUE(jobs[1].isCancelled);
 }
 
 TEST_F(Printing, ACancelledJobLeavesNothing) {

@@ -97,65 +97,22 @@ TEST(Shell, OpensWithoutAShell) {
     setenv("PATH", path.c_str(), 1);
 }
 
-namespace {
-int asked;
-BOOL GoOnUntilThird(HDC, int) {
-    return ++asked < 3;
-}
-}  // namespace
-
-TEST(Printing, PagesGoIntoAFileOrNowhere) {
-    base::TemporaryFolder folder;
-    const std::u16string output = base::DecodeUtf8(folder.Path() + "/out.pdf");
-    const std::string path = folder.Path() + "/out.pdf";
+TEST(Printing, TheDialogGivesAFileOrNothing) {
+    const std::u16string output = u"/tmp/out.pdf";
     TestWindow owner;
-    PRINTDLGW dialog;
-    dialog.hwndOwner = owner.window;
-    dialog.Flags = PD_RETURNDC | PD_NOSELECTION;
-    dialog.nMinPage = 1;
-    dialog.nMaxPage = 10;
     InNextDialog([] { desktop::testing::Key(VK_ESCAPE); });
-    EXPECT_FALSE(PrintDlgW(&dialog));
+    EXPECT_FALSE(AskHowToPrint(owner.window, 10));
     InNextDialog([&] {
         desktop::testing::Key('F', kAlt);  // "Output file"
         desktop::testing::Key('A', kControl);
         Type(output);
         desktop::testing::Key(VK_RETURN);
     });
-    ASSERT_TRUE(PrintDlgW(&dialog));
-    ASSERT_NE(dialog.hDC, nullptr);
-
-    DOCINFOW info;
-    info.lpszDocName = u"Test";
-    const int width = GetDeviceCaps(dialog.hDC, HORZRES);
-    EXPECT_GT(width, GetDeviceCaps(dialog.hDC, LOGPIXELSX) * 6);
-    const uint32_t red[] = {0xFF0000};
-    BITMAPINFO picture;
-    picture.bmiHeader.biWidth = 1;
-    picture.bmiHeader.biHeight = -1;
-    auto print = [&](int pages) {
-        int done = 0;
-        for (int page = 0; page < pages && StartPage(dialog.hDC) > 0; ++page) {
-            StretchDIBits(dialog.hDC, 0, 0, width, 500, 0, 0, 1, 1, red, &picture, DIB_RGB_COLORS, SRCCOPY);
-            if (EndPage(dialog.hDC) <= 0) break;
-            ++done;
-        }
-        return done;
-    };
-    ASSERT_GT(StartDocW(dialog.hDC, &info), 0);
-    EXPECT_EQ(print(2), 2);
-    EXPECT_GT(EndDoc(dialog.hDC), 0);
-    EXPECT_TRUE(base::ReadWholeFile(path)->starts_with("%PDF"));
-
-    // The abort procedure ends a job in the middle of a page; what was begun is gone.
-    asked = 0;
-    SetAbortProc(dialog.hDC, GoOnUntilThird);
-    ASSERT_GT(StartDocW(dialog.hDC, &info), 0);
-    EXPECT_EQ(print(5), 2);
-    AbortDoc(dialog.hDC);
-    EXPECT_FALSE(base::FileExists(folder.Path() + "/out-2.pdf"));
-    EXPECT_TRUE(base::FileExists(path));  // of the first job
-    DeleteDC(dialog.hDC);
+    const std::optional<PrintChoice> choice = AskHowToPrint(owner.window, 10);
+    ASSERT_TRUE(choice);
+    EXPECT_EQ(choice->file, output);
+    EXPECT_FALSE(choice->paper) << "nobody has seen which it would be";
+    EXPECT_EQ(choice->pages(70000).size(), 70000u);
 }
 
 TEST(Shell, DroppedFilesArriveWhereTheyAreTaken) {
