@@ -1,7 +1,6 @@
 #include "engine/sign/reading/validation.h"
 
 #include <algorithm>
-#include <set>
 
 #include "engine/cos/lexer.h"
 #include "engine/cos/number_format.h"
@@ -105,12 +104,11 @@ class Validator {
 
     std::vector<SignatureCheckResult> CheckAll() {
         std::vector<SignatureCheckResult> results;
-        std::set<int32_t> brokenFields;
         for (SignatureField& field : EnumSignatureFields(file_).signatureFields) {
             if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
-            if (results.emplace_back(Check(field)).verdict == Verdict::Invalid) brokenFields.insert(field.object);
+            results.push_back(Check(field));
         }
-        for (SignatureCheckResult& result : results) FindChangesSince(result, brokenFields);
+        for (SignatureCheckResult& result : results) FindChangesSince(result);
         return results;
     }
 
@@ -130,19 +128,26 @@ class Validator {
         result.hasValue = HasSignatureValue(info);
         if (result.hasValue) {
             CheckValue(field, info, result);
+            known_.push_back({.value = info.Contents,
+                              .signedEnd = result.byteRange[2] + result.byteRange[3],
+                              .isSound = result.verdict == Verdict::Valid,
+                              .isBroken = result.verdict == Verdict::Invalid,
+                              .isTimeStamp = base::ToLowerAscii(info.SubFilter) == "etsi.rfc3161"});
         } else {
             result.details = u"The field is prepared for signing but holds no signature value.";
         }
         return result;
     }
 
-    void FindChangesSince(SignatureCheckResult& result, const std::set<int32_t>& brokenFields) {
+    void FindChangesSince(SignatureCheckResult& result) {
         const int64_t end = result.byteRange[2] + result.byteRange[3];
         if (!end || !result.hasValue || std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) return;
-        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, brokenFields);
+        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_);
         result.filledInSince = std::move(changes.filledIn);
         result.overwrittenSince = std::move(changes.overwritten);
-        result.commentedSince = changes.comment;
+        result.commentedSince = changes.hasNewComments;
+        result.otherCommentsSince = changes.hasOtherComments;
+        result.signedSince = std::move(changes.signatures);
         result.modifiedSince = changes.goFurther;
     }
 
@@ -220,6 +225,7 @@ class Validator {
     const std::string_view bytes_;
     const std::string password_;
     PdfParserContext file_;
+    std::vector<KnownSignature> known_;
     std::unique_ptr<XrefTable> declared_, scanned_;
     std::optional<std::vector<crypto::Certificate>> trusted_;
 };

@@ -77,13 +77,14 @@ class SigningDesk : public testing::Test, public TestCertificates {
         std::string text;
         for (const SignatureCheckResult& result : Verify(name, password)) {
             if (!text.empty()) text += ", ";
-            text += !result.hasValue ? "Empty"
-                                     : word(result.verdict, "Valid") + ' ' + word(result.chainVerdict, "Trusted") +
-                                           (result.modifiedSince               ? " Modified"
-                                            : !result.overwrittenSince.empty() ? " Overwritten"
-                                            : !result.filledInSince.empty()    ? " Filled"
-                                            : result.commentedSince            ? " Commented"
-                                                                               : " Whole");
+            text += !result.hasValue
+                        ? "Empty"
+                        : word(result.verdict, "Valid") + ' ' + word(result.chainVerdict, "Trusted") +
+                              (result.modifiedSince                                            ? " Modified"
+                               : !result.overwrittenSince.empty() || result.otherCommentsSince ? " Overwritten"
+                               : !result.filledInSince.empty()                                 ? " Filled"
+                               : result.commentedSince                                         ? " Commented"
+                                                                                               : " Whole");
         }
         return text;
     }

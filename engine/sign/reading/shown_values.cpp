@@ -1,0 +1,76 @@
+#include "engine/sign/reading/shown_values.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <optional>
+
+#include "engine/annots/fields/widget_appearance.h"
+#include "engine/annots/scripts/interpreter.h"
+#include "engine/content/reading/characters.h"
+#include "engine/content/reading/text_layout.h"
+#include "engine/data/packed_data.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/sign/reading/page_pictures.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+std::u16string WithoutBlanks(std::u16string text) {
+    std::erase_if(text, [](char16_t unit) { return unit == 0 || IsBlank(unit); });
+    return text;
+}
+
+std::string Quoted(const std::u16string& text) {
+    std::string quoted = "'";
+    for (const char16_t unit : text) {
+        char escape[8];
+        std::snprintf(escape, sizeof escape, "\\u%04x", unsigned{unit});
+        quoted += escape;
+    }
+    return quoted + "'";
+}
+
+// What the format script makes of a value. Nothing without one, and for one that needs other scripts of its document.
+std::optional<std::u16string> Formatted(const FieldView& field, const std::u16string& value) {
+    const ObjectSource& source = field.source;
+    const IPtr<IPdfDict> action = source.ResolveKeyDict(AsDict(field.Inherited("AA")), "F");
+    const std::string script = base::EncodeUtf8(PdfTextToWide(source.TextBytes(source.ResolveKey(action, "JS"))));
+    if (script.empty()) return std::nullopt;
+    Interpreter interpreter;
+    for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"})
+        interpreter.Evaluate(std::string(PackedFile(name)));
+    interpreter.Call("formHost.setValues", "");
+    interpreter.Call("formHost.begin", "");
+    const std::string run = "Object.assign(event,{value:" + Quoted(value) + ",willCommit:true});\n" + script;
+    if (!interpreter.Call("eval", run).ok) return std::nullopt;
+    const Interpreter::Result result = interpreter.Evaluate("String(event.value)");
+    return result.ok ? std::optional(base::DecodeUtf8(result.text)) : std::nullopt;
+}
+
+}  // namespace
+
+bool SaysItsValue(const FieldView& widget) {
+    if (!AsStream(widget.NormalAppearance())) return !widget.NormalAppearance();
+    if (!PagePictures::ShowsOnlyItsText(widget)) return false;
+    ObjectCache values;
+    const auto text = TextOfAppearance(widget, values);
+    const std::u16string shown = WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text),
+                         value = ValueToShow(widget);
+    if (shown == WithoutBlanks(value)) return true;
+    if (widget.Type() == kFieldListBox) return shown.find(WithoutBlanks(value)) != std::u16string::npos;
+    if (widget.Type() == kFieldText && (widget.Flags() & kFieldFlagPassword))
+        return std::ranges::all_of(shown, [](char16_t unit) { return unit == u'*' || unit == u'\u2022'; });
+    const std::optional<std::u16string> formatted = Formatted(widget, value);
+    return formatted && shown == WithoutBlanks(*formatted);
+}
+
+bool IsInStateOfValue(const FieldView& widget) {
+    const ObjectSource& source = widget.source;
+    const std::string value = GetNameStr(widget.Inherited("V")), state = source.NameKey(widget.dict, "AS");
+    const IPtr<IPdfDict> states = AsDict(widget.NormalAppearance());
+    const bool isNamed = !value.empty() && value != kOffState && (!states || states->Has(value));
+    return isNamed ? state == value : state.empty() || state == kOffState || (states && !states->Has(state));
+}
+
+}  // namespace tavro
