@@ -43,6 +43,7 @@ const char16_t* ModifiedText(const SignatureCheckResult& result) {
     if (result.modifiedSince || result.verdict == Verdict::Invalid) return u"Yes";
     if (result.verdict != Verdict::Valid) return u"Unknown";
     return !result.overwrittenSince.empty() ? u"Other values"
+           : result.otherCommentsSince      ? u"Other comments"
            : !result.filledInSince.empty()  ? u"Filled in"
            : result.commentedSince          ? u"Comments"
                                             : u"No";
@@ -118,11 +119,24 @@ std::u16string AllowedChanges(const SignatureCheckResult& result) {
             text += u" and " + base::IntToWide(static_cast<int64_t>(fields->size() - kMostNames)) + u" more";
         if (!fields->empty()) text += u".";
     }
+    if (result.otherCommentsSince) text += u" COMMENTS that were there when it was signed are different now, or gone.";
     if (result.commentedSince) text += u" Comments were made afterwards.";
     return text.empty() ? u" The document has not been changed since." : text;
 }
 
-std::u16string Details(const SignatureCheckResult& result) {
+std::u16string LaterSignatures(const SignatureCheckResult& result, const Results& all) {
+    std::u16string text;
+    for (const auto& [field, page] : result.signedSince) {
+        const auto later = std::ranges::find(all, field, &SignatureCheckResult::fieldName);
+        if (later == all.end()) continue;
+        text += IsTimeStamp(*later) ? u" A time stamp was added afterwards"
+                                    : u" Signed again afterwards by " + OrElse(later->signer, u"(unknown)");
+        text += page ? u", on page " + base::IntToWide(page) + u"." : u".";
+    }
+    return text;
+}
+
+std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     const ValidationRow row = RowOf(result);
     std::u16string text = row.field + u": ";
     if (IsOfStranger(result)) {
@@ -133,7 +147,7 @@ std::u16string Details(const SignatureCheckResult& result) {
     }
     if (result.verdict == Verdict::Valid) {
         text += result.modifiedSince ? u" The document was changed afterwards: what was signed is its earlier state."
-                                     : AllowedChanges(result);
+                                     : AllowedChanges(result) + LaterSignatures(result, all);
     }
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
@@ -187,7 +201,7 @@ class ValidationWindow {
         for (const SignatureCheckResult& result : results_) {
             const ValidationRow& row = rows.emplace_back(RowOf(result));
             cells.push_back({row.field, row.status, row.signer, row.chain, row.time, row.modified});
-            details_ += (details_.empty() ? u"" : u"\n") + Details(result);
+            details_ += (details_.empty() ? u"" : u"\n") + Details(result, results_);
             Log(row);
         }
         summary_ = Summary(results_);

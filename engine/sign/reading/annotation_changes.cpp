@@ -59,6 +59,7 @@ void AnnotationChanges::MatchPage(int32_t page, const IPtr<IPdfDict>& old, const
         if (place == places.end() || isTaken[place->second]) continue;
         isTaken[place->second] = true;
         entry.later = now->Get(place->second);
+        entry.place = static_cast<int32_t>(place->second);
         revisions_.Match(entry.old, entry.later);
     }
     // What is the same under another number, or under none.
@@ -69,6 +70,7 @@ void AnnotationChanges::MatchPage(int32_t page, const IPtr<IPdfDict>& old, const
                 continue;
             isTaken[i] = true;
             entry.later = now->Get(i);
+            entry.place = static_cast<int32_t>(i);
         }
     }
     for (uint32_t i = 0; now && i < now->Size(); ++i) {
@@ -77,8 +79,23 @@ void AnnotationChanges::MatchPage(int32_t page, const IPtr<IPdfDict>& old, const
 }
 
 bool AnnotationChanges::AllowsPage(int32_t page) {
-    return std::ranges::all_of(pages_[static_cast<size_t>(page)],
-                               [&](const Listed& listed) { return Allows(page, listed); });
+    const std::vector<Listed>& listed = pages_[static_cast<size_t>(page)];
+    return AllowsOrder(listed) && std::ranges::all_of(listed, [&](const Listed& each) { return Allows(page, each); });
+}
+
+// What lies below can be covered by what lies on top of it.
+bool AnnotationChanges::AllowsOrder(const std::vector<Listed>& listed) {
+    int32_t last = -1, lastOther = -1;
+    bool isSame = true;
+    for (const Listed& each : listed) {
+        if (each.place < 0) continue;
+        isSame &= each.place > last;
+        last = each.place;
+        if (IsComment(revisions_.before, revisions_.before.ResolveDict(each.old))) continue;
+        if (each.place < lastOther) return false;
+        lastOther = each.place;
+    }
+    return isSame || notes_.NoteOtherComment();
 }
 
 bool AnnotationChanges::Allows(int32_t page, const Listed& listed) {
@@ -112,15 +129,12 @@ bool AnnotationChanges::AllowsNewComment(int32_t page, const IPtr<IPdfDict>& ann
     const auto flags = static_cast<int32_t>(now.IntKey(annotation, "F", 0));
     const bool isPrintedUnseen = (flags & kAnnotNoView) && (flags & kAnnotPrint) && !(flags & kAnnotHidden);
     if (isPrintedUnseen || annotation->Has("OC")) return false;
-    // Nobody can select it by itself: it may mark the page, but not say something else than the page did.
+    // Nobody can select it by itself: it may strike out a text that the other replaces, and no more.
     if (!IsPart(now, annotation)) return true;
     for (const bool isPrinted : {false, true}) {
         const std::optional<ExtraForm> form = ReadAnnotAppearance(now, annotation, {.printing = isPrinted});
         if (!form) continue;
-        const PagePictures::Look look{page, *form, isPrinted};
-        const std::string kind = now.NameKey(annotation, "Subtype");
-        const bool isMark = kind == "StrikeOut" || kind == "Underline" || kind == "Squiggly" || kind == "Highlight";
-        if (isMark ? pictures_.Hides(look) : pictures_.IsSeen(look)) return false;
+        if (!pictures_.IsStroke({page, *form, isPrinted})) return false;
     }
     return true;
 }

@@ -19,10 +19,11 @@ class AnnotationChanges {
 
   private:
     struct Listed {
-        IPtr<IPdfObj> old, later;  // entries of the lists; null where there is none
-        int32_t index = -1;        // in the older one
+        IPtr<IPdfObj> old, later;        // entries of the lists; null where there is none
+        int32_t index = -1, place = -1;  // in the older one, and in today's
     };
 
+    bool AllowsOrder(const std::vector<Listed>& listed);
     bool Allows(int32_t page, const Listed& listed);
     bool AllowsNew(int32_t page, const IPtr<IPdfObj>& entry, const IPtr<IPdfDict>& annotation);
     bool AllowsNewComment(int32_t page, const IPtr<IPdfDict>& annotation);

@@ -223,6 +223,8 @@ class UpdateReader {
         while (SkipBlanks() && IsDigit(Rest().front())) {
             const int64_t first = NumberAt(at_, &at_), count = NumberAt(at_, &at_);
             if (first < 0 || count < 0 || !SkipBlanks()) return false;
+            // Many programs take that for a table that was meant to begin with 0, and number all its rows anew.
+            if (first == 1 && Rest().substr(10).starts_with(" 65535 f")) return false;
             for (int64_t i = 0; i < count; ++i) {
                 const std::string_view row = Rest().substr(0, 20);
                 const auto isNumber = [&](size_t start, size_t size) {

@@ -1,10 +1,10 @@
 #include "engine/sign/reading/field_changes.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 #include "engine/annots/fields/widget_appearance.h"
+#include "engine/document/annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/render/annotation_appearances.h"
 #include "engine/sign/reading/shown_values.h"
@@ -16,13 +16,11 @@ using Keys = std::vector<std::string_view>;
 
 constexpr int kDeepest = 64;
 
-// What may differ in the objects of a field that is filled in. The first row is judged by itself: the value, its look
-// and whether that shows; the second stands elsewhere in the form, and the last says nothing to anybody.
-const Keys kOfField = {"V",    "RV",     "DV", "I", "AS", "AP", "F", "Ff",  //
-                       "Kids", "Parent",                                    //
-                       "M",    "P"};
-// And in an empty signature field that is signed.
-const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "Parent", "M", "P"};
+// What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
+// themselves, /Kids in the form, and the last two say nothing to anybody.
+const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P"};
+// In an empty signature field that is signed, and in a signed one.
+const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "M", "P"}, kOfSignature = {"Kids"};
 // The others belong to the form: its fields are compared one by one, with all that it says for how they are drawn.
 const Keys kOfForm = {"Fields", "DA", "DR", "Q", "NeedAppearances", "XFA", "SigFlags"};
 
@@ -147,10 +145,8 @@ bool FieldChanges::AllowsList(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& lat
 bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const std::u16string& name) {
     const FieldView was(revisions_.before, old), is(revisions_.now, later);
     if (was.Type() == kFieldSignature) {
-        if (!IsEmptyValue(was.Inherited("V")))
-            return revisions_.HasSameEntries(old, later, std::array{kOfField[8], kOfField[9]});
-        return revisions_.HasSameEntries(old, later,
-                                         LaterSignatureOf(later) ? Keys(kOfSignedField) : Keys{"Kids", "Parent"});
+        if (!IsEmptyValue(was.Inherited("V"))) return revisions_.HasSameEntries(old, later, kOfSignature);
+        return revisions_.HasSameEntries(old, later, LaterSignatureOf(later) ? kOfSignedField : kOfSignature);
     }
     if (!revisions_.HasSameEntries(old, later, kOfField)) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
@@ -223,9 +219,11 @@ bool FieldChanges::AllowsWidget(const Widget& widget) {
     const bool isSignature = was.Type() == kFieldSignature;
     const KnownSignature* signature =
         isSignature && IsEmptyValue(was.Inherited("V")) ? LaterSignatureOf(widget.later) : nullptr;
-    const Keys& exceptions = signature ? kOfSignedField : isSignature ? Keys{"Kids", "Parent"} : kOfField;
+    const Keys& exceptions = signature ? kOfSignedField : isSignature ? kOfSignature : kOfField;
     for (size_t i = 0; i < old.size(); ++i) {
-        if (old.size() != later.size() || !revisions_.HasSameEntries(old[i], later[i], exceptions)) return false;
+        if (old.size() != later.size()) return false;
+        revisions_.Match(old[i]->Get("Parent"), later[i]->Get("Parent"));  // a form may not list it
+        if (!revisions_.HasSameEntries(old[i], later[i], exceptions)) return false;
     }
     if (isSignature) return !signature || AllowsSignature(widget, *signature);
     return AllowsValue(was, is, FullName(revisions_.before, widget.old), widget);
@@ -261,7 +259,10 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
                             ? IsInStateOfValue(is) && (revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
                                                        IsDrawnForForm(was, is, widget))
                             : hasOneLook && SaysItsValue(is) && !HidesPage(widget, wasShown);
-    const bool showsAlike = DrawnFlags(was) == DrawnFlags(is) && (ShownFlags(was) == ShownFlags(is) || !wasShown);
+    // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
+    const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
+    const bool showsAlike =
+        DrawnFlags(was) == DrawnFlags(is) && (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
     return notes_.NoteField(name, wasEmpty && isSaid && showsAlike ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 

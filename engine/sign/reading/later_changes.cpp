@@ -1,12 +1,15 @@
 #include "engine/sign/reading/later_changes.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <string_view>
 
 #include "engine/cos/xref.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/sign/reading/annotation_changes.h"
 #include "engine/sign/reading/appended_updates.h"
+#include "platform/base/text.h"
 #include "platform/base/xml.h"
 
 namespace tavro {
@@ -24,24 +27,29 @@ const Keys kOfPageNode = {"Kids", "Parent"};
 const Keys kOfPage = {"Annots", "Parent",  // walked into
                       "LastModified"};
 
-// The texts of an XMP packet that describe the document. Dates, identifiers and names of programs change with any save.
-void CollectDescription(const base::XmlElement& element, std::string& text) {
-    constexpr std::string_view kTexts[] = {"title", "description", "subject", "creator", "rights", "Keywords"};
-    const auto collect = [&](const auto& self, const base::XmlElement& from) -> void {
-        text += from.name + '=' + from.text + '\n';
-        for (const base::XmlElement& child : from.children) self(self, child);
+// The texts that describe a document: in its XMP packet by their names, in any order. Dates, identifiers and names of
+// programs change with any save.
+using Description = std::multimap<std::string, std::string>;
+
+void AddDescription(const base::XmlElement& element, std::string_view of, Description& texts) {
+    constexpr std::string_view kNames[] = {"title", "description", "subject", "creator", "rights", "Keywords"};
+    const auto isText = [&](std::string_view name) { return std::ranges::count(kNames, name) > 0; };
+    const std::string_view name = isText(element.name) ? element.name : of;
+    const auto add = [&](std::string_view key, const std::string& text) {
+        if (text.find_first_not_of(" \t\r\n") != text.npos) texts.emplace(key, text);
     };
-    if (std::ranges::count(kTexts, element.name)) return collect(collect, element);
-    for (const auto& [name, value] : element.attributes) {
-        if (std::ranges::count(kTexts, name)) text += name + '=' + value + '\n';
+    if (!name.empty()) add(name, element.text);
+    for (const auto& [key, value] : element.attributes) {
+        if (isText(key)) add(key, value);
     }
-    for (const base::XmlElement& child : element.children) CollectDescription(child, text);
+    for (const base::XmlElement& child : element.children) AddDescription(child, name, texts);
 }
 
-std::string DescriptionIn(const ObjectSource& source, const IPtr<IPdfObj>& metadata) {
-    std::string text;
-    if (const auto packet = base::ParseXml(source.GetDecodedStream(metadata))) CollectDescription(*packet, text);
-    return text;
+Description DescriptionIn(const ObjectSource& source, const IPtr<IPdfDict>& catalog) {
+    Description texts;
+    const auto packet = base::ParseXml(source.GetDecodedStream(catalog->Get("Metadata")));
+    if (packet) AddDescription(*packet, "", texts);
+    return texts;
 }
 
 class DocumentComparison {
@@ -76,17 +84,35 @@ class DocumentComparison {
             if (!revisions_.HasSameEntries(before, now, kOfPage) || !annotations_.AllowsPage(static_cast<int32_t>(i)))
                 return false;
         }
-        const IPtr<IPdfDict> oldInfo = revisions_.before.ResolveKeyDict(oldTrailer, "Info"),
-                             info = revisions_.now.ResolveKeyDict(trailer, "Info"), none = NewPdfDict();
-        return revisions_.HasSameEntries(oldInfo ? oldInfo : none, info ? info : none, kOfInfo) &&
-               DescriptionIn(revisions_.before, old->Get("Metadata")) ==
-                   DescriptionIn(revisions_.now, catalog->Get("Metadata"));
+        return HasSameDescription(oldTrailer, trailer, old, catalog);
     }
 
   private:
     struct Page {
         IPtr<IPdfDict> old, later;
     };
+
+    bool HasSameDescription(const IPtr<IPdfDict>& oldTrailer, const IPtr<IPdfDict>& trailer,
+                            const IPtr<IPdfDict>& oldCatalog, const IPtr<IPdfDict>& catalog) {
+        const auto infoOf = [](const ObjectSource& source, const IPtr<IPdfDict>& from) {
+            const IPtr<IPdfDict> info = source.ResolveKeyDict(from, "Info");
+            return info ? info : NewPdfDict();
+        };
+        const IPtr<IPdfDict> oldInfo = infoOf(revisions_.before, oldTrailer), info = infoOf(revisions_.now, trailer);
+        if (!revisions_.HasSameEntries(oldInfo, info, kOfInfo)) return false;
+        const Description texts = DescriptionIn(revisions_.now, catalog);
+        if (oldCatalog->Has("Metadata")) return DescriptionIn(revisions_.before, oldCatalog) == texts;
+        // A packet that a program has made out of the information dictionary
+        return std::ranges::all_of(texts, [&](const auto& text) {
+            for (uint32_t i = 0; i < info->Count(); ++i) {
+                if (base::EncodeUtf8(PdfTextToWide(GetStringBytes(revisions_.now.Resolve(info->ValueAt(i))))) ==
+                    text.second) {
+                    return true;
+                }
+            }
+            return false;
+        });
+    }
 
     // Goes down both page trees at once. Readers find pages by /Kids, /Count and /Parent, so all of these have to
     // agree.

@@ -13,7 +13,8 @@ namespace {
 
 constexpr double kPixelsPerPoint = 3;
 constexpr Pixel kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
-constexpr int kSeen = 32;  // how far two shades are apart that an eye tells from each other
+constexpr double kRule = 3.4;  // points; the small letters of any legible text are higher
+constexpr int kSeen = 32;      // how far two shades are apart that an eye tells from each other
 constexpr size_t kFewPixels = 12;
 
 int Pixels(double points) {
@@ -80,9 +81,9 @@ Mask EdgesOf(const Bitmap& picture) {
     return edges;
 }
 
-// Long and thin, whole, dashed or dotted. The small letters of any legible text are higher than that.
+// Long and thin, whole, dashed or dotted.
 Mask HorizontalRules(const Mask& edges) {
-    const int widestGap = Pixels(6), shortest = Pixels(36), thickest = Pixels(3.4);
+    const int widestGap = Pixels(6), shortest = Pixels(36), thickest = Pixels(kRule);
     Mask joined(edges.width, edges.height);
     for (int y = 0; y < edges.height; ++y) {
         for (int x = 0, start = -1, last = -1; x <= edges.width; ++x) {
@@ -205,6 +206,22 @@ bool PagePictures::Hides(const Look& look) {
         hidden += !left.bits[i];
     }
     return hidden > kFewPixels && hidden > covered / 2;
+}
+
+bool PagePictures::IsStroke(const Look& look) {
+    const Drawn drawn = Draw(look);
+    Mask painted(drawn.page.box.Width(), drawn.page.box.Height());
+    for (size_t i = 0; i < drawn.share.size(); ++i) painted.bits[i] = drawn.share[i] > 8;
+    const auto isFlat = [](const Mask& mask) {
+        for (int x = 0; x < mask.width; ++x) {
+            for (int y = 0, height = 0; y < mask.height; ++y) {
+                height = mask.At(x, y) ? height + 1 : 0;
+                if (height > Pixels(kRule)) return false;
+            }
+        }
+        return true;
+    };
+    return pixelsLeft_ >= 0 && (isFlat(painted) || isFlat(painted.Turned()));
 }
 
 bool PagePictures::ShowsOnlyItsText(const FieldView& widget) {

@@ -30,6 +30,9 @@ class PagePictures {
     // Whether it hides what the page showed there. Letters may stand over others.
     bool Hides(const Look& look);
 
+    // Whether it is nothing but strokes along or through lines of text: too thin for letters.
+    bool IsStroke(const Look& look);
+
     // Whether the appearance of a text field shows its text, each letter of it, and beside that only frames.
     static bool ShowsOnlyItsText(const FieldView& widget);
 

@@ -56,14 +56,16 @@ bool Revisions::AreMatched(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later)
     return match != matches_.end() && match->second == RefObjNum(later);
 }
 
+bool Revisions::LeadsNowhere(const XrefTable& places, const IPtr<IPdfObj>& value) {
+    XrefEntry place;
+    const auto* reference = dynamic_cast<const IPdfRefNums*>(value.get());
+    return reference && (!places.Lookup(reference->ObjNum(), place) ||
+                         reference->Gen() != (place.kind == XrefKind::InUse ? place.generation : 0));
+}
+
 IPtr<IPdfObj> Revisions::Follow(const ObjectSource& source, const XrefTable& places, const IPtr<IPdfObj>& value) {
     if (!value || value->Type() != kPdfRef) return value;
-    XrefEntry place;
-    const int32_t number = RefObjNum(value);
-    const auto* reference = dynamic_cast<const IPdfRefNums*>(value.get());
-    if (!reference || !places.Lookup(number, place)) return {};
-    if (reference->Gen() != (place.kind == XrefKind::InUse ? place.generation : 0)) return {};
-    return source.File()->GetObjectInPassing(number);
+    return LeadsNowhere(places, value) ? nullptr : source.File()->GetObjectInPassing(RefObjNum(value));
 }
 
 // Whether both revisions read the object from the same bytes.
@@ -150,6 +152,7 @@ bool Revisions::HasSameEntries(const IPtr<IPdfDict>& oldDict, const IPtr<IPdfDic
             continue;
         }
         if (numbers.first && numbers.second) {
+            if (LeadsNowhere(*signedPlaces_, old) != LeadsNowhere(*todaysPlaces_, later)) return false;
             const auto kind = static_cast<size_t>(reach);
             if (same_[kind].contains(numbers) || !comparison.assumed[kind].insert(numbers).second) continue;
         }

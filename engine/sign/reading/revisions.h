@@ -51,6 +51,7 @@ class Revisions {
     using Pair = std::pair<int32_t, int32_t>;  // numbers of objects
     struct Comparison;
 
+    static bool LeadsNowhere(const XrefTable& places, const IPtr<IPdfObj>& value);
     static IPtr<IPdfObj> Follow(const ObjectSource& source, const XrefTable& places, const IPtr<IPdfObj>& value);
     bool IsUntouched(int32_t number) const;
 

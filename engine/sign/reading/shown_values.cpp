@@ -12,6 +12,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/sign/reading/page_pictures.h"
 #include "platform/base/text.h"
+#include "platform/base/xml.h"
 
 namespace tavro {
 namespace {
@@ -48,9 +49,27 @@ std::optional<std::u16string> Formatted(const FieldView& field, const std::u16st
     return result.ok ? std::optional(base::DecodeUtf8(result.text)) : std::nullopt;
 }
 
+std::u16string TextIn(const base::XmlElement& element) {
+    std::u16string all;
+    size_t done = 0;
+    for (const base::XmlElement& child : element.children) {
+        all += base::DecodeUtf8(std::string_view(element.text).substr(done, child.offset - done)) + TextIn(child);
+        done = child.offset;
+    }
+    return all + base::DecodeUtf8(std::string_view(element.text).substr(done));
+}
+
+// A rich text (ISO 32000-2, 12.7.4.4) is what some programs show in place of the value.
+bool SaysTheSameRichly(const FieldView& field) {
+    const std::string rich = base::EncodeUtf8(PdfTextToWide(field.source.TextBytes(field.Inherited("RV"))));
+    const std::optional<base::XmlElement> root = base::ParseXml(rich);
+    return rich.empty() || (root && WithoutBlanks(TextIn(*root)) == WithoutBlanks(field.Text("V")));
+}
+
 }  // namespace
 
 bool SaysItsValue(const FieldView& widget) {
+    if (!SaysTheSameRichly(widget)) return false;
     if (!AsStream(widget.NormalAppearance())) return !widget.NormalAppearance();
     if (!PagePictures::ShowsOnlyItsText(widget)) return false;
     ObjectCache values;

@@ -28,6 +28,8 @@ constexpr struct {
     {crypto::CERT_TRUST_IS_REVOKED, u"The signer's certificate has been revoked."},
     {crypto::CERT_TRUST_IS_EXPLICIT_DISTRUST, u"The signer's certificate is marked as one not to be trusted."},
     {crypto::CERT_TRUST_IS_NOT_SIGNATURE_VALID, u"A certificate that vouches for the signer is forged or damaged."},
+    {crypto::CERT_TRUST_HAS_WEAK_SIGNATURE,
+     u"The signer's name is not proven: a certificate behind it rests on MD5 or on a short key, and can be forged."},
     {crypto::CERT_TRUST_IS_NOT_TIME_VALID, u"The signer's certificate was not valid at the time of signing."},
     {crypto::CERT_TRUST_INVALID_CONSTRAINTS, u"The signer's certificate comes from somebody who may not issue it."},
     {crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE, u"The signer's certificate is not one for signing documents."},
@@ -84,7 +86,7 @@ void VerifyValue(const crypto::SignedMessage& message, const SignedPieces& piece
 // Missing revocation data alone does not speak against a chain: nothing is fetched, so it is nearly always missing.
 void JudgeChain(uint32_t problems, SignatureCheckResult& result) {
     constexpr uint32_t kDoubts = crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE | crypto::CERT_TRUST_IS_UNTRUSTED_ROOT |
-                                 crypto::CERT_TRUST_IS_PARTIAL_CHAIN;
+                                 crypto::CERT_TRUST_IS_PARTIAL_CHAIN | crypto::CERT_TRUST_HAS_WEAK_SIGNATURE;
     const uint32_t serious = problems & ~crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN;
     result.chainVerdict = serious & ~kDoubts ? Verdict::Invalid : serious ? Verdict::Unknown : Verdict::Valid;
     for (const auto& [problem, text] : kChainTexts) {
@@ -168,6 +170,10 @@ class Validator {
             Judge(result, Verdict::Invalid,
                   "The signature leaves out parts of the document, which may have been changed since.");
         }
+        // Old documents have no better one.
+        if (result.verdict == Verdict::Valid &&
+            (message.RestsOnSha1() || base::ToLowerAscii(info.SubFilter) == "adbe.pkcs7.sha1"))
+            result.details = u"The signature rests on SHA-1, which is no longer considered safe.";
         CheckSigner(message, info, result);
     }
 

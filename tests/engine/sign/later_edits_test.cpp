@@ -100,7 +100,7 @@ TEST_F(LaterEdits, HoldWhatIsDifferentInCommentsAndNothingThatWasUndone) {
     const int32_t reply = pdfAddAnnotReply(second.document, notes[0], u"Bob", u"answered");
     EXPECT_EQ(pdfCanUpdate(second.document), UpdateAnswer::Possible);
     EXPECT_TRUE(SaveUpdate(second.document, "noted.pdf").starts_with(once));
-    EXPECT_EQ(Verdicts("noted.pdf"), "Valid Trusted Commented");
+    EXPECT_EQ(Verdicts("noted.pdf"), "Valid Trusted Overwritten");  // what was signed is told apart from new remarks
     EXPECT_EQ(ValidElsewhere("noted.pdf"), 1);
     const Source noted(Wide("noted.pdf"), false);
     std::string contents;

@@ -124,7 +124,7 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
 
         {"MD5", Craft({.signs = Changed(Changed(cms, "ann", "bob"), "ann", "bob") + " -md md5"}),
          "Invalid Trusted Whole", "rests on MD5", 0},
-        {"SHA-1", Craft({.signs = cms + " -md sha1"}), "Valid Trusted Whole", "", 1},
+        {"SHA-1", Craft({.signs = cms + " -md sha1"}), "Valid Trusted Whole", "no longer considered safe", 1},
         {"the certificate of a web site",
          SignedBy({.name = "host", .issuer = "root", .extensions = "extendedKeyUsage=critical,serverAuth"}),
          "Valid Unknown Whole", "not one for signing documents"},
