@@ -42,9 +42,13 @@ int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = n
 // hold all of that, and a signature besides.
 enum class UpdateAnswer : int32_t {
     Impossible,
-    Forbidden,  // by a signature of the file, which would count as broken
+    Forbidden,              // by a signature of the file, which would count as broken
+    ChangesSignedComments,  // possible, but what signers saw of comments is different then, or gone
     Possible
 };
+inline bool IsPossible(UpdateAnswer answer) {
+    return answer >= UpdateAnswer::ChangesSignedComments;
+}
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr, bool isToBeSigned = false);
 // The opened file with that update, as pdfSaveCopyTo hands it out. Passwords and rights stay.
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);

@@ -147,11 +147,12 @@ std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     }
     if (result.verdict == Verdict::Valid) {
         text += result.modifiedSince ? u" The document was changed afterwards: what was signed is its earlier state."
-                                     : AllowedChanges(result) + LaterSignatures(result, all);
+                                     : AllowedChanges(result);
     }
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
     if (!result.location.empty()) text += u" Location: " + result.location + u".";
+    text += LaterSignatures(result, all);
     // The file's own texts must not begin a line that reads like a verdict.
     std::ranges::replace_if(
         text, [](char16_t unit) { return unit < u' ' || unit == u'\u2028' || unit == u'\u2029'; }, u' ');

@@ -69,7 +69,7 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
 
 bool KeepsSignatures(Handle document) {
     const TabRecord* tab = TabOf(document);
-    return tab && FindDocumentFacts(document)->signedFile && AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
+    return tab && FindDocumentFacts(document)->signedFile && IsPossible(AnswerFor(*tab, false));
 }
 
 bool TakePendingCatalog(Handle document) {
