@@ -45,7 +45,7 @@ bool IsPopup(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
 }  // namespace
 
 void AnnotationChanges::MatchPage(int32_t page, const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later) {
-    constexpr size_t kMostTries = 2000;
+    constexpr size_t kMostTries = 500;
     pages_.resize(std::max(pages_.size(), static_cast<size_t>(page) + 1));
     std::vector<Listed>& listed = pages_[static_cast<size_t>(page)];
     const IPtr<IPdfArray> before = revisions_.before.ResolveKeyArray(old, "Annots"),

@@ -1,13 +1,13 @@
 #include "engine/sign/reading/field_changes.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/render/annotation_appearances.h"
-#include "engine/sign/reading/shown_values.h"
 
 namespace tavro {
 namespace {
@@ -117,36 +117,45 @@ bool FieldChanges::AllowsList(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& lat
                               int depth) {
     if (depth == kDeepest) return false;
     const IPtr<IPdfArray> before = revisions_.before.ResolveArray(old), now = revisions_.now.ResolveArray(later);
-    std::vector<IPtr<IPdfObj>> others;
-    for (uint32_t i = 0; now && i < now->Size(); ++i) others.push_back(now->Get(i));
+    std::vector<bool> isTaken(now ? now->Size() : 0);
+    const auto isCounterpart = [&](const IPtr<IPdfObj>& field, const IPtr<IPdfObj>& other) {
+        return RefObjNum(field) ? revisions_.AreMatched(field, other)
+                                : revisions_.IsSame(field, other, Revisions::Reach::UpToMatches);
+    };
+    size_t next = 0;  // most lists keep their order
     for (uint32_t i = 0; before && i < before->Size(); ++i) {
         const IPtr<IPdfObj> field = before->Get(i);
-        const auto match = std::ranges::find_if(others, [&](const IPtr<IPdfObj>& other) {
-            return RefObjNum(field) ? revisions_.AreMatched(field, other)
-                                    : revisions_.IsSame(field, other, Revisions::Reach::UpToMatches);
-        });
-        if (match == others.end()) {
+        size_t tries = 0;
+        for (; tries < isTaken.size(); ++tries, next = (next + 1) % isTaken.size()) {
+            if (!isTaken[next] && isCounterpart(field, now->Get(static_cast<uint32_t>(next)))) break;
+        }
+        if (tries == isTaken.size()) {
             // A list may name what the file never had.
             if (revisions_.Before(field)) return false;
             continue;
         }
-        const IPtr<IPdfDict> oldDict = AsDict(revisions_.Before(field)), dict = AsDict(revisions_.Now(*match));
-        others.erase(match);
+        isTaken[next] = true;
+        const IPtr<IPdfDict> oldDict = AsDict(revisions_.Before(field)),
+                             dict = AsDict(revisions_.Now(now->Get(static_cast<uint32_t>(next))));
         if (!oldDict && !dict) continue;
         if (!oldDict || !dict) return false;
         const std::u16string name = Joined(parent, PartialName(revisions_.before, oldDict));
         if (!AllowsField(oldDict, dict, name) || !AllowsList(oldDict->Get("Kids"), dict->Get("Kids"), name, depth + 1))
             return false;
     }
-    return std::ranges::all_of(
-        others, [&](const IPtr<IPdfObj>& field) { return AllowsNewField(AsDict(revisions_.Now(field)), depth); });
+    for (uint32_t i = 0; i < isTaken.size(); ++i) {
+        if (!isTaken[i] && !AllowsNewField(AsDict(revisions_.Now(now->Get(i))), depth)) return false;
+    }
+    return true;
 }
 
 bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const std::u16string& name) {
     const FieldView was(revisions_.before, old), is(revisions_.now, later);
     if (was.Type() == kFieldSignature) {
         if (!IsEmptyValue(was.Inherited("V"))) return revisions_.HasSameEntries(old, later, kOfSignature);
-        return revisions_.HasSameEntries(old, later, LaterSignatureOf(later) ? kOfSignedField : kOfSignature);
+        const bool isSigned = LaterSignatureOf(later) != nullptr;
+        if (isSigned) notes_.signatures.try_emplace(name);
+        return revisions_.HasSameEntries(old, later, isSigned ? kOfSignedField : kOfSignature);
     }
     if (!revisions_.HasSameEntries(old, later, kOfField)) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
@@ -162,7 +171,10 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
 // Only a signature that was made later may bring a field with it, or a group of such fields.
 bool FieldChanges::AllowsNewField(const IPtr<IPdfDict>& field, int depth) {
     if (!field || depth == kDeepest) return false;
-    if (LaterSignatureOf(field)) return true;
+    if (LaterSignatureOf(field)) {
+        notes_.signatures.try_emplace(FullName(revisions_.now, field));
+        return true;
+    }
     const IPtr<IPdfArray> kids = revisions_.now.ResolveKeyArray(field, "Kids");
     for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
         if (!AllowsNewField(revisions_.now.ResolveDict(kids->Get(i)), depth + 1)) return false;
@@ -258,7 +270,7 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const bool isSaid = is.HasStates()
                             ? IsInStateOfValue(is) && (revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
                                                        IsDrawnForForm(was, is, widget))
-                            : hasOneLook && SaysItsValue(is) && !HidesPage(widget, wasShown);
+                            : hasOneLook && values_.AreSaidBy(is) && !HidesPage(widget, wasShown);
     // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
     const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
     const bool showsAlike =
@@ -279,7 +291,7 @@ bool FieldChanges::IsDrawnOtherwise(const FieldView& was, const FieldView& is) {
     if (is.HasStates()) return false;  // only their frames are at stake
     // Other programs draw a formatted value anew as well.
     const bool isAsked = defaults_.needAppearances && !oldDefaults_.needAppearances;
-    if (wasLacking != isLacking || isAsked) return !SaysItsValue(is);
+    if (wasLacking != isLacking || isAsked) return !values_.AreSaidBy(is);
     const IPtr<IPdfStreamObj> look = AsStream(is.NormalAppearance());
     return look && !is.source.ResolveKeyDict(look, "Resources") && is.AppearanceHasText() && !HasSameFonts();
 }
@@ -289,7 +301,7 @@ bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, con
     if (!LacksAppearance(was, oldDefaults_.needAppearances, nullptr) || !is.NormalAppearance()) return false;
     const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
     if (!is.HasStates())
-        return looks->Count() == 1 && SaysItsValue(is) && HasKnownFonts(is) && !HidesPage(widget, true);
+        return looks->Count() == 1 && values_.AreSaidBy(is) && HasKnownFonts(is) && !HidesPage(widget, true);
     constexpr double kLargestBox = 40;  // points
     const std::vector<double> rect = is.source.Numbers(is.dict->Get("Rect"));
     return rect.size() == 4 && std::abs(rect[2] - rect[0]) < kLargestBox && std::abs(rect[3] - rect[1]) < kLargestBox &&
@@ -304,7 +316,10 @@ bool FieldChanges::HasKnownFonts(const FieldView& widget) {
     for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
         const IPtr<IPdfDict> font = now.ResolveDict(fonts->ValueAt(i));
         const std::string kind = now.NameKey(font, "Subtype");
-        const bool isPlain = (kind == "Type1" || kind == "TrueType") && !font->Has("ToUnicode") &&
+        const std::string name = now.NameKey(font, "BaseFont");
+        const bool hasUsualName = std::ranges::any_of(std::array{"Helvetica", "Arial", "Times", "Courier"},
+                                                      [&](const char* usual) { return name.starts_with(usual); });
+        const bool isPlain = (kind == "Type1" || kind == "TrueType") && hasUsualName && !font->Has("ToUnicode") &&
                              !now.ResolveKey(font, "FontDescriptor");
         bool isOfForm = false;
         for (uint32_t k = 0; !isPlain && !isOfForm && oldDefaults_.fonts && k < oldDefaults_.fonts->Count(); ++k)

@@ -10,6 +10,7 @@
 #include "engine/sign/reading/later_changes.h"
 #include "engine/sign/reading/page_pictures.h"
 #include "engine/sign/reading/revisions.h"
+#include "engine/sign/reading/shown_values.h"
 
 namespace tavro {
 
@@ -58,6 +59,7 @@ class FieldChanges {
     const IPtr<IPdfDict> oldForm_, form_;
     const FormDefaults oldDefaults_, defaults_;
     std::optional<bool> hasSameFonts_;
+    ShownValues values_;
 };
 
 }  // namespace tavro

@@ -19,9 +19,10 @@ using Keys = std::vector<std::string_view>;
 
 // What may differ at each place that all documents have. What a walk goes into is judged there; the rest says nothing
 // of the document. All that stands in no row is a change.
-const Keys kOfCatalog = {"Pages",      "AcroForm", "Metadata",  // walked into
-                         "DSS",                                 // validation data (12.8.4.3)
+const Keys kOfCatalog = {"Pages",      "AcroForm", "Metadata", "Perms",  // walked into
+                         "DSS",                                          // validation data (12.8.4.3)
                          "Extensions", "Version"};
+const Keys kOfPermissions = {"UR", "UR3"};  // usage rights, which end with the first change
 const Keys kOfInfo = {"ModDate", "Producer"};
 const Keys kOfPageNode = {"Kids", "Parent"};
 const Keys kOfPage = {"Annots", "Parent",  // walked into
@@ -78,7 +79,15 @@ class DocumentComparison {
             annotations_.MatchPage(static_cast<int32_t>(i), pages_[i].old, pages_[i].later);
         fields_.MatchFields();
 
-        if (!revisions_.HasSameEntries(old, catalog, kOfCatalog) || !fields_.AllowsForm()) return false;
+        const auto permissions = [](const ObjectSource& source, const IPtr<IPdfDict>& from) {
+            const IPtr<IPdfDict> dict = source.ResolveKeyDict(from, "Perms");
+            return dict ? dict : NewPdfDict();
+        };
+        if (!revisions_.HasSameEntries(old, catalog, kOfCatalog) || !fields_.AllowsForm() ||
+            !revisions_.HasSameEntries(permissions(revisions_.before, old), permissions(revisions_.now, catalog),
+                                       kOfPermissions)) {
+            return false;
+        }
         for (size_t i = 0; i < pages_.size(); ++i) {
             const auto& [before, now] = pages_[i];
             if (!revisions_.HasSameEntries(before, now, kOfPage) || !annotations_.AllowsPage(static_cast<int32_t>(i)))
@@ -150,6 +159,8 @@ class DocumentComparison {
             for (auto i = static_cast<uint32_t>(kids->Size()); i-- > 0;)
                 open.push_back({oldKids->Get(i), kids->Get(i), node.old, node.later});
         }
+        // In a damaged tree, a page would be drawn for another.
+        if (static_cast<size_t>(revisions_.before.File()->GetPageCount()) != pages_.size()) return false;
         return std::ranges::all_of(
             nodes, [&](const auto& node) { return revisions_.HasSameEntries(node.first, node.second, kOfPageNode); });
     }

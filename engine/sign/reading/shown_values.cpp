@@ -1,6 +1,7 @@
 #include "engine/sign/reading/shown_values.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <optional>
 
@@ -9,6 +10,7 @@
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/text_layout.h"
 #include "engine/data/packed_data.h"
+#include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/sign/reading/page_pictures.h"
 #include "platform/base/text.h"
@@ -32,22 +34,7 @@ std::string Quoted(const std::u16string& text) {
     return quoted + "'";
 }
 
-// What the format script makes of a value. Nothing without one, and for one that needs other scripts of its document.
-std::optional<std::u16string> Formatted(const FieldView& field, const std::u16string& value) {
-    const ObjectSource& source = field.source;
-    const IPtr<IPdfDict> action = source.ResolveKeyDict(AsDict(field.Inherited("AA")), "F");
-    const std::string script = base::EncodeUtf8(PdfTextToWide(source.TextBytes(source.ResolveKey(action, "JS"))));
-    if (script.empty()) return std::nullopt;
-    Interpreter interpreter;
-    for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"})
-        interpreter.Evaluate(std::string(PackedFile(name)));
-    interpreter.Call("formHost.setValues", "");
-    interpreter.Call("formHost.begin", "");
-    const std::string run = "Object.assign(event,{value:" + Quoted(value) + ",willCommit:true});\n" + script;
-    if (!interpreter.Call("eval", run).ok) return std::nullopt;
-    const Interpreter::Result result = interpreter.Evaluate("String(event.value)");
-    return result.ok ? std::optional(base::DecodeUtf8(result.text)) : std::nullopt;
-}
+constexpr std::chrono::milliseconds kTimeForEachScript{500};
 
 std::u16string TextIn(const base::XmlElement& element) {
     std::u16string all;
@@ -68,7 +55,39 @@ bool SaysTheSameRichly(const FieldView& field) {
 
 }  // namespace
 
-bool SaysItsValue(const FieldView& widget) {
+ShownValues::ShownValues() = default;
+ShownValues::~ShownValues() = default;
+
+// What the format script makes of a value. Nothing without one, and when it fails.
+std::optional<std::u16string> ShownValues::Formatted(const FieldView& field, const std::u16string& value) {
+    const ObjectSource& source = field.source;
+    const auto textOf = [&](const IPtr<IPdfDict>& action) {
+        return base::EncodeUtf8(PdfTextToWide(source.TextBytes(source.ResolveKey(action, "JS"))));
+    };
+    const std::string script = textOf(source.ResolveKeyDict(AsDict(field.Inherited("AA")), "F"));
+    if (script.empty() || isSpent_) return std::nullopt;
+    if (!interpreter_) {
+        interpreter_ = std::make_unique<Interpreter>(kTimeForEachScript);
+        for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"})
+            interpreter_->Evaluate(std::string(PackedFile(name)));
+        interpreter_->Call("formHost.setValues", "");
+        interpreter_->Call("formHost.begin", "");
+        // Those of the document define functions for the others.
+        const IPtr<IPdfDict> names = source.ResolveKeyDict(source.File()->GetCatalog(), "Names");
+        WalkTree(source, source.ResolveKeyDict(names, "JavaScript"), "Names",
+                 [&](const IPtr<IPdfObj>&, const IPtr<IPdfObj>& action) {
+                     if (!interpreter_->IsSpent()) interpreter_->Evaluate(textOf(source.ResolveDict(action)));
+                 });
+    }
+    interpreter_->Call("formHost.begin", "");
+    const std::string run = "Object.assign(event,{value:" + Quoted(value) + ",willCommit:true});\n" + script;
+    const bool isRun = !interpreter_->IsSpent() && interpreter_->Call("eval", run).ok;
+    const Interpreter::Result result = isRun ? interpreter_->Evaluate("String(event.value)") : Interpreter::Result{};
+    isSpent_ = interpreter_->IsSpent();
+    return result.ok ? std::optional(base::DecodeUtf8(result.text)) : std::nullopt;
+}
+
+bool ShownValues::AreSaidBy(const FieldView& widget) {
     if (!SaysTheSameRichly(widget)) return false;
     if (!AsStream(widget.NormalAppearance())) return !widget.NormalAppearance();
     if (!PagePictures::ShowsOnlyItsText(widget)) return false;

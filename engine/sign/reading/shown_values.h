@@ -1,14 +1,32 @@
 #pragma once
 
+#include <memory>
+#include <optional>
+#include <string>
+
 #include "engine/annots/fields/field_view.h"
 
 namespace tavro {
 
-// Whether what a field looks like is what it holds.
+class Interpreter;
 
-// Of a text or choice field: its appearance draws the value, as it is or as the field's own script formats it, and
-// nothing besides.
-bool SaysItsValue(const FieldView& widget);
+// Whether fields look like what they hold.
+class ShownValues {
+  public:
+    ShownValues();
+    ~ShownValues();
+
+    // Of a text or choice field: its appearance draws the value, as it is or as the field's own script formats it, and
+    // nothing besides.
+    bool AreSaidBy(const FieldView& widget);
+
+  private:
+    std::optional<std::u16string> Formatted(const FieldView& field, const std::u16string& value);
+
+    std::unique_ptr<Interpreter> interpreter_;  // made for the first script
+    bool isSpent_ = false;
+};
+
 // Of a check box or radio button: it is in the state that its field's value names.
 bool IsInStateOfValue(const FieldView& widget);
 
