@@ -66,8 +66,11 @@ void AnnotationChanges::MatchPage(int32_t page, const IPtr<IPdfDict>& old, const
     size_t tries = 0;
     for (Listed& entry : listed) {
         for (uint32_t i = 0; now && !entry.later && i < now->Size() && tries < kMostTries; ++i) {
-            if (isTaken[i] || (++tries, !revisions_.IsSame(entry.old, now->Get(i), Revisions::Reach::UpToMatches)))
+            if (isTaken[i]) continue;
+            if (!revisions_.IsSame(entry.old, now->Get(i), Revisions::Reach::UpToMatches)) {
+                ++tries;
                 continue;
+            }
             isTaken[i] = true;
             entry.later = now->Get(i);
             entry.place = static_cast<int32_t>(i);

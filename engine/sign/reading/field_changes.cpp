@@ -251,9 +251,9 @@ bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const 
         return AllowsFilledIn(was, is, name, widget);
     if (hasSameLook && showsAlike && hasSame("DV") && hasSame("RV") && hasSame("I") && !IsDrawnOtherwise(was, is))
         return true;
+    if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget)) return notes_.rights.MayFillIn();
     // A button has no value: its look is all that it says.
     if (was.Type() == kFieldPushButton && !hasSameLook) return false;
-    if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget)) return notes_.rights.MayFillIn();
     return notes_.NoteField(name, FieldChange::Overwritten);
 }
 
@@ -270,7 +270,7 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const bool isSaid = is.HasStates()
                             ? IsInStateOfValue(is) && (revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
                                                        IsDrawnForForm(was, is, widget))
-                            : hasOneLook && values_.AreSaidBy(is) && !HidesPage(widget, wasShown);
+                            : hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && !HidesPage(widget, wasShown);
     // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
     const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
     const bool showsAlike =

@@ -224,7 +224,7 @@ bool PagePictures::IsStroke(const Look& look) {
     return pixelsLeft_ >= 0 && (isFlat(painted) || isFlat(painted.Turned()));
 }
 
-bool PagePictures::ShowsOnlyItsText(const FieldView& widget) {
+bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) {
     const IPtr<IPdfStreamObj> form = AsStream(widget.NormalAppearance());
     const std::optional<Rect> box = form ? ReadBBox(widget.source, form) : std::nullopt;
     if (!box) return !form;
@@ -253,7 +253,8 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget) {
             const CharExtent extent = CharOffsetInRun(run, unit);
             const Point low = run.At(extent.start, -0.3 * run.fontSize), high = run.At(extent.end, run.fontSize);
             const IntRect letter = IntRect::Around(toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised()));
-            bool isSeen = false;
+            const bool isOutside = letter.Intersected(options.area).Area() < letter.Area() / 2;
+            bool isSeen = isOutside && overflow == Overflow::Allowed;
             for (int y = std::max(letter.y0 - 1, 0); y < std::min(letter.y1 + 1, edges.height); ++y) {
                 for (int x = std::max(letter.x0 - 1, 0); x < std::min(letter.x1 + 1, edges.width); ++x) {
                     isSeen |= edges.At(x, y) != 0;

@@ -11,6 +11,9 @@
 
 namespace tavro {
 
+// Whether a text may be longer than its field, so that the rest is cut off.
+enum class Overflow { Refused, Allowed };
+
 // Pictures of the pages as they were signed, to see what becomes of them under something new.
 class PagePictures {
   public:
@@ -34,7 +37,7 @@ class PagePictures {
     bool IsStroke(const Look& look);
 
     // Whether the appearance of a text field shows its text, each letter of it, and beside that only frames.
-    static bool ShowsOnlyItsText(const FieldView& widget);
+    static bool ShowsOnlyItsText(const FieldView& widget, Overflow overflow);
 
   private:
     struct Drawn;

@@ -53,6 +53,11 @@ bool SaysTheSameRichly(const FieldView& field) {
     return rich.empty() || (root && WithoutBlanks(TextIn(*root)) == WithoutBlanks(field.Text("V")));
 }
 
+std::u16string CaptionOf(const FieldView& button) {
+    const ObjectSource& source = button.source;
+    return PdfTextToWide(GetStringBytes(source.ResolveKey(source.ResolveKeyDict(button.dict, "MK"), "CA")));
+}
+
 }  // namespace
 
 ShownValues::ShownValues() = default;
@@ -87,14 +92,14 @@ std::optional<std::u16string> ShownValues::Formatted(const FieldView& field, con
     return result.ok ? std::optional(base::DecodeUtf8(result.text)) : std::nullopt;
 }
 
-bool ShownValues::AreSaidBy(const FieldView& widget) {
+bool ShownValues::AreSaidBy(const FieldView& widget, Overflow overflow) {
     if (!SaysTheSameRichly(widget)) return false;
     if (!AsStream(widget.NormalAppearance())) return !widget.NormalAppearance();
-    if (!PagePictures::ShowsOnlyItsText(widget)) return false;
+    if (!PagePictures::ShowsOnlyItsText(widget, overflow)) return false;
     ObjectCache values;
     const auto text = TextOfAppearance(widget, values);
     const std::u16string shown = WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text),
-                         value = ValueToShow(widget);
+                         value = widget.Type() == kFieldPushButton ? CaptionOf(widget) : ValueToShow(widget);
     if (shown == WithoutBlanks(value)) return true;
     if (widget.Type() == kFieldListBox) return shown.find(WithoutBlanks(value)) != std::u16string::npos;
     if (widget.Type() == kFieldText && (widget.Flags() & kFieldFlagPassword))

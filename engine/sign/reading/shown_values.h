@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/annots/fields/field_view.h"
+#include "engine/sign/reading/page_pictures.h"
 
 namespace tavro {
 
@@ -17,8 +18,8 @@ class ShownValues {
     ~ShownValues();
 
     // Of a text or choice field: its appearance draws the value, as it is or as the field's own script formats it, and
-    // nothing besides.
-    bool AreSaidBy(const FieldView& widget);
+    // nothing besides. A push button has its caption for a value.
+    bool AreSaidBy(const FieldView& widget, Overflow overflow = Overflow::Refused);
 
   private:
     std::optional<std::u16string> Formatted(const FieldView& field, const std::u16string& value);
