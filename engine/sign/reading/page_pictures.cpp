@@ -12,10 +12,11 @@ namespace tavro {
 namespace {
 
 constexpr double kPixelsPerPoint = 3;
-constexpr Pixel kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
 constexpr double kRule = 3.4;  // points; the small letters of any legible text are higher
 constexpr int kSeen = 32;      // how far two shades are apart that an eye tells from each other
+constexpr int kTraces = 8;
 constexpr size_t kFewPixels = 12;
+constexpr int64_t kLargestPicture = int64_t{32} << 20, kMostPixels = 8 * kLargestPicture;
 
 int Pixels(double points) {
     return static_cast<int>(std::lround(points * kPixelsPerPoint));
@@ -107,19 +108,32 @@ Mask HorizontalRules(const Mask& edges) {
     return rules;
 }
 
+// Most fields are nothing but text on the page.
+bool CanHideThings(const ExtraForm& form) {
+    constexpr double kThinStroke = 4;  // points
+    const auto content = ParseContentOps(form.source.GetDecodedStream(form.form));
+    return std::ranges::any_of(content->ops, [](const PsrOp& op) {
+        return (op.op >= PsrOperator::Fill && op.op <= PsrOperator::CloseFillStrokeEvenOdd) ||
+               op.op == PsrOperator::Shading || op.op == PsrOperator::XObject || op.op == PsrOperator::InlineImage ||
+               op.op == PsrOperator::Concat || op.op == PsrOperator::ExtGState ||
+               (op.op == PsrOperator::LineWidth && !op.operands.empty() && op.operands[0].Number() > kThinStroke);
+    });
+}
+
 Mask WithoutRules(const Mask& edges) {
     return edges.Without(HorizontalRules(edges)).Without(HorizontalRules(edges.Turned()).Turned());
 }
 
 }  // namespace
 
-// The part of the page under the look, the same with the look on it, and how much of each pixel is the look's.
+// The part of the page around the look, without it and with it.
 struct PagePictures::Drawn {
     Bitmap page, covered;
-    std::vector<uint8_t> share;
+
+    int Difference(size_t pixel) const { return Distance(page.pixels[pixel], covered.pixels[pixel]); }
 };
 
-PagePictures::PagePictures(PdfParserContext& signedFile) : file_(signedFile), pixelsLeft_(int64_t{400} << 20) {}
+PagePictures::PagePictures(PdfParserContext& signedFile) : file_(signedFile), pixelsLeft_(kMostPixels) {}
 
 PagePictures::Drawn PagePictures::Draw(const Look& look) {
     Drawn drawn;
@@ -133,18 +147,9 @@ PagePictures::Drawn PagePictures::Draw(const Look& look) {
                             .Intersected(whole);
     const int margin = Pixels(40);  // as much as tells a rule from a dash
     options.area = IntRect{own.x0 - margin, own.y0 - margin, own.x1 + margin, own.y1 + margin}.Intersected(whole);
-    if (own.IsEmpty() || (pixelsLeft_ -= 3 * options.area.Area()) < 0) return drawn;
-
-    PageContent blank;
-    blank.source = look.form.source;
-    blank.geometry = page.geometry;
-    RenderOptions alone = options;
-    alone.above = {look.form};
-    Bitmap onWhite, onBlack;
-    RenderCache cacheOfLook;
-    RenderContentToRgb(blank, alone, cacheOfLook, onWhite);
-    alone.background = kBlack;
-    RenderContentToRgb(blank, alone, cacheOfLook, onBlack);
+    if (own.IsEmpty()) return drawn;
+    pixelsLeft_ = options.area.Area() > kLargestPicture ? -1 : pixelsLeft_ - options.area.Area();
+    if (pixelsLeft_ < 0) return drawn;
 
     const OptionalContent layers(page.source, page.source.ResolveKeyDict(file_.GetCatalog(), "OCProperties"),
                                  look.isPrinted);
@@ -160,48 +165,38 @@ PagePictures::Drawn PagePictures::Draw(const Look& look) {
     options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted});
     RenderContentToRgb(page, options, cache_, drawn.page);
 
-    drawn.covered = drawn.page;
-    drawn.share.resize(drawn.page.pixels.size());
-    for (size_t i = 0; i < drawn.share.size(); ++i) {
-        const Pixel white = onWhite.pixels[i], black = onBlack.pixels[i], below = drawn.page.pixels[i];
-        Pixel mixed = below & kBlack;
-        int least = 255;
-        for (int shift = 0; shift < 24; shift += 8) {
-            const int dark = static_cast<int>(black >> shift & 0xFF),
-                      let = std::max(static_cast<int>(white >> shift & 0xFF) - dark, 0);
-            const int value = dark + let * static_cast<int>(below >> shift & 0xFF) / 255;
-            mixed |= static_cast<Pixel>(std::min(value, 255)) << shift;
-            least = std::min(least, let);
-        }
-        drawn.covered.pixels[i] = mixed;
-        drawn.share[i] = static_cast<uint8_t>(255 - least);
-    }
+    options.above.push_back(look.form);
+    RenderContentToRgb(page, options, cache_, drawn.covered);
     return drawn;
 }
 
 bool PagePictures::IsSeen(const Look& look) {
     const Drawn drawn = Draw(look);
-    return pixelsLeft_ < 0 || std::ranges::any_of(drawn.share, [](uint8_t share) { return share > 8; });
+    for (size_t i = 0; i < drawn.covered.pixels.size(); ++i) {
+        if (drawn.Difference(i) > kTraces) return true;
+    }
+    return pixelsLeft_ < 0;
 }
 
 bool PagePictures::Alters(const Look& look) {
     constexpr double kCloseBy = 1;  // points
     const Drawn drawn = Draw(look);
-    if (drawn.share.empty()) return pixelsLeft_ < 0;
+    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
     const Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
     size_t altered = 0;
-    for (size_t i = 0; i < drawn.share.size(); ++i)
-        altered += shown.bits[i] && Distance(drawn.page.pixels[i], drawn.covered.pixels[i]) > kSeen;
+    for (size_t i = 0; i < shown.bits.size(); ++i) altered += shown.bits[i] && drawn.Difference(i) > kSeen;
     return altered > kFewPixels;
 }
 
 bool PagePictures::Hides(const Look& look) {
+    // A form may have thousands of fields; what is left then is for the signatures.
+    if (pixelsLeft_ < kMostPixels / 2 || !CanHideThings(look.form)) return false;
     const Drawn drawn = Draw(look);
-    if (drawn.share.empty()) return false;
+    if (drawn.covered.pixels.empty()) return false;
     const Mask shown = WithoutRules(EdgesOf(drawn.page)), left = EdgesOf(drawn.covered);
     size_t covered = 0, hidden = 0;
-    for (size_t i = 0; i < drawn.share.size(); ++i) {
-        if (!shown.bits[i] || drawn.share[i] < 128) continue;
+    for (size_t i = 0; i < shown.bits.size(); ++i) {
+        if (!shown.bits[i] || drawn.Difference(i) <= kSeen) continue;
         ++covered;
         hidden += !left.bits[i];
     }
@@ -211,7 +206,7 @@ bool PagePictures::Hides(const Look& look) {
 bool PagePictures::IsStroke(const Look& look) {
     const Drawn drawn = Draw(look);
     Mask painted(drawn.page.box.Width(), drawn.page.box.Height());
-    for (size_t i = 0; i < drawn.share.size(); ++i) painted.bits[i] = drawn.share[i] > 8;
+    for (size_t i = 0; i < painted.bits.size(); ++i) painted.bits[i] = drawn.Difference(i) > kTraces;
     const auto isFlat = [](const Mask& mask) {
         for (int x = 0; x < mask.width; ++x) {
             for (int y = 0, height = 0; y < mask.height; ++y) {
@@ -236,8 +231,8 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
     blank.source = widget.source;
     blank.geometry = PageGeometry(ReadMatrix(widget.source, form).Apply(*box), {}, 0);
     RenderOptions options = OptionsForDpi(blank.geometry, 72 * kPixelsPerPoint);
-    constexpr int64_t kLargest = int64_t{32} << 20;
-    if (options.area.Area() > kLargest) return false;
+    int64_t pixelsLeft = kLargestPicture;  // any number of letters can be as large as they want
+    if (options.area.Area() > pixelsLeft) return false;
     options.above = {{widget.source, form, {}, {}}};
     Bitmap picture;
     RenderCache cache(values);
@@ -253,7 +248,9 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
             const CharExtent extent = CharOffsetInRun(run, unit);
             const Point low = run.At(extent.start, -0.3 * run.fontSize), high = run.At(extent.end, run.fontSize);
             const IntRect letter = IntRect::Around(toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised()));
-            const bool isOutside = letter.Intersected(options.area).Area() < letter.Area() / 2;
+            const int64_t inside = letter.Intersected(options.area).Area();
+            if ((pixelsLeft -= inside) < 0) return false;
+            const bool isOutside = inside < letter.Area() / 2;
             bool isSeen = isOutside && overflow == Overflow::Allowed;
             for (int y = std::max(letter.y0 - 1, 0); y < std::min(letter.y1 + 1, edges.height); ++y) {
                 for (int x = std::max(letter.x0 - 1, 0); x < std::min(letter.x1 + 1, edges.width); ++x) {
