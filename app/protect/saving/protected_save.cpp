@@ -141,9 +141,9 @@ std::u16string WhoKeepsSignatures() {
                                          u" since it was opened here, so that file may not have them either.";
 }
 
-bool PrePostSaveWarning(Handle document, const std::u16string& target) {
+bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
-    if (history.saveWarningConfirmed) return true;
+    if (history.saveWarningConfirmed) return false;
     const Protection protection = PendingFor(ActiveProtection());
     const UpdateAnswer answer = CanAppend(document, protection);
     std::u16string warning = LossOfSignatures(document, protection, answer);
@@ -156,9 +156,10 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
     if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption && !IsPossible(answer)) {
         warning += kEncryptedNote;
     }
-    if (warning.empty()) return answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments();
-    return history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save", Tone::Warning,
-                                                  isLoss ? Enter::Declines : Enter::Agrees);
+    if (warning.empty()) return answer == UpdateAnswer::ChangesSignedComments && !ConfirmOtherComments();
+    history.saveWarningConfirmed =
+        Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees);
+    return !history.saveWarningConfirmed;
 }
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,
