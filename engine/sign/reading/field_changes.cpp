@@ -284,6 +284,10 @@ bool FieldChanges::IsDrawnOtherwise(const FieldView& was, const FieldView& is) {
     const bool wasLacking = LacksAppearance(was, oldDefaults_.needAppearances, nullptr),
                isLacking = LacksAppearance(is, defaults_.needAppearances, nullptr);
     if (wasLacking && isLacking) {
+        if (defaults_.appearance == oldDefaults_.appearance && defaults_.alignment == oldDefaults_.alignment &&
+            HasSameFonts()) {
+            return false;
+        }
         const TextFonts oldFonts(revisions_.before, oldDefaults_.fonts), fonts(revisions_.now, defaults_.fonts);
         return !revisions_.IsSame(GenerateWidgetAppearance(oldFonts, was.dict, oldDefaults_),
                                   GenerateWidgetAppearance(fonts, is.dict, defaults_));

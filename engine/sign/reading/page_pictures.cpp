@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/content/operators/cached_values.h"
 #include "engine/render/annotation_appearances.h"
@@ -153,16 +154,22 @@ PagePictures::Drawn PagePictures::Draw(const Look& look) {
 
     const OptionalContent layers(page.source, page.source.ResolveKeyDict(file_.GetCatalog(), "OCProperties"),
                                  look.isPrinted);
-    if (look.replaced >= 0) {
-        const IPtr<IPdfArray> all = page.source.ResolveKeyArray(page.page, "Annots"), others = NewPdfArray();
-        for (uint32_t i = 0; all && i < all->Size(); ++i) {
-            if (static_cast<int32_t>(i) != look.replaced) others->Append(all->Get(i));
-        }
-        page.page = CopyOfDict(page.page);
-        page.page->Set("Annots", others);
+    // A form has thousands of fields, and few of them here.
+    constexpr double kReach = 20;  // points: lines are drawn beyond their rectangles, which may be flat
+    const Rect drawnArea =
+                   (page.geometry.UserToShown() * options.shownToPixels).Inverted().Apply(options.area.ToRect()),
+               area{drawnArea.x0 - kReach, drawnArea.y0 - kReach, drawnArea.x1 + kReach, drawnArea.y1 + kReach};
+    const IPtr<IPdfArray> all = page.source.ResolveKeyArray(page.page, "Annots"), near = NewPdfArray();
+    for (uint32_t i = 0; all && i < all->Size(); ++i) {
+        const std::optional<Rect> rect = AnnotRect(page.source, page.source.ResolveDict(all->Get(i)));
+        const bool isNear =
+            rect && rect->x0 < area.x1 && rect->x1 > area.x0 && rect->y0 < area.y1 && rect->y1 > area.y0;
+        if (isNear && static_cast<int32_t>(i) != look.replaced) near->Append(all->Get(i));
     }
+    page.page = CopyOfDict(page.page);
+    page.page->Set("Annots", near);
     options.layers = &layers;
-    options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted});
+    options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted, .cache = &cache_.Values()});
     RenderContentToRgb(page, options, cache_, drawn.page);
 
     options.above.push_back(look.form);
