@@ -43,9 +43,13 @@ int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = n
 // hold all of that, and a signature besides.
 enum class UpdateAnswer : int32_t {
     Impossible,
-    Forbidden,  // by a signature of the file, which would count as broken
+    Forbidden,              // by a signature of the file, which would count as broken
+    ChangesSignedComments,  // possible, but what signers saw of comments is different then, or gone
     Possible
 };
+inline bool IsPossible(UpdateAnswer answer) {
+    return answer >= UpdateAnswer::ChangesSignedComments;
+}
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr, bool isToBeSigned = false);
 // The opened file with that update, as pdfSaveCopyTo hands it out. Passwords and rights stay.
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
@@ -84,6 +88,11 @@ int32_t pdfImportSignatureCount(Handle document);
 
 enum class Verdict { Invalid = -1, Unknown = 0, Valid = 1 };
 
+struct LaterSignature {
+    std::u16string fieldName;
+    int32_t page = 0;  // on which it is seen; 0 for one without a picture
+};
+
 struct SignatureCheckResult {
     std::u16string fieldName, signer, subFilter, reason, location;
     std::u16string signingTime;  // "2026-01-31 12:00:00"; may be empty
@@ -91,10 +100,11 @@ struct SignatureCheckResult {
     // Whether the signed revision is as the owner of the certificate signed it, and whether that certificate is
     // trusted.
     Verdict verdict = Verdict::Unknown, chainVerdict = Verdict::Unknown;
-    // What later revisions have changed, besides further signatures, time stamps and validation data.
-    // These the signature leaves to others.
+    // What later revisions have changed, besides time stamps and validation data. These the signature leaves to others.
     std::vector<std::u16string> filledInSince, overwrittenSince;  // fields that were empty, and fields that were not
     bool commentedSince = false;
+    bool otherCommentsSince = false;  // comments that were there are different, or gone
+    std::vector<LaterSignature> signedSince;
     bool modifiedSince = false;  // by anything else
     // The signer's, in DER, when all that speaks against it is that nobody vouches for it whom this computer trusts.
     std::string unknownCertificate;

@@ -14,8 +14,8 @@ namespace {
 
 constexpr size_t kMaxSections = 0xFFFF;
 
-// Reads the chain of sections from the newest to the oldest. Within the newest section a later entry of a number wins;
-// an older section only adds numbers that no newer one names.
+// Reads the chain of sections from the newest to the oldest. The first entry of a number counts, in its section as
+// among sections: other programs read it so, and a file must not say one thing here and another there.
 class XrefReader {
   public:
     explicit XrefReader(const IPtr<IPdfStream>& source)
@@ -59,8 +59,7 @@ class XrefReader {
         if (first < 0 || first > kMaxObjectNumber || index > kMaxObjectNumber - first) return;
         const int64_t objNum = first + index;
         XrefEntry* stored = table_->At(static_cast<int32_t>(objNum));
-        const bool sameSection = stored->kind != XrefKind::Missing && stored->section == section_;
-        const bool replaces = sameSection && (hidden_ ? stored->kind == XrefKind::Free : section_ == 0);
+        const bool replaces = hidden_ && stored->section == section_ && stored->kind == XrefKind::Free;
         if (stored->kind != XrefKind::Missing && !replaces) return;
         entry.section = section_;
         *stored = entry;

@@ -35,9 +35,20 @@ uint32_t ProblemOf(int error) {
         case X509_V_ERR_KEYUSAGE_NO_CRL_SIGN:
         case X509_V_ERR_UNHANDLED_CRITICAL_CRL_EXTENSION:
             return CERT_TRUST_REVOCATION_STATUS_UNKNOWN;
+        case X509_V_ERR_EE_KEY_TOO_SMALL:
+        case X509_V_ERR_CA_KEY_TOO_SMALL:
+        case X509_V_ERR_CA_MD_TOO_WEAK:
+            return CERT_TRUST_HAS_WEAK_SIGNATURE;
         default:
             return CERT_TRUST_INVALID_CONSTRAINTS;
     }
+}
+
+// Whether a certificate was signed over its SHA-1 digest. All older ones were, and nobody has forged such a name yet.
+bool RestsOnSha1(X509* certificate) {
+    int digest = NID_undef;
+    return certificate && X509_get_signature_info(certificate, &digest, nullptr, nullptr, nullptr) &&
+           digest == NID_sha1;
 }
 
 // Notes a problem and lets the check go on, so that all are found.
@@ -46,6 +57,7 @@ int NoteProblem(int isFine, X509_STORE_CTX* check) {
     const uint32_t problem = ProblemOf(X509_STORE_CTX_get_error(check));
     X509* certificate = X509_STORE_CTX_get_current_cert(check);
     const bool isRoot = certificate && X509_self_signed(certificate, 0) == 1;  // nobody could revoke it
+    if (X509_STORE_CTX_get_error(check) == X509_V_ERR_CA_MD_TOO_WEAK && RestsOnSha1(certificate)) return 1;
     if (problem != CERT_TRUST_REVOCATION_STATUS_UNKNOWN || !isRoot) {
         *static_cast<uint32_t*>(X509_STORE_CTX_get_app_data(check)) |= problem;
     }
@@ -80,6 +92,9 @@ uint32_t CertGetCertificateChain(const Certificate& certificate, const SignedMes
     // Whatever the user trusts ends a chain, also when another has issued it.
     X509_STORE_CTX_set_flags(check.get(),
                              X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_CRL_CHECK | X509_V_FLAG_CRL_CHECK_ALL);
+    // Keys and digests that can be broken in earnest: RSA below 1024 bits, MD5.
+    constexpr int kLeastSecurity = 1;
+    X509_VERIFY_PARAM_set_auth_level(X509_STORE_CTX_get0_param(check.get()), kLeastSecurity);
     if (time) X509_STORE_CTX_set_time(check.get(), 0, static_cast<time_t>(*time));
     if (X509_verify_cert(check.get()) <= 0) problems |= CERT_TRUST_INVALID_CONSTRAINTS;
     if (!certificate.IsForSigning()) problems |= CERT_TRUST_IS_NOT_VALID_FOR_USAGE;

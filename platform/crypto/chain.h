@@ -18,6 +18,7 @@ enum ChainProblem : uint32_t {
     CERT_TRUST_REVOCATION_STATUS_UNKNOWN = 0x40,
     CERT_TRUST_INVALID_CONSTRAINTS = 0x400,  // an issuer may not issue it, or anything else
     CERT_TRUST_IS_PARTIAL_CHAIN = 0x10000,
+    CERT_TRUST_HAS_WEAK_SIGNATURE = 0x100000,  // a link or a key that others can make as well
     CERT_TRUST_IS_EXPLICIT_DISTRUST = 0x4000000
 };
 

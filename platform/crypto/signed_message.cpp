@@ -28,11 +28,15 @@ bool WriteAll(BIO* sink, std::string_view bytes) {
     return true;
 }
 
-// Whoever writes a document can make two with one digest of such a kind, and have the harmless one signed.
-bool IsWeak(CMS_SignerInfo* signer) {
+int DigestOf(CMS_SignerInfo* signer) {
     X509_ALGOR* digest = nullptr;
     CMS_SignerInfo_get0_algs(signer, nullptr, nullptr, &digest, nullptr);
-    const int kind = digest ? OBJ_obj2nid(digest->algorithm) : NID_undef;
+    return digest ? OBJ_obj2nid(digest->algorithm) : NID_undef;
+}
+
+// Whoever writes a document can make two with one digest of such a kind, and have the harmless one signed.
+bool IsWeak(CMS_SignerInfo* signer) {
+    const int kind = DigestOf(signer);
     return kind == NID_md2 || kind == NID_md4 || kind == NID_md5;
 }
 
@@ -134,6 +138,11 @@ MessageError SignedMessage::CryptVerifyMessageSignature(std::string& content) co
     const std::string_view pieces[] = {BytesOf(*held)};
     content = pieces[0];
     return CryptVerifyDetachedMessageSignature(pieces);
+}
+
+bool SignedMessage::RestsOnSha1() const {
+    CMS_SignerInfo* signer = FirstSigner(Native());
+    return signer && DigestOf(signer) == NID_sha1;
 }
 
 std::optional<Certificate> SignedMessage::Signer() const {

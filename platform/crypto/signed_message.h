@@ -37,6 +37,7 @@ class SignedMessage {
     // The same for a message that holds its content.
     MessageError CryptVerifyMessageSignature(std::string& content) const;
 
+    bool RestsOnSha1() const;  // which is no longer considered safe, and which all older documents have
     std::optional<Certificate> Signer() const;
     std::vector<Certificate> Certificates() const;
     std::optional<int64_t> SigningTime() const;  // as the signer claims it, in seconds since 1970

@@ -30,11 +30,11 @@ void Verify(Arguments arguments) {
     for (const SignatureCheckResult& result : *results) {
         std::printf("%s\t%s\tchain %s\t%s\t%s\t%s\n", base::EncodeUtf8(result.fieldName).c_str(),
                     result.hasValue ? word(result.verdict) : "empty", word(result.chainVerdict),
-                    result.modifiedSince               ? "modified"
-                    : !result.overwrittenSince.empty() ? "other values"
-                    : !result.filledInSince.empty()    ? "filled in"
-                    : result.commentedSince            ? "commented"
-                                                       : "last",
+                    result.modifiedSince                                            ? "modified"
+                    : !result.overwrittenSince.empty() || result.otherCommentsSince ? "other values"
+                    : !result.filledInSince.empty()                                 ? "filled in"
+                    : result.commentedSince                                         ? "commented"
+                                                                                    : "last",
                     base::EncodeUtf8(result.signer).c_str(), base::EncodeUtf8(result.details).c_str());
     }
 }

@@ -23,6 +23,7 @@ class TestCertificates {
         std::string key = kEcKey;
         std::string commonName = name;
         int days = 30;  // negative: it has expired
+        std::string digest = "sha256";
     };
 
     // The path of the PKCS #12 file.
@@ -31,7 +32,7 @@ class TestCertificates {
         base::WriteFileSafely(Path(name + ".ext"), request.extensions + "\n");
         Shell("openssl req -new -utf8 -nodes -newkey " + request.key + " -keyout " + name +
               ".key -subj '/CN=" + request.commonName + "' -out request && openssl x509 -req -in request -extfile " +
-              name + ".ext -days " + std::to_string(request.days) +
+              name + ".ext -" + request.digest + " -days " + std::to_string(request.days) +
               (issuer.empty() ? " -key " + name + ".key" : " -CA " + issuer + ".pem -CAkey " + issuer + ".key") +
               " -out " + name + ".pem && cat " + name + ".pem " + (issuer.empty() ? "" : issuer + ".chain") + " > " +
               name + ".chain");

@@ -60,7 +60,7 @@ Written WriteSigned(Handle document, const std::u16string& path, const Protectio
                      .location = signature.location,
                      .contact = signature.contact,
                      .field = protection.signatureField,
-                     .isOnlySigned = CanAppend(document, protection) == UpdateAnswer::Possible,
+                     .isOnlySigned = IsPossible(CanAppend(document, protection)),
                      .timeStampServer = base::EncodeUtf8(protection.timeStampServer)};
     bool mayReplace = true;
     const Written written = SaveInBackground(path, [&](Progress& progress) {
@@ -96,23 +96,16 @@ bool OfferToDoWithout(PendingProtection& pending, const std::u16string& error) {
     return true;
 }
 
-}  // namespace
-
-Written WriteWithProtection(Handle document, const std::u16string& path, const Protection& protection,
-                            std::u16string& error) {
-    TProtection passwords{};
-    TSaveOptions options{.keepProtection = !protection.encryption};
-    if (const EncryptionSettings* settings = protection.encryption) {
-        passwords = ForEngine(*settings);
-        options.protection = &passwords;
-    }
-    return IsSigning(protection) ? WriteSigned(document, path, protection, options, error)
-                                 : WriteCopy(document, path, options, &error);
+// Asked about each time: it was this change that was agreed to.
+bool ConfirmOtherComments() {
+    return Confirm(
+        u"Comments that were there when this document was signed are different now, or gone. Its signatures stay "
+        u"valid, but whoever validates them is told so.\n\nContinue and save?",
+        u"Save", Tone::Warning, Enter::Declines);
 }
 
-std::u16string LossOfSignatures(Handle document, const Protection& protection) {
-    const UpdateAnswer answer = CanAppend(document, protection);
-    if (pdfImportSignatureCount(document) < 1 || answer == UpdateAnswer::Possible) return {};
+std::u16string LossOfSignatures(Handle document, const Protection& protection, UpdateAnswer answer) {
+    if (pdfImportSignatureCount(document) < 1 || IsPossible(answer)) return {};
     const char16_t* cause = protection.encryption               ? u"new passwords change the whole file"
                             : answer == UpdateAnswer::Forbidden ? u"its signatures allow no such changes"
                             : protection.isTakenOff             ? u"the copy has to be written as a whole"
@@ -129,6 +122,24 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection) {
     return text;
 }
 
+}  // namespace
+
+Written WriteWithProtection(Handle document, const std::u16string& path, const Protection& protection,
+                            std::u16string& error) {
+    TProtection passwords{};
+    TSaveOptions options{.keepProtection = !protection.encryption};
+    if (const EncryptionSettings* settings = protection.encryption) {
+        passwords = ForEngine(*settings);
+        options.protection = &passwords;
+    }
+    return IsSigning(protection) ? WriteSigned(document, path, protection, options, error)
+                                 : WriteCopy(document, path, options, &error);
+}
+
+std::u16string LossOfSignatures(Handle document, const Protection& protection) {
+    return LossOfSignatures(document, protection, CanAppend(document, protection));
+}
+
 std::u16string WhoKeepsSignatures() {
     return IsActiveFileUnchanged() ? u"The file " + ActiveFileName() + u" keeps them."
                                    : u"Another program has changed or removed " + ActiveFileName() +
@@ -138,7 +149,8 @@ std::u16string WhoKeepsSignatures() {
 bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
     const Protection protection = PendingFor(ActiveProtection());
-    std::u16string warning = history.mayBeReplaced == target ? u"" : LossOfSignatures(document, protection);
+    const UpdateAnswer answer = CanAppend(document, protection);
+    std::u16string warning = history.mayBeReplaced == target ? u"" : LossOfSignatures(document, protection, answer);
     const bool isReplaced = SameName(target, ActivePath());
     const bool isLoss = !warning.empty() && (isReplaced || !IsActiveFileUnchanged());
     if (!warning.empty()) {
@@ -146,10 +158,10 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
                               : u"\n\n" + WhoKeepsSignatures() + u"\n\n";
     }
     if (IsFileEncrypted() && !history.knowsWhatIsKept && !protection.encryption && !history.savedEncryption &&
-        CanAppend(document, protection) != UpdateAnswer::Possible) {
+        !IsPossible(answer)) {
         warning += kEncryptedNote;
     }
-    if (warning.empty()) return false;
+    if (warning.empty()) return answer == UpdateAnswer::ChangesSignedComments && !ConfirmOtherComments();
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
         return true;
     history.mayBeReplaced = target;

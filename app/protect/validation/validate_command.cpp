@@ -43,6 +43,7 @@ const char16_t* ModifiedText(const SignatureCheckResult& result) {
     if (result.modifiedSince || result.verdict == Verdict::Invalid) return u"Yes";
     if (result.verdict != Verdict::Valid) return u"Unknown";
     return !result.overwrittenSince.empty() ? u"Other values"
+           : result.otherCommentsSince      ? u"Other comments"
            : !result.filledInSince.empty()  ? u"Filled in"
            : result.commentedSince          ? u"Comments"
                                             : u"No";
@@ -118,11 +119,24 @@ std::u16string AllowedChanges(const SignatureCheckResult& result) {
             text += u" and " + base::IntToWide(static_cast<int64_t>(fields->size() - kMostNames)) + u" more";
         if (!fields->empty()) text += u".";
     }
+    if (result.otherCommentsSince) text += u" COMMENTS that were there when it was signed are different now, or gone.";
     if (result.commentedSince) text += u" Comments were made afterwards.";
     return text.empty() ? u" The document has not been changed since." : text;
 }
 
-std::u16string Details(const SignatureCheckResult& result) {
+std::u16string LaterSignatures(const SignatureCheckResult& result, const Results& all) {
+    std::u16string text;
+    for (const auto& [field, page] : result.signedSince) {
+        const auto later = std::ranges::find(all, field, &SignatureCheckResult::fieldName);
+        if (later == all.end()) continue;
+        text += IsTimeStamp(*later) ? u" A time stamp was added afterwards"
+                                    : u" Signed again afterwards by " + OrElse(later->signer, u"(unknown)");
+        text += page ? u", on page " + base::IntToWide(page) + u"." : u".";
+    }
+    return text;
+}
+
+std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     const ValidationRow row = RowOf(result);
     std::u16string text = row.field + u": ";
     if (IsOfStranger(result)) {
@@ -138,6 +152,7 @@ std::u16string Details(const SignatureCheckResult& result) {
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
     if (!result.location.empty()) text += u" Location: " + result.location + u".";
+    text += LaterSignatures(result, all);
     // The file's own texts must not begin a line that reads like a verdict.
     std::ranges::replace_if(
         text, [](char16_t unit) { return unit < u' ' || unit == u'\u2028' || unit == u'\u2029'; }, u' ');
@@ -195,7 +210,7 @@ class ValidationWindow {
             const ValidationRow& row = rows.emplace_back(RowOf(result));
             ListView::Row& texts = cells.emplace_back();
             for (const panels::ValidationColumn& column : panels::kValidationColumns) texts.push_back(row.*column.text);
-            details_ += (details_.empty() ? u"" : u"\n") + Details(result);
+            details_ += (details_.empty() ? u"" : u"\n") + Details(result, results_);
             Log(row);
         }
         summary_ = Summary(results_);

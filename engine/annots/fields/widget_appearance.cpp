@@ -54,15 +54,6 @@ std::u16string WithoutBlanks(std::u16string text) {
     return text;
 }
 
-std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, ObjectCache& cache) {
-    constexpr Rect kEverything{-1e6, -1e6, 1e6, 1e6};
-    PageContent blank;
-    blank.source = widget.source;
-    blank.geometry = PageGeometry(kEverything, {}, 0);
-    const ExtraForm form{widget.source, AsStream(widget.NormalAppearance()), {}, {}};
-    return CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
-}
-
 // The rows of a list as another program has drawn them; nothing when fewer than two tell.
 std::optional<ListLayout> DrawnListLayout(const FieldView& widget, std::span<const TFieldOption> options) {
     const std::vector<double> box =
@@ -94,8 +85,7 @@ std::optional<ListLayout> DrawnListLayout(const FieldView& widget, std::span<con
 // Whether the text of its appearance is the field's value, wherever the lines break.
 bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
     const auto text = TextOfAppearance(widget, cache);
-    return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) ==
-           WithoutBlanks(ShownValue(widget, OptionsOf(widget)));
+    return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) == WithoutBlanks(ValueToShow(widget));
 }
 
 // Whether the mark of its state is set in a font that the appearance does not have. Some producers write "/ 12 Tf" and
@@ -464,6 +454,19 @@ ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults) {
     return painter.LayOutList(options);
 }
 
+std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, ObjectCache& cache) {
+    constexpr Rect kEverything{-1e6, -1e6, 1e6, 1e6};
+    PageContent blank;
+    blank.source = widget.source;
+    blank.geometry = PageGeometry(kEverything, {}, 0);
+    const ExtraForm form{widget.source, AsStream(widget.NormalAppearance()), {}, {}};
+    return CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+}
+
+std::u16string ValueToShow(const FieldView& widget) {
+    return ShownValue(widget, OptionsOf(widget));
+}
+
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {
     const TFieldType type = widget.Type();
     if (type == kFieldSignature || type == kFieldOther) return false;
@@ -474,7 +477,7 @@ bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache)
     if (type == kFieldPushButton)
         return !hasText && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
     if (type == kFieldListBox) return true;  // its text does not tell what is selected
-    if (!hasText) return !ShownValue(widget, OptionsOf(widget)).empty();
+    if (!hasText) return !ValueToShow(widget).empty();
     // A formatted value cannot be made again.
     if (widget.source.ResolveKey(AsDict(widget.Inherited("AA")), "F")) return false;
     ObjectCache own;

@@ -5,6 +5,7 @@
 
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_view.h"
+#include "engine/content/reading/page_text.h"
 #include "engine/document/document.h"
 #include "engine/document/records/form_records.h"
 
@@ -30,6 +31,11 @@ struct ListLayout {
     size_t top = 0;                   // the option in it
 };
 ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults);
+
+// The text that the appearance of a text or choice field draws, in the appearance's own space.
+std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, ObjectCache& cache);
+// The text that the field's value asks for, before a script formats it.
+std::u16string ValueToShow(const FieldView& widget);
 
 // Whether the file leaves the drawing to the reader: the widget has no appearance, or `formAsks` for appearances and
 // this one does not show what the field holds. The cache may be null.

@@ -1,25 +1,38 @@
 #pragma once
 
-#include <set>
+#include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "engine/api/signatures.h"
 #include "engine/cos/parser_context.h"
 
 namespace tavro {
 
+// A signature of today's file.
+struct KnownSignature {
+    std::string value;      // of /Contents
+    int64_t signedEnd = 0;  // where the bytes end that it covers
+    bool isSound = false;   // it was checked, and it is that of its certificate's owner
+    bool isBroken = false;  // it only looks like one: anybody can put that, with its picture, on a page
+    bool isTimeStamp = false;
+};
+
 struct LaterChanges {
     // Where the signatures before them leave this to others:
     std::vector<std::u16string> filledIn{}, overwritten{};  // fields by their names
-    bool comment = false;
+    bool hasNewComments = false;
+    bool hasOtherComments = false;  // those that were signed are different, or gone
+    std::vector<LaterSignature> signatures{};
     bool goFurther = false;
 };
 
-// How the bytes behind the first `signedLength` ones of a file change the document that those are. What signing brings
-// with it is no such change: further signatures and time stamps in fields of their own or in fields that waited for
-// them, validation data, and the date of the change (ISO 32000-2, 12.8.2.2.2). `brokenFields` hold what only looks like
-// a signature: anybody can put that, with its picture, on a page.
+// How the bytes behind the first `signedLength` ones of a file change the document that those are. Both states of it
+// are compared from the trailer down, each page with all that it shows and prints. What signing brings with it is no
+// change: further signatures and time stamps, whose pictures keep clear of what the page shows, validation data, and
+// the date (ISO 32000-2, 12.8.2.2.2).
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password, const std::set<int32_t>& brokenFields);
+                              const std::string& password, std::span<const KnownSignature> signatures);
 
 }  // namespace tavro

@@ -1,7 +1,6 @@
 #include "engine/sign/reading/validation.h"
 
 #include <algorithm>
-#include <set>
 
 #include "engine/cos/lexer.h"
 #include "engine/cos/number_format.h"
@@ -29,6 +28,8 @@ constexpr struct {
     {crypto::CERT_TRUST_IS_REVOKED, u"The signer's certificate has been revoked."},
     {crypto::CERT_TRUST_IS_EXPLICIT_DISTRUST, u"The signer's certificate is marked as one not to be trusted."},
     {crypto::CERT_TRUST_IS_NOT_SIGNATURE_VALID, u"A certificate that vouches for the signer is forged or damaged."},
+    {crypto::CERT_TRUST_HAS_WEAK_SIGNATURE,
+     u"The signer's name is not proven: a certificate behind it rests on MD5 or on a short key, and can be forged."},
     {crypto::CERT_TRUST_IS_NOT_TIME_VALID, u"The signer's certificate was not valid at the time of signing."},
     {crypto::CERT_TRUST_INVALID_CONSTRAINTS, u"The signer's certificate comes from somebody who may not issue it."},
     {crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE, u"The signer's certificate is not one for signing documents."},
@@ -85,7 +86,7 @@ void VerifyValue(const crypto::SignedMessage& message, const SignedPieces& piece
 // Missing revocation data alone does not speak against a chain: nothing is fetched, so it is nearly always missing.
 void JudgeChain(uint32_t problems, SignatureCheckResult& result) {
     constexpr uint32_t kDoubts = crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE | crypto::CERT_TRUST_IS_UNTRUSTED_ROOT |
-                                 crypto::CERT_TRUST_IS_PARTIAL_CHAIN;
+                                 crypto::CERT_TRUST_IS_PARTIAL_CHAIN | crypto::CERT_TRUST_HAS_WEAK_SIGNATURE;
     const uint32_t serious = problems & ~crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN;
     result.chainVerdict = serious & ~kDoubts ? Verdict::Invalid : serious ? Verdict::Unknown : Verdict::Valid;
     for (const auto& [problem, text] : kChainTexts) {
@@ -105,12 +106,11 @@ class Validator {
 
     std::vector<SignatureCheckResult> CheckAll() {
         std::vector<SignatureCheckResult> results;
-        std::set<int32_t> brokenFields;
         for (SignatureField& field : EnumSignatureFields(file_).signatureFields) {
             if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
-            if (results.emplace_back(Check(field)).verdict == Verdict::Invalid) brokenFields.insert(field.object);
+            results.push_back(Check(field));
         }
-        for (SignatureCheckResult& result : results) FindChangesSince(result, brokenFields);
+        for (SignatureCheckResult& result : results) FindChangesSince(result);
         return results;
     }
 
@@ -130,19 +130,26 @@ class Validator {
         result.hasValue = HasSignatureValue(info);
         if (result.hasValue) {
             CheckValue(field, info, result);
+            known_.push_back({.value = info.Contents,
+                              .signedEnd = result.byteRange[2] + result.byteRange[3],
+                              .isSound = result.verdict == Verdict::Valid,
+                              .isBroken = result.verdict == Verdict::Invalid,
+                              .isTimeStamp = base::ToLowerAscii(info.SubFilter) == "etsi.rfc3161"});
         } else {
             result.details = u"The field is prepared for signing but holds no signature value.";
         }
         return result;
     }
 
-    void FindChangesSince(SignatureCheckResult& result, const std::set<int32_t>& brokenFields) {
+    void FindChangesSince(SignatureCheckResult& result) {
         const int64_t end = result.byteRange[2] + result.byteRange[3];
         if (!end || !result.hasValue || std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) return;
-        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, brokenFields);
+        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_);
         result.filledInSince = std::move(changes.filledIn);
         result.overwrittenSince = std::move(changes.overwritten);
-        result.commentedSince = changes.comment;
+        result.commentedSince = changes.hasNewComments;
+        result.otherCommentsSince = changes.hasOtherComments;
+        result.signedSince = std::move(changes.signatures);
         result.modifiedSince = changes.goFurther;
     }
 
@@ -163,6 +170,10 @@ class Validator {
             Judge(result, Verdict::Invalid,
                   "The signature leaves out parts of the document, which may have been changed since.");
         }
+        // Old documents have no better one.
+        if (result.verdict == Verdict::Valid &&
+            (message.RestsOnSha1() || base::ToLowerAscii(info.SubFilter) == "adbe.pkcs7.sha1"))
+            result.details = u"The signature rests on SHA-1, which is no longer considered safe.";
         CheckSigner(message, info, result);
     }
 
@@ -220,6 +231,7 @@ class Validator {
     const std::string_view bytes_;
     const std::string password_;
     PdfParserContext file_;
+    std::vector<KnownSignature> known_;
     std::unique_ptr<XrefTable> declared_, scanned_;
     std::optional<std::vector<crypto::Certificate>> trusted_;
 };

@@ -76,6 +76,12 @@ int32_t IncrementalUpdate::Add(const IPtr<IPdfObj>& object) {
     return nextNumber_++;
 }
 
+int64_t IncrementalUpdate::OffsetOf(int32_t number) const {
+    XrefEntry place;
+    if (!places_->Lookup(number, place)) return -1;
+    return place.kind == XrefKind::Compressed ? OffsetOf(static_cast<int32_t>(place.offset)) : place.offset;
+}
+
 uint16_t IncrementalUpdate::GenerationOf(int32_t number) const {
     XrefEntry place;
     places_->Lookup(number, place);

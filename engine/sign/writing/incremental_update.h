@@ -22,6 +22,7 @@ class IncrementalUpdate {
     int32_t Add(const IPtr<IPdfObj>& object);  // its number
     void Replace(int32_t number, const IPtr<IPdfObj>& object) { objects_[number] = object; }
     IPtr<IPdfObj> ReferenceTo(int32_t number) const;
+    int64_t OffsetOf(int32_t number) const;  // in the file; of the object stream that it is in; -1 for none
     // Follows a reference to the object as it is now.
     IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& value);
     // A copy of the dictionary as it is now, to be changed and given to Replace.

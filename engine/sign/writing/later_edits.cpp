@@ -204,12 +204,16 @@ class EditWriter {
     void WriteComment(const AnnotRecord& annot) {
         // Importing writes destinations in another way, and nobody edits them.
         const auto mayChange = [](std::string_view key) { return key != "A" && key != "AA" && key != "Dest"; };
+        const int32_t number = copier_.NumberInFile(annot.object);
         if (annot.deleted) {
-            RemoveFromPage(update_, copier_.NumberInFile(annot.object), annot.page->Index());
+            RemoveFromPage(update_, number, annot.page->Index());
         } else if (WriteChanges(annot.object, annot.dict, annot.page, mayChange).empty()) {
             return;
         }
         NoteComment(annot);
+        // The window of a note is no part of what it says.
+        if (ObjectSource(&doc_.objects).NameKey(annot.dict, "Subtype") != "Popup")
+            edits_.changedComments.push_back(number);
     }
 
     void NoteComment(const AnnotRecord& annot) {

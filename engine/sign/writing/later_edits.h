@@ -16,6 +16,7 @@ struct LaterEdits {
     std::vector<std::u16string> filledFields;  // in full
     bool changesForm = false;                  // these fields, or how others look
     bool changesComments = false;
+    std::vector<int32_t> changedComments;  // those of the file that are different or gone, by their numbers there
 };
 
 // Puts that into an update of the file which the document was opened from. Throws StreamError when it cannot be written

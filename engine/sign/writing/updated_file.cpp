@@ -6,6 +6,7 @@
 #include "engine/document/pages/page_content.h"
 #include "engine/import/opened_source.h"
 #include "engine/sign/reading/change_rights.h"
+#include "engine/sign/reading/signature_info.h"
 #include "engine/sign/writing/later_edits.h"
 #include "platform/base/ciphers.h"
 
@@ -39,6 +40,17 @@ IncrementalUpdate UpdateOf(const TTavroPdfDoc& doc) {
     return {doc.import->primary->parser->FileBytes(), PasswordOf(doc, {.keepsProtection = true})};
 }
 
+// Whether a signature covers one of the objects.
+bool AreSigned(IncrementalUpdate& update, const std::vector<int32_t>& objects) {
+    int64_t signedEnd = 0;
+    for (const SignatureField& field : EnumSignatureFields(update.File()).signatureFields) {
+        if (!field.value) continue;
+        const TSigFieldInfo info = ReadSignatureDictionary(ObjectSource(&update.File()), field.value);
+        if (HasSignatureValue(info)) signedEnd = std::max(signedEnd, info.ByteRange[2]);
+    }
+    return std::ranges::any_of(objects, [&](int32_t object) { return update.OffsetOf(object) < signedEnd; });
+}
+
 }  // namespace
 
 bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options) {
@@ -59,7 +71,8 @@ UpdateAnswer MayUpdate(const TTavroPdfDoc& doc, const WriteOptions& options, boo
                                std::ranges::all_of(edits.filledFields, [&](const std::u16string& field) {
                                    return rights.MayFillIn(field);
                                });
-        return isAllowed ? UpdateAnswer::Possible : UpdateAnswer::Forbidden;
+        if (!isAllowed) return UpdateAnswer::Forbidden;
+        return AreSigned(update, edits.changedComments) ? UpdateAnswer::ChangesSignedComments : UpdateAnswer::Possible;
     } catch (const std::exception&) {
         return UpdateAnswer::Impossible;
     }

@@ -114,6 +114,21 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
     EXPECT_TRUE(Read("document.pdf") == before);
 }
 
+// What others have signed is worth a question, also where the signature stays valid.
+TEST_F(Signing, CommentsThatWereSignedAreNotChangedUnasked) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R>>",
+                   PdfStreamText("0 0 100 100 re f")}));
+    const Steps cross = {"command f-fs-cross", "page 1 click 400 400", "key Esc"}, save = {"command f-file-save"},
+                remove = {"page 1 click 400 400", "key Delete"};
+    Run(cross + Steps{"command f-sign-document"} + WithId() + OnSave() + save + remove + save +
+        Steps{"expect Comments that were there", "press Cancel"} + save +
+        Steps{"expect Comments that were there", "press OK", "command f-sign-validate",
+              "expect COMMENTS that were there", "press Close"});
+    EXPECT_EQ(ValidSignatures("document.pdf"), 1);
+    Run(cross + save + remove + save + Steps{"command f-sign-validate", "press Close"});  // nobody has signed this one
+}
+
 // One word for each signature of a file, as this reader and another judge them.
 std::string OurVerdicts(const std::string& path, const std::string& password) {
     std::string text;

@@ -41,6 +41,15 @@ void AddObjectStream(PdfFile& file, int streamNum, std::initializer_list<std::pa
                 data);
 }
 
+// First as 50, then as 51.
+std::string OneListedTwice() {
+    PdfFile file = OnePage();
+    file.Raw("5 0 obj 51 endobj\n").Object(5, "50").Object(6, "60").Table();
+    char row[32];
+    std::snprintf(row, sizeof row, "5 1\n%010zu 00000 n \n", file.bytes.find("5 0 obj 51"));
+    return file.bytes.insert(file.bytes.rfind("trailer"), row);
+}
+
 // Whatever state a file is in, its newest objects are found.
 TEST(ParserContext, FindsObjectsThroughEveryKindOfCrossReferenceData) {
     const PdfFile plain = OnePage().Object(5, "50").Object(6, "60").Table();
@@ -63,6 +72,7 @@ TEST(ParserContext, FindsObjectsThroughEveryKindOfCrossReferenceData) {
         {"rows of 19 bytes", replaced(" \n", "\n"), 50, 60, false},
         {"previous table is the file's start", OnePage().Object(5, "50").Object(6, "60").Table("/Prev 0").bytes, 50, 60,
          false},
+        {"one table that lists an object twice, as others read it", OneListedTwice(), 50, 60, false},
         {"offsets moved", "junk\n" + plain.bytes, 50, 60, true},
         {"no end", plain.bytes.substr(0, plain.bytes.find("xref")), 50, 60, true},
         {"no start of the table named", replaced("startxref", "started"), 50, 60, true},

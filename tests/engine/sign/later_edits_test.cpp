@@ -98,9 +98,9 @@ TEST_F(LaterEdits, HoldWhatIsDifferentInCommentsAndNothingThatWasUndone) {
     pdfSetAnnotString(second.document, notes[0], kAnnotContents, u"changed");
     pdfDeleteAnnot(second.document, notes[1]);
     const int32_t reply = pdfAddAnnotReply(second.document, notes[0], u"Bob", u"answered");
-    EXPECT_EQ(pdfCanUpdate(second.document), UpdateAnswer::Possible);
+    EXPECT_EQ(pdfCanUpdate(second.document), UpdateAnswer::ChangesSignedComments);
     EXPECT_TRUE(SaveUpdate(second.document, "noted.pdf").starts_with(once));
-    EXPECT_EQ(Verdicts("noted.pdf"), "Valid Trusted Commented");
+    EXPECT_EQ(Verdicts("noted.pdf"), "Valid Trusted Overwritten");  // what was signed is told apart from new remarks
     EXPECT_EQ(ValidElsewhere("noted.pdf"), 1);
     const Source noted(Wide("noted.pdf"), false);
     std::string contents;

@@ -69,6 +69,13 @@ class SigningDesk : public testing::Test, public TestCertificates {
     std::vector<SignatureCheckResult> Verify(const std::string& name, const char* password = nullptr) const {
         return pdfVerifySignatures(Wide(name).c_str(), password).value();
     }
+    static std::string ChangeWord(const SignatureCheckResult& result) {
+        return result.modifiedSince                                            ? "Modified"
+               : !result.overwrittenSince.empty() || result.otherCommentsSince ? "Overwritten"
+               : !result.filledInSince.empty()                                 ? "Filled"
+               : result.commentedSince                                         ? "Commented"
+                                                                               : "Whole";
+    }
     // "Valid Trusted Whole" for each field, with a comma between them.
     std::string Verdicts(const std::string& name, const char* password = nullptr) const {
         const auto word = [](Verdict verdict, const char* good) {
@@ -79,11 +86,7 @@ class SigningDesk : public testing::Test, public TestCertificates {
             if (!text.empty()) text += ", ";
             text += !result.hasValue ? "Empty"
                                      : word(result.verdict, "Valid") + ' ' + word(result.chainVerdict, "Trusted") +
-                                           (result.modifiedSince               ? " Modified"
-                                            : !result.overwrittenSince.empty() ? " Overwritten"
-                                            : !result.filledInSince.empty()    ? " Filled"
-                                            : result.commentedSince            ? " Commented"
-                                                                               : " Whole");
+                                           ' ' + ChangeWord(result);
         }
         return text;
     }

@@ -124,7 +124,7 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
 
         {"MD5", Craft({.signs = Changed(Changed(cms, "ann", "bob"), "ann", "bob") + " -md md5"}),
          "Invalid Trusted Whole", "rests on MD5", 0},
-        {"SHA-1", Craft({.signs = cms + " -md sha1"}), "Valid Trusted Whole", "", 1},
+        {"SHA-1", Craft({.signs = cms + " -md sha1"}), "Valid Trusted Whole", "no longer considered safe", 1},
         {"the certificate of a web site",
          SignedBy({.name = "host", .issuer = "root", .extensions = "extendedKeyUsage=critical,serverAuth"}),
          "Valid Unknown Whole", "not one for signing documents"},
@@ -194,9 +194,10 @@ TEST_F(Validation, WhatPagesAreMadeOfMayNotChangeWhateverElseItIsSaidToBe) {
                  {"a layer that is a comment", form + "/OCProperties<</OCGs[7 0 R]/D 7 0 R>>", "",
                   "<</Type/OCG/Name(x)/Subtype/Text/Rect[0 0 9 9]>>", 7,
                   "<</Type/OCG/Name(x)/Subtype/Text/Rect[0 0 9 9]/OFF[7 0 R]>>"},
-                 {"a comment that was missing", form, "/Annots[8 0 R]", "", 8, "<</Subtype/Stamp/Rect[0 0 99 99]>>"},
+                 {"a comment that was missing", form, "/Annots[8 0 R]", "", 8, "<</Subtype/Stamp/Rect[0 0 99 99]>>",
+                  "Valid Trusted Commented"},
                  {"a comment", form, "/Annots[7 0 R]", "<</Subtype/Stamp/Rect[0 0 99 99]>>", 7,
-                  "<</Subtype/Stamp/Rect[0 0 9 9]>>", "Valid Trusted Commented"}};
+                  "<</Subtype/Stamp/Rect[0 0 9 9]>>", "Valid Trusted Overwritten"}};
     for (const auto& [what, catalog, page, seventh, number, object, verdicts] : cases) {
         SCOPED_TRACE(what);
         std::vector<std::string> objects;

@@ -42,7 +42,16 @@ TEST_F(Certificates, AChainNamesWhatIsWrongWithIt) {
     Make({"stranger", "other"});
     Export("orphan", "orphan", "-inkey stranger.key -in stranger.pem");
 
+    Make({"house", "root", kAuthority, "rsa:2048"});
+    Make({.name = "byMd5", .issuer = "house", .digest = "md5"});
+    Make({.name = "bySha1", .issuer = "house", .digest = "sha1"});
+    Make({.name = "short", .issuer = "root", .extensions = kAuthority, .key = "rsa:512"});
+    Make({"byShortKey", "short"});
+
     const std::pair<const char*, uint32_t> cases[] = {{"good", 0},
+                                                      {"byMd5", CERT_TRUST_HAS_WEAK_SIGNATURE},
+                                                      {"bySha1", 0},
+                                                      {"byShortKey", CERT_TRUST_HAS_WEAK_SIGNATURE},
                                                       {"alone", CERT_TRUST_IS_UNTRUSTED_ROOT},
                                                       {"stranger", CERT_TRUST_IS_UNTRUSTED_ROOT},
                                                       {"orphan", CERT_TRUST_IS_PARTIAL_CHAIN},

@@ -72,8 +72,7 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
 bool KeepsFileAsItIs(Handle document) {
     const TabRecord* tab = TabOf(document);
     const DocumentFacts* facts = FindDocumentFacts(document);
-    return tab && (facts->signedFile || facts->hasLockedAttachments) &&
-           AnswerFor(*tab, false) == tavro::UpdateAnswer::Possible;
+    return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
 }
 
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {

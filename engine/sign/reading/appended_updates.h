@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/cos/parser_context.h"
+
+namespace tavro {
+
+// Whether what stands behind the first `signedLength` bytes of a file is updates that every program reads alike (ISO
+// 32000-2, 7.5.6): whole objects, each at the place where the cross-reference section of its update has it, and nothing
+// beside them. Where a section is damaged, or an object is listed nowhere, some programs look for objects by
+// themselves, and show another document than those that don't.
+bool AreUpdatesOrderly(const IPtr<IPdfStream>& file, PdfParserContext& objects, int64_t signedLength);
+
+}  // namespace tavro

@@ -1,0 +1,356 @@
+#include "engine/sign/reading/field_changes.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "engine/annots/fields/widget_appearance.h"
+#include "engine/document/annotations.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/render/annotation_appearances.h"
+
+namespace tavro {
+namespace {
+
+using Keys = std::vector<std::string_view>;
+
+constexpr int kDeepest = 64;
+
+// What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
+// themselves, /Kids in the form, and the last two say nothing to anybody.
+const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P"};
+// In an empty signature field that is signed, and in a signed one.
+const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "M", "P"}, kOfSignature = {"Kids"};
+// The others belong to the form: its fields are compared one by one, with all that it says for how they are drawn.
+const Keys kOfForm = {"Fields", "DA", "DR", "Q", "NeedAppearances", "XFA", "SigFlags"};
+
+// The field or widget and all above it.
+std::vector<IPtr<IPdfDict>> ChainOf(const ObjectSource& source, IPtr<IPdfDict> field) {
+    std::vector<IPtr<IPdfDict>> chain;
+    for (; field && chain.size() < kDeepest; field = source.ResolveKeyDict(field, "Parent")) chain.push_back(field);
+    return chain;
+}
+
+std::u16string PartialName(const ObjectSource& source, const IPtr<IPdfDict>& field) {
+    return PdfTextToWide(GetStringBytes(source.ResolveKey(field, "T")));
+}
+
+std::u16string Joined(const std::u16string& parent, const std::u16string& name) {
+    return parent.empty() || name.empty() ? parent + name : parent + u'.' + name;
+}
+
+std::u16string FullName(const ObjectSource& source, const IPtr<IPdfDict>& field) {
+    std::u16string name;
+    for (const IPtr<IPdfDict>& level : ChainOf(source, field)) name = Joined(PartialName(source, level), name);
+    return name;
+}
+
+bool IsEmptyValue(const IPtr<IPdfObj>& value) {
+    if (const IPtr<IPdfArray> array = AsArray(value)) return !array->Size();
+    return !value || value->Type() == kPdfNull || GetNameStr(value) == kOffState ||
+           (value->Type() != kPdfName && !AsDict(value) && PdfTextToWide(GetStringBytes(value)).empty());
+}
+
+// What the annotation's flags say of whether and how it shows.
+int32_t ShownFlags(const FieldView& widget) {
+    constexpr int32_t kOthers = 64 | 128 | 512;  // read-only, locked, locked contents
+    return static_cast<int32_t>(widget.source.IntKey(widget.dict, "F", 0)) & ~kOthers;
+}
+// What the field's flags say of how it is drawn.
+int32_t DrawnFlags(const FieldView& field) {
+    return field.Flags() & ~(kFieldFlagReadOnly | kFieldFlagRequired | kFieldFlagNoExport);
+}
+
+IPtr<IPdfDict> FormOf(const ObjectSource& source) {
+    return source.ResolveKeyDict(source.File()->GetCatalog(), "AcroForm");
+}
+
+}  // namespace
+
+FieldChanges::FieldChanges(Revisions& revisions, ChangeNotes& notes, PagePictures& pictures,
+                           std::span<const KnownSignature> signatures)
+    : revisions_(revisions),
+      notes_(notes),
+      pictures_(pictures),
+      signatures_(signatures),
+      oldForm_(FormOf(revisions.before)),
+      form_(FormOf(revisions.now)),
+      oldDefaults_(ReadFormDefaults(revisions.before, oldForm_)),
+      defaults_(ReadFormDefaults(revisions.now, form_)) {}
+
+void FieldChanges::MatchFields() {
+    if (oldForm_ && form_) MatchLists(oldForm_->Get("Fields"), form_->Get("Fields"), 0);
+}
+
+// Fields by their names, widgets by their places among those that their field had.
+void FieldChanges::MatchLists(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, int depth) {
+    const IPtr<IPdfArray> before = revisions_.before.ResolveArray(old), now = revisions_.now.ResolveArray(later);
+    if (depth == kDeepest || !before || !now) return;
+    std::map<std::u16string, IPtr<IPdfObj>> byName;
+    for (uint32_t i = 0; i < now->Size(); ++i) {
+        const std::u16string name = PartialName(revisions_.now, revisions_.now.ResolveDict(now->Get(i)));
+        if (!name.empty()) byName.try_emplace(name, now->Get(i));
+    }
+    for (uint32_t i = 0; i < before->Size(); ++i) {
+        const IPtr<IPdfDict> field = revisions_.before.ResolveDict(before->Get(i));
+        const std::u16string name = PartialName(revisions_.before, field);
+        const auto found = byName.find(name);
+        const IPtr<IPdfObj> match = found != byName.end() ? found->second : name.empty() ? now->Get(i) : nullptr;
+        const IPtr<IPdfDict> other = revisions_.now.ResolveDict(match);
+        if (!field || !other) continue;
+        revisions_.Match(before->Get(i), match);
+        MatchLists(field->Get("Kids"), other->Get("Kids"), depth + 1);
+    }
+}
+
+bool FieldChanges::AllowsForm() {
+    if (!oldForm_ && !form_) return true;
+    const IPtr<IPdfDict> old = oldForm_ ? oldForm_ : NewPdfDict();
+    // Readers that know XFA show it in place of the pages. A program that does not know it has to remove it.
+    const bool hasSameXfa = revisions_.IsSame(old->Get("XFA"), form_ ? form_->Get("XFA") : nullptr);
+    const bool isXfaGone = form_ && !form_->Has("XFA") && notes_.rights.MayFillIn();
+    return form_ && revisions_.HasSameEntries(old, form_, kOfForm) && (hasSameXfa || isXfaGone) &&
+           AllowsList(old->Get("Fields"), form_->Get("Fields"), u"", 0);
+}
+
+bool FieldChanges::AllowsList(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, const std::u16string& parent,
+                              int depth) {
+    if (depth == kDeepest) return false;
+    const IPtr<IPdfArray> before = revisions_.before.ResolveArray(old), now = revisions_.now.ResolveArray(later);
+    std::vector<bool> isTaken(now ? now->Size() : 0);
+    const auto isCounterpart = [&](const IPtr<IPdfObj>& field, const IPtr<IPdfObj>& other) {
+        return RefObjNum(field) ? revisions_.AreMatched(field, other)
+                                : revisions_.IsSame(field, other, Revisions::Reach::UpToMatches);
+    };
+    size_t next = 0;  // most lists keep their order
+    for (uint32_t i = 0; before && i < before->Size(); ++i) {
+        const IPtr<IPdfObj> field = before->Get(i);
+        size_t tries = 0;
+        for (; tries < isTaken.size(); ++tries, next = (next + 1) % isTaken.size()) {
+            if (!isTaken[next] && isCounterpart(field, now->Get(static_cast<uint32_t>(next)))) break;
+        }
+        if (tries == isTaken.size()) {
+            // A list may name what the file never had.
+            if (revisions_.Before(field)) return false;
+            continue;
+        }
+        isTaken[next] = true;
+        const IPtr<IPdfDict> oldDict = AsDict(revisions_.Before(field)),
+                             dict = AsDict(revisions_.Now(now->Get(static_cast<uint32_t>(next))));
+        if (!oldDict && !dict) continue;
+        if (!oldDict || !dict) return false;
+        const std::u16string name = Joined(parent, PartialName(revisions_.before, oldDict));
+        if (!AllowsField(oldDict, dict, name) || !AllowsList(oldDict->Get("Kids"), dict->Get("Kids"), name, depth + 1))
+            return false;
+    }
+    for (uint32_t i = 0; i < isTaken.size(); ++i) {
+        if (!isTaken[i] && !AllowsNewField(AsDict(revisions_.Now(now->Get(i))), depth)) return false;
+    }
+    return true;
+}
+
+bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const std::u16string& name) {
+    const FieldView was(revisions_.before, old), is(revisions_.now, later);
+    if (was.Type() == kFieldSignature) {
+        if (!IsEmptyValue(was.Inherited("V"))) return revisions_.HasSameEntries(old, later, kOfSignature);
+        const bool isSigned = LaterSignatureOf(later) != nullptr;
+        if (isSigned) notes_.signatures.try_emplace(name);
+        return revisions_.HasSameEntries(old, later, isSigned ? kOfSignedField : kOfSignature);
+    }
+    if (!revisions_.HasSameEntries(old, later, kOfField)) return false;
+    // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
+    if (revisions_.IsSame(old->Get("V"), later->Get("V"))) return true;
+    const bool wasEmpty =
+        IsEmptyValue(was.Inherited("V")) || revisions_.IsSame(was.Inherited("V"), was.Inherited("DV"));
+    const IPtr<IPdfDict> states = AsDict(was.NormalAppearance());
+    const std::string state = GetNameStr(was.Inherited("V"));
+    const bool isNoState = states && !AsStream(states) && !state.empty() && !states->Has(state);
+    return notes_.NoteField(name, wasEmpty || isNoState ? FieldChange::FilledIn : FieldChange::Overwritten);
+}
+
+// Only a signature that was made later may bring a field with it, or a group of such fields.
+bool FieldChanges::AllowsNewField(const IPtr<IPdfDict>& field, int depth) {
+    if (!field || depth == kDeepest) return false;
+    if (LaterSignatureOf(field)) {
+        notes_.signatures.try_emplace(FullName(revisions_.now, field));
+        return true;
+    }
+    const IPtr<IPdfArray> kids = revisions_.now.ResolveKeyArray(field, "Kids");
+    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+        if (!AllowsNewField(revisions_.now.ResolveDict(kids->Get(i)), depth + 1)) return false;
+    }
+    return kids && kids->Size() > 0 && !field->Has("V");
+}
+
+// By its value: a field can claim that of an older signature, too.
+const KnownSignature* FieldChanges::LaterSignatureOf(const IPtr<IPdfDict>& field) const {
+    const FieldView view(revisions_.now, field);
+    if (view.Type() != kFieldSignature) return nullptr;
+    const std::string value = GetStringBytes(revisions_.now.ResolveKey(AsDict(view.Inherited("V")), "Contents"));
+    const auto found = std::ranges::find(signatures_, value, &KnownSignature::value);
+    if (value.empty() || found == signatures_.end()) return nullptr;
+    return notes_.rights.MayFillIn() || found->isTimeStamp ? &*found : nullptr;
+}
+
+bool FieldChanges::AllowsNewWidget(const Widget& widget) {
+    const ObjectSource& now = revisions_.now;
+    const KnownSignature* signature = LaterSignatureOf(widget.later);
+    if (!signature || now.NameKey(widget.later, "Subtype") != "Widget") return false;
+    if (!widget.later->Has("T") && !widget.later->Has("V")) {
+        const IPtr<IPdfArray> kids = now.ResolveKeyArray(now.ResolveKeyDict(widget.later, "Parent"), "Kids");
+        bool isKid = false;
+        for (uint32_t i = 0; kids && i < kids->Size(); ++i)
+            isKid |= RefObjNum(kids->Get(i)) && RefObjNum(kids->Get(i)) == RefObjNum(widget.entry);
+        if (!isKid) return false;
+    }
+    return AllowsSignature(widget, *signature);
+}
+
+bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& signature) {
+    int32_t& page = notes_.signatures[FullName(revisions_.now, widget.later)];
+    const PageGeometry geometry =
+        ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(widget.page));
+    for (const bool isPrinted : {false, true}) {
+        const std::optional<ExtraForm> form =
+            ReadAnnotAppearance(revisions_.now, widget.later,
+                                {.pageRotation = geometry.Rotate(), .printing = isPrinted, .form = defaults_});
+        if (!form) continue;
+        const PagePictures::Look look{widget.page, *form, isPrinted, widget.index};
+        if (!pictures_.IsSeen(look)) continue;
+        // Of what was not checked, anybody can have made the picture.
+        if (!signature.isSound || signature.isTimeStamp || pictures_.Alters(look)) return false;
+        page = widget.page + 1;
+    }
+    return true;
+}
+
+bool FieldChanges::AllowsWidget(const Widget& widget) {
+    const std::vector<IPtr<IPdfDict>> old = ChainOf(revisions_.before, widget.old),
+                                      later = ChainOf(revisions_.now, widget.later);
+    const FieldView was(revisions_.before, widget.old), is(revisions_.now, widget.later);
+    const bool isSignature = was.Type() == kFieldSignature;
+    const KnownSignature* signature =
+        isSignature && IsEmptyValue(was.Inherited("V")) ? LaterSignatureOf(widget.later) : nullptr;
+    const Keys& exceptions = signature ? kOfSignedField : isSignature ? kOfSignature : kOfField;
+    for (size_t i = 0; i < old.size(); ++i) {
+        if (old.size() != later.size()) return false;
+        revisions_.Match(old[i]->Get("Parent"), later[i]->Get("Parent"));  // a form may not list it
+        if (!revisions_.HasSameEntries(old[i], later[i], exceptions)) return false;
+    }
+    if (isSignature) return !signature || AllowsSignature(widget, *signature);
+    return AllowsValue(was, is, FullName(revisions_.before, widget.old), widget);
+}
+
+bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const std::u16string& name,
+                               const Widget& widget) {
+    const auto hasSame = [&](const char* key) { return revisions_.IsSame(was.Inherited(key), is.Inherited(key)); };
+    const bool hasSameLook = revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) &&
+                             revisions_.IsSame(was.dict->Get("AS"), is.dict->Get("AS")),
+               showsAlike = ShownFlags(was) == ShownFlags(is) && DrawnFlags(was) == DrawnFlags(is);
+    if (!hasSame("V") && !(IsEmptyValue(was.Inherited("V")) && IsEmptyValue(is.Inherited("V"))))
+        return AllowsFilledIn(was, is, name, widget);
+    if (hasSameLook && showsAlike && hasSame("DV") && hasSame("RV") && hasSame("I") && !IsDrawnOtherwise(was, is))
+        return true;
+    if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget)) return notes_.rights.MayFillIn();
+    // A button has no value: its look is all that it says.
+    if (was.Type() == kFieldPushButton && !hasSameLook) return false;
+    return notes_.NoteField(name, FieldChange::Overwritten);
+}
+
+bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, const std::u16string& name,
+                                  const Widget& widget) {
+    const IPtr<IPdfObj> value = was.Inherited("V");
+    const IPtr<IPdfDict> states = was.HasStates() ? AsDict(was.NormalAppearance()) : nullptr;
+    // Nothing shows a state that a button has no appearance for.
+    const bool isNoState = states && value && !states->Has(GetNameStr(value));
+    const bool wasEmpty = isNoState || IsEmptyValue(value) || revisions_.IsSame(value, was.Inherited("DV"));
+    const bool wasShown = was.HasStates() || was.AppearanceHasText();
+    const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
+    const bool hasOneLook = !looks || looks->Count() == 1;
+    const bool isSaid = is.HasStates()
+                            ? IsInStateOfValue(is) && (revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
+                                                       IsDrawnForForm(was, is, widget))
+                            : hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && !HidesPage(widget, wasShown);
+    // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
+    const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
+    const bool showsAlike =
+        DrawnFlags(was) == DrawnFlags(is) && (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
+    return notes_.NoteField(name, wasEmpty && isSaid && showsAlike ? FieldChange::FilledIn : FieldChange::Overwritten);
+}
+
+// Whether the form has readers draw the field, which itself is the same, otherwise than before.
+bool FieldChanges::IsDrawnOtherwise(const FieldView& was, const FieldView& is) {
+    if (was.Type() == kFieldPushButton && is.NormalAppearance()) return false;
+    const bool wasLacking = LacksAppearance(was, oldDefaults_.needAppearances, nullptr),
+               isLacking = LacksAppearance(is, defaults_.needAppearances, nullptr);
+    if (wasLacking && isLacking) {
+        if (defaults_.appearance == oldDefaults_.appearance && defaults_.alignment == oldDefaults_.alignment &&
+            HasSameFonts()) {
+            return false;
+        }
+        const TextFonts oldFonts(revisions_.before, oldDefaults_.fonts), fonts(revisions_.now, defaults_.fonts);
+        return !revisions_.IsSame(GenerateWidgetAppearance(oldFonts, was.dict, oldDefaults_),
+                                  GenerateWidgetAppearance(fonts, is.dict, defaults_));
+    }
+    if (is.HasStates()) return false;  // only their frames are at stake
+    // Other programs draw a formatted value anew as well.
+    const bool isAsked = defaults_.needAppearances && !oldDefaults_.needAppearances;
+    if (wasLacking != isLacking || isAsked) return !values_.AreSaidBy(is);
+    const IPtr<IPdfStreamObj> look = AsStream(is.NormalAppearance());
+    return look && !is.source.ResolveKeyDict(look, "Resources") && is.AppearanceHasText() && !HasSameFonts();
+}
+
+// Whether the file left it to others to draw what the field holds, and so they did.
+bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, const Widget& widget) {
+    if (!LacksAppearance(was, oldDefaults_.needAppearances, nullptr) || !is.NormalAppearance()) return false;
+    const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
+    if (!is.HasStates())
+        return looks->Count() == 1 && values_.AreSaidBy(is) && HasKnownFonts(is) && !HidesPage(widget, true);
+    constexpr double kLargestBox = 40;  // points
+    const std::vector<double> rect = is.source.Numbers(is.dict->Get("Rect"));
+    return rect.size() == 4 && std::abs(rect[2] - rect[0]) < kLargestBox && std::abs(rect[3] - rect[1]) < kLargestBox &&
+           IsInStateOfValue(is);
+}
+
+// A font that an update brings along can show one letter for another.
+bool FieldChanges::HasKnownFonts(const FieldView& widget) {
+    const ObjectSource& now = widget.source;
+    const IPtr<IPdfDict> fonts =
+        now.ResolveKeyDict(now.ResolveKeyDict(AsDict(widget.NormalAppearance()), "Resources"), "Font");
+    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
+        const IPtr<IPdfDict> font = now.ResolveDict(fonts->ValueAt(i));
+        const std::string kind = now.NameKey(font, "Subtype");
+        const std::string name = now.NameKey(font, "BaseFont");
+        const bool hasUsualName = std::ranges::any_of(std::array{"Helvetica", "Arial", "Times", "Courier"},
+                                                      [&](const char* usual) { return name.starts_with(usual); });
+        const bool isPlain = (kind == "Type1" || kind == "TrueType") && hasUsualName && !font->Has("ToUnicode") &&
+                             !now.ResolveKey(font, "FontDescriptor");
+        bool isOfForm = false;
+        for (uint32_t k = 0; !isPlain && !isOfForm && oldDefaults_.fonts && k < oldDefaults_.fonts->Count(); ++k)
+            isOfForm = revisions_.IsSame(oldDefaults_.fonts->ValueAt(k), fonts->ValueAt(i));
+        if (!isPlain && !isOfForm) return false;
+    }
+    return true;
+}
+
+bool FieldChanges::HidesPage(const Widget& widget, bool replaces) {
+    for (const bool isPrinted : {false, true}) {
+        const std::optional<ExtraForm> form =
+            ReadAnnotAppearance(revisions_.now, widget.later, {.printing = isPrinted, .form = defaults_});
+        if (form && pictures_.Hides({widget.page, *form, isPrinted, replaces ? widget.index : -1})) return true;
+    }
+    return false;
+}
+
+bool FieldChanges::HasSameFonts() {
+    if (hasSameFonts_) return *hasSameFonts_;
+    const IPtr<IPdfDict>& fonts = oldDefaults_.fonts;
+    bool isSame = true;
+    for (uint32_t i = 0; isSame && fonts && i < fonts->Count(); ++i)
+        isSame =
+            revisions_.IsSame(fonts->ValueAt(i), defaults_.fonts ? defaults_.fonts->Get(fonts->KeyAt(i)) : nullptr);
+    hasSameFonts_ = isSame;
+    return isSame;
+}
+
+}  // namespace tavro

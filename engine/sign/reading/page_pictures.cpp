@@ -1,0 +1,280 @@
+#include "engine/sign/reading/page_pictures.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/annots/annotation_entries.h"
+#include "engine/annots/fields/widget_appearance.h"
+#include "engine/content/operators/cached_values.h"
+#include "engine/render/annotation_appearances.h"
+#include "engine/render/page_renderer.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kPixelsPerPoint = 3;
+constexpr double kRule = 3.4;  // points; the small letters of any legible text are higher
+constexpr int kSeen = 32;      // how far two shades are apart that an eye tells from each other
+constexpr int kTraces = 8;
+constexpr size_t kFewPixels = 12;
+constexpr int64_t kLargestPicture = int64_t{32} << 20, kMostPixels = 8 * kLargestPicture;
+
+int Pixels(double points) {
+    return static_cast<int>(std::lround(points * kPixelsPerPoint));
+}
+
+int Distance(Pixel a, Pixel b) {
+    int most = 0;
+    for (int shift = 0; shift < 24; shift += 8)
+        most = std::max(most, std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF)));
+    return most;
+}
+
+// A yes or no for each pixel of a picture.
+struct Mask {
+    int width = 0, height = 0;
+    std::vector<uint8_t> bits;
+
+    Mask(int w, int h) : width(w), height(h), bits(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
+    uint8_t& At(int x, int y) {
+        return bits[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+    }
+    uint8_t At(int x, int y) const { return const_cast<Mask*>(this)->At(x, y); }
+    size_t Count() const { return static_cast<size_t>(std::ranges::count(bits, 1)); }
+
+    Mask Turned() const {
+        Mask result(height, width);
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) result.At(y, x) = At(x, y);
+        }
+        return result;
+    }
+    Mask Grown(int by) const {
+        Mask result = *this;
+        for (int pass = 0; pass < 2; ++pass) {
+            Mask wider = result;
+            for (int y = 0; y < result.height; ++y) {
+                for (int x = 0, last = -by - 1; x < result.width + by; ++x) {
+                    if (x < result.width && result.At(x, y)) last = x;
+                    if (x >= by && x - last <= 2 * by) wider.At(x - by, y) = 1;
+                }
+            }
+            result = wider.Turned();
+        }
+        return result;
+    }
+    Mask Without(const Mask& other) const {
+        Mask result = *this;
+        for (size_t i = 0; i < bits.size(); ++i) result.bits[i] &= static_cast<uint8_t>(!other.bits[i]);
+        return result;
+    }
+};
+
+Mask EdgesOf(const Bitmap& picture) {
+    const int width = picture.box.Width(), height = picture.box.Height();
+    Mask edges(width, height);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const Pixel* pixel = picture.At(picture.box.x0 + x, picture.box.y0 + y);
+            if (x + 1 < width && Distance(pixel[0], pixel[1]) > kSeen) edges.At(x, y) = edges.At(x + 1, y) = 1;
+            if (y + 1 < height && Distance(pixel[0], pixel[width]) > kSeen) edges.At(x, y) = edges.At(x, y + 1) = 1;
+        }
+    }
+    return edges;
+}
+
+// Long and thin, whole, dashed or dotted.
+Mask HorizontalRules(const Mask& edges) {
+    const int widestGap = Pixels(6), shortest = Pixels(36), thickest = Pixels(kRule);
+    Mask joined(edges.width, edges.height);
+    for (int y = 0; y < edges.height; ++y) {
+        for (int x = 0, start = -1, last = -1; x <= edges.width; ++x) {
+            const bool isEdge = x < edges.width && edges.At(x, y);
+            if (start >= 0 && (x == edges.width || x - last > widestGap)) {
+                if (last - start >= shortest) std::fill(&joined.At(start, y), &joined.At(last, y) + 1, uint8_t{1});
+                start = -1;
+            }
+            if (isEdge && start < 0) start = x;
+            if (isEdge) last = x;
+        }
+    }
+    Mask rules(edges.width, edges.height);
+    for (int x = 0; x < edges.width; ++x) {
+        for (int y = 0, start = 0; y <= edges.height; ++y) {
+            if (y < edges.height && joined.At(x, y)) continue;
+            for (int row = start; row < y && y - start <= thickest; ++row) rules.At(x, row) = 1;
+            start = y + 1;
+        }
+    }
+    return rules;
+}
+
+// Most fields are nothing but text on the page.
+bool CanHideThings(const ExtraForm& form) {
+    constexpr double kThinStroke = 4;  // points
+    const auto content = ParseContentOps(form.source.GetDecodedStream(form.form));
+    return std::ranges::any_of(content->ops, [](const PsrOp& op) {
+        return (op.op >= PsrOperator::Fill && op.op <= PsrOperator::CloseFillStrokeEvenOdd) ||
+               op.op == PsrOperator::Shading || op.op == PsrOperator::XObject || op.op == PsrOperator::InlineImage ||
+               op.op == PsrOperator::Concat || op.op == PsrOperator::ExtGState ||
+               (op.op == PsrOperator::LineWidth && !op.operands.empty() && op.operands[0].Number() > kThinStroke);
+    });
+}
+
+Mask WithoutRules(const Mask& edges) {
+    return edges.Without(HorizontalRules(edges)).Without(HorizontalRules(edges.Turned()).Turned());
+}
+
+}  // namespace
+
+// The part of the page around the look, without it and with it.
+struct PagePictures::Drawn {
+    Bitmap page, covered;
+
+    int Difference(size_t pixel) const { return Distance(page.pixels[pixel], covered.pixels[pixel]); }
+};
+
+PagePictures::PagePictures(PdfParserContext& signedFile) : file_(signedFile), pixelsLeft_(kMostPixels) {}
+
+PagePictures::Drawn PagePictures::Draw(const Look& look) {
+    Drawn drawn;
+    PageContent page;
+    const std::optional<Rect> box = ReadBBox(look.form.source, look.form.form);
+    if (!box || !ReadPageContent(file_, look.page, page)) return drawn;
+    const Rect onPage = (ReadMatrix(look.form.source, look.form.form) * look.form.toUser).Apply(*box);
+    RenderOptions options = OptionsForDpi(page.geometry, 72 * kPixelsPerPoint);
+    const IntRect whole = options.area,
+                  own = IntRect::Around((page.geometry.UserToShown() * options.shownToPixels).Apply(onPage))
+                            .Intersected(whole);
+    const int margin = Pixels(40);  // as much as tells a rule from a dash
+    options.area = IntRect{own.x0 - margin, own.y0 - margin, own.x1 + margin, own.y1 + margin}.Intersected(whole);
+    if (own.IsEmpty()) return drawn;
+    pixelsLeft_ = options.area.Area() > kLargestPicture ? -1 : pixelsLeft_ - options.area.Area();
+    if (pixelsLeft_ < 0) return drawn;
+
+    const OptionalContent layers(page.source, page.source.ResolveKeyDict(file_.GetCatalog(), "OCProperties"),
+                                 look.isPrinted);
+    // A form has thousands of fields, and few of them here.
+    constexpr double kReach = 20;  // points: lines are drawn beyond their rectangles, which may be flat
+    const Rect drawnArea =
+                   (page.geometry.UserToShown() * options.shownToPixels).Inverted().Apply(options.area.ToRect()),
+               area{drawnArea.x0 - kReach, drawnArea.y0 - kReach, drawnArea.x1 + kReach, drawnArea.y1 + kReach};
+    const IPtr<IPdfArray> all = page.source.ResolveKeyArray(page.page, "Annots"), near = NewPdfArray();
+    for (uint32_t i = 0; all && i < all->Size(); ++i) {
+        const std::optional<Rect> rect = AnnotRect(page.source, page.source.ResolveDict(all->Get(i)));
+        const bool isNear =
+            rect && rect->x0 < area.x1 && rect->x1 > area.x0 && rect->y0 < area.y1 && rect->y1 > area.y0;
+        if (isNear && static_cast<int32_t>(i) != look.replaced) near->Append(all->Get(i));
+    }
+    page.page = CopyOfDict(page.page);
+    page.page->Set("Annots", near);
+    options.layers = &layers;
+    options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted, .cache = &cache_.Values()});
+    RenderContentToRgb(page, options, cache_, drawn.page);
+
+    options.above.push_back(look.form);
+    RenderContentToRgb(page, options, cache_, drawn.covered);
+    return drawn;
+}
+
+bool PagePictures::IsSeen(const Look& look) {
+    const Drawn drawn = Draw(look);
+    for (size_t i = 0; i < drawn.covered.pixels.size(); ++i) {
+        if (drawn.Difference(i) > kTraces) return true;
+    }
+    return pixelsLeft_ < 0;
+}
+
+bool PagePictures::Alters(const Look& look) {
+    constexpr double kCloseBy = 1;  // points
+    const Drawn drawn = Draw(look);
+    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
+    const Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
+    size_t altered = 0;
+    for (size_t i = 0; i < shown.bits.size(); ++i) altered += shown.bits[i] && drawn.Difference(i) > kSeen;
+    return altered > kFewPixels;
+}
+
+bool PagePictures::Hides(const Look& look) {
+    // A form may have thousands of fields; what is left then is for the signatures.
+    if (pixelsLeft_ < kMostPixels / 2 || !CanHideThings(look.form)) return false;
+    const Drawn drawn = Draw(look);
+    if (drawn.covered.pixels.empty()) return false;
+    const Mask shown = WithoutRules(EdgesOf(drawn.page)), left = EdgesOf(drawn.covered);
+    size_t covered = 0, hidden = 0;
+    for (size_t i = 0; i < shown.bits.size(); ++i) {
+        if (!shown.bits[i] || drawn.Difference(i) <= kSeen) continue;
+        ++covered;
+        hidden += !left.bits[i];
+    }
+    return hidden > kFewPixels && hidden > covered / 2;
+}
+
+bool PagePictures::IsStroke(const Look& look) {
+    const Drawn drawn = Draw(look);
+    Mask painted(drawn.page.box.Width(), drawn.page.box.Height());
+    for (size_t i = 0; i < painted.bits.size(); ++i) painted.bits[i] = drawn.Difference(i) > kTraces;
+    const auto isFlat = [](const Mask& mask) {
+        for (int x = 0; x < mask.width; ++x) {
+            for (int y = 0, height = 0; y < mask.height; ++y) {
+                height = mask.At(x, y) ? height + 1 : 0;
+                if (height > Pixels(kRule)) return false;
+            }
+        }
+        return true;
+    };
+    return pixelsLeft_ >= 0 && (isFlat(painted) || isFlat(painted.Turned()));
+}
+
+bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) {
+    const IPtr<IPdfStreamObj> form = AsStream(widget.NormalAppearance());
+    const std::optional<Rect> box = form ? ReadBBox(widget.source, form) : std::nullopt;
+    if (!box) return !form;
+    ObjectCache values;
+    const auto text = TextOfAppearance(widget, values);
+    if (!text->actualTexts.empty()) return false;
+
+    PageContent blank;
+    blank.source = widget.source;
+    blank.geometry = PageGeometry(ReadMatrix(widget.source, form).Apply(*box), {}, 0);
+    RenderOptions options = OptionsForDpi(blank.geometry, 72 * kPixelsPerPoint);
+    int64_t pixelsLeft = kLargestPicture;  // any number of letters can be as large as they want
+    if (options.area.Area() > pixelsLeft) return false;
+    options.above = {{widget.source, form, {}, {}}};
+    Bitmap picture;
+    RenderCache cache(values);
+    RenderContentToRgb(blank, options, cache, picture);
+
+    const Mask edges = EdgesOf(picture);
+    Mask others = WithoutRules(edges);
+    const Matrix toPixels = blank.geometry.UserToShown() * options.shownToPixels;
+    for (const TextRun& run : text->runs) {
+        for (size_t unit = 0; unit < run.text.size(); ++unit) {
+            if (run.text[unit] <= u' ' || run.text[unit] == u'\u00A0') continue;
+            if (run.isHidden || run.isInvisible) return false;
+            const CharExtent extent = CharOffsetInRun(run, unit);
+            const Point low = run.At(extent.start, -0.3 * run.fontSize), high = run.At(extent.end, run.fontSize);
+            const IntRect letter = IntRect::Around(toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised()));
+            const int64_t inside = letter.Intersected(options.area).Area();
+            if ((pixelsLeft -= inside) < 0) return false;
+            const bool isOutside = inside < letter.Area() / 2;
+            bool isSeen = isOutside && overflow == Overflow::Allowed;
+            for (int y = std::max(letter.y0 - 1, 0); y < std::min(letter.y1 + 1, edges.height); ++y) {
+                for (int x = std::max(letter.x0 - 1, 0); x < std::min(letter.x1 + 1, edges.width); ++x) {
+                    isSeen |= edges.At(x, y) != 0;
+                    others.At(x, y) = 0;
+                }
+            }
+            if (!isSeen) return false;
+        }
+    }
+    // Bevelled and rounded frames are no rules.
+    const int frame = Pixels(4);
+    size_t drawn = 0;
+    for (int y = frame; y < others.height - frame; ++y) {
+        for (int x = frame; x < others.width - frame; ++x) drawn += others.At(x, y);
+    }
+    return drawn <= kFewPixels;
+}
+
+}  // namespace tavro

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "engine/annots/fields/field_view.h"
+#include "engine/cos/parser_context.h"
+#include "engine/document/pages/page_content.h"
+#include "engine/render/render_cache.h"
+
+namespace tavro {
+
+// Whether a text may be longer than its field, so that the rest is cut off.
+enum class Overflow { Refused, Allowed };
+
+// Pictures of the pages as they were signed, to see what becomes of them under something new.
+class PagePictures {
+  public:
+    explicit PagePictures(PdfParserContext& signedFile);
+
+    // An appearance of today's file, placed on a page, from 0, on the screen or on paper.
+    struct Look {
+        int32_t page = 0;
+        ExtraForm form;
+        bool isPrinted = false;
+        int32_t replaced = -1;  // what of the page's /Annots it takes the place of
+    };
+    bool IsSeen(const Look& look);
+    // Whether it covers or alters a text or a picture of the page, or stands so close that it reads as a part of it.
+    // Rules and dotted lines are there to be written on.
+    bool Alters(const Look& look);
+    // Whether it hides what the page showed there. Letters may stand over others.
+    bool Hides(const Look& look);
+
+    // Whether it is nothing but strokes along or through lines of text: too thin for letters.
+    bool IsStroke(const Look& look);
+
+    // Whether the appearance of a text field shows its text, each letter of it, and beside that only frames.
+    static bool ShowsOnlyItsText(const FieldView& widget, Overflow overflow);
+
+  private:
+    struct Drawn;
+    Drawn Draw(const Look& look);
+
+    PdfParserContext& file_;
+    RenderCache cache_;
+    int64_t pixelsLeft_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,187 @@
+#include "engine/sign/reading/revisions.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/cos/object_parser.h"
+
+namespace tavro {
+namespace {
+
+bool IsNull(const IPtr<IPdfObj>& value) {
+    return !value || value->Type() == kPdfNull;
+}
+
+bool IsNumber(const IPtr<IPdfObj>& value) {
+    return value->Type() == kPdfInt || value->Type() == kPdfReal;
+}
+
+// Notes which object a stream has its /Length in.
+struct AskedLength : StreamLengthSource {
+    AskedLength() { searchesForEnd = false; }
+    int64_t IndirectLength(int32_t object) override {
+        number = object;
+        return -1;
+    }
+    int32_t number = 0;
+};
+
+// Behind these entries stands what is drawn, wherever they are.
+bool IsDrawn(std::string_view key) {
+    constexpr std::string_view kDrawn[] = {"Resources", "Contents", "AP", "MK", "Group", "OC", "OCProperties", "Thumb"};
+    return std::ranges::count(kDrawn, key) > 0;
+}
+
+std::string_view DataOf(const IPtr<IPdfStreamObj>& stream) {
+    return {reinterpret_cast<const char*>(stream->Data()), stream->DataSize()};
+}
+
+}  // namespace
+
+Revisions::Revisions(PdfParserContext& signedFile, std::unique_ptr<XrefTable> signedPlaces,
+                     PdfParserContext& todaysFile, std::unique_ptr<XrefTable> todaysPlaces)
+    : before(&signedFile),
+      now(&todaysFile),
+      signedPlaces_(std::move(signedPlaces)),
+      todaysPlaces_(std::move(todaysPlaces)) {}
+
+void Revisions::Match(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) {
+    if (!RefObjNum(old) || !RefObjNum(later)) return;
+    matches_.try_emplace(RefObjNum(old), RefObjNum(later));
+    matchedNow_.insert(RefObjNum(later));
+}
+
+bool Revisions::AreMatched(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) const {
+    const auto match = matches_.find(RefObjNum(old));
+    return match != matches_.end() && match->second == RefObjNum(later);
+}
+
+bool Revisions::LeadsNowhere(const XrefTable& places, const IPtr<IPdfObj>& value) {
+    XrefEntry place;
+    const auto* reference = dynamic_cast<const IPdfRefNums*>(value.get());
+    return reference && (!places.Lookup(reference->ObjNum(), place) ||
+                         reference->Gen() != (place.kind == XrefKind::InUse ? place.generation : 0));
+}
+
+IPtr<IPdfObj> Revisions::Follow(const ObjectSource& source, const XrefTable& places, const IPtr<IPdfObj>& value) {
+    if (!value || value->Type() != kPdfRef) return value;
+    return LeadsNowhere(places, value) ? nullptr : source.File()->GetObjectInPassing(RefObjNum(value));
+}
+
+// Whether both revisions read the object from the same bytes.
+bool Revisions::IsUntouched(int32_t number) const {
+    XrefEntry old, later;
+    if (!signedPlaces_->Lookup(number, old) || !todaysPlaces_->Lookup(number, later) || old.kind != later.kind ||
+        old.offset != later.offset || old.generation != later.generation) {
+        return false;
+    }
+    return old.kind == XrefKind::InUse || IsUntouched(static_cast<int32_t>(old.offset));
+}
+
+bool Revisions::HasOtherLengths(const IPtr<IPdfStream>& signedFile) const {
+    std::set<int32_t> numbers;
+    for (int32_t number = 1; number < signedPlaces_->ObjectNumberLimit(); ++number) {
+        XrefEntry place;
+        if (!signedPlaces_->Lookup(number, place) || IsUntouched(number)) continue;
+        const IPtr<IPdfObj> old = before.File()->GetObjectInPassing(number);
+        if (old && old->Type() == kPdfInt && GetIntOr(now.File()->GetObjectInPassing(number), -1) != GetIntOr(old, -1))
+            numbers.insert(number);
+    }
+    for (int32_t number = 1; !numbers.empty() && number < signedPlaces_->ObjectNumberLimit(); ++number) {
+        XrefEntry place;
+        if (!signedPlaces_->Lookup(number, place) || place.kind != XrefKind::InUse || !IsUntouched(number)) continue;
+        CosLexer lexer(signedFile);
+        lexer.Seek(place.offset);
+        AskedLength length;
+        ParsedIndirectObject object;
+        if (ParseIndirectObject(lexer, object, length) && numbers.contains(length.number)) return true;
+    }
+    return false;
+}
+
+// What is still to be compared. Lists of outline items and trees of structure elements are far too deep to recurse.
+struct Revisions::Comparison {
+    struct Values {
+        IPtr<IPdfObj> old, later;
+        Reach reach;
+    };
+    std::vector<Values> open;
+    std::set<Pair> assumed[2];  // by reach
+
+    void Add(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach) { open.push_back({old, later, reach}); }
+    void AddEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
+                    std::span<const std::string_view> exceptions, Reach reach) {
+        for (uint32_t i = 0; i < old->Count(); ++i) {
+            const std::string key = old->KeyAt(i);
+            if (!std::ranges::count(exceptions, key)) Add(old->ValueAt(i), later->Get(key), ReachOf(key, reach));
+        }
+        for (uint32_t i = 0; i < later->Count(); ++i) {
+            const std::string key = later->KeyAt(i);
+            if (!old->Has(key) && !std::ranges::count(exceptions, key)) Add(nullptr, later->ValueAt(i), reach);
+        }
+    }
+    // For an object that is the same as far as it goes.
+    void AddReferences(const IPtr<IPdfObj>& value, Reach reach) {
+        if (RefObjNum(value)) return Add(value, value, reach);
+        const IPtr<IPdfArray> array = AsArray(value);
+        for (uint32_t i = 0; array && i < array->Size(); ++i) AddReferences(array->Get(i), reach);
+        const IPtr<IPdfDict> dict = AsDict(value);
+        for (uint32_t i = 0; dict && i < dict->Count(); ++i)
+            AddReferences(dict->ValueAt(i), ReachOf(dict->KeyAt(i), reach));
+    }
+    static Reach ReachOf(std::string_view key, Reach reach) { return IsDrawn(key) ? Reach::Everything : reach; }
+};
+
+bool Revisions::IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach) {
+    const IPtr<IPdfDict> oldDict = NewPdfDict(), laterDict = NewPdfDict();
+    if (old) oldDict->Set("", old);
+    if (later) laterDict->Set("", later);
+    return HasSameEntries(oldDict, laterDict, {}, reach);
+}
+
+bool Revisions::HasSameEntries(const IPtr<IPdfDict>& oldDict, const IPtr<IPdfDict>& laterDict,
+                               std::span<const std::string_view> exceptions, Reach start) {
+    Comparison comparison;
+    comparison.AddEntries(oldDict, laterDict, exceptions, start);
+    while (!comparison.open.empty()) {
+        const auto [old, later, reach] = std::move(comparison.open.back());
+        comparison.open.pop_back();
+        const Pair numbers{RefObjNum(old), RefObjNum(later)};
+        if (reach == Reach::UpToMatches && (matches_.contains(numbers.first) || matchedNow_.contains(numbers.second))) {
+            if (!AreMatched(old, later)) return false;
+            continue;
+        }
+        if (numbers.first && numbers.second) {
+            if (LeadsNowhere(*signedPlaces_, old) != LeadsNowhere(*todaysPlaces_, later)) return false;
+            const auto kind = static_cast<size_t>(reach);
+            if (same_[kind].contains(numbers) || !comparison.assumed[kind].insert(numbers).second) continue;
+        }
+        const IPtr<IPdfObj> a = Before(old);
+        if (numbers.first && numbers.first == numbers.second && IsUntouched(numbers.first)) {
+            comparison.AddReferences(a, reach);
+            continue;
+        }
+        const IPtr<IPdfObj> b = Now(later);
+        if (IsNull(a) || IsNull(b)) {
+            if (IsNull(a) != IsNull(b)) return false;
+        } else if (IsNumber(a) && IsNumber(b)) {
+            if (GetRealOr(a, 0) != GetRealOr(b, 0)) return false;
+        } else if (a->Type() != b->Type()) {
+            return false;
+        } else if (const IPtr<IPdfArray> array = AsArray(a)) {
+            const IPtr<IPdfArray> other = AsArray(b);
+            if (array->Size() != other->Size()) return false;
+            for (uint32_t i = 0; i < array->Size(); ++i) comparison.Add(array->Get(i), other->Get(i), reach);
+        } else if (const IPtr<IPdfDict> dict = AsDict(a)) {
+            if (AsStream(a) && DataOf(AsStream(a)) != DataOf(AsStream(b))) return false;
+            comparison.AddEntries(dict, AsDict(b), {}, reach);
+        } else if (a->Type() == kPdfBool ? GetBoolOr(a, false) != GetBoolOr(b, false)
+                                         : GetStringBytes(a) != GetStringBytes(b) || GetNameStr(a) != GetNameStr(b)) {
+            return false;
+        }
+    }
+    for (size_t kind = 0; kind < std::size(same_); ++kind) same_[kind].merge(comparison.assumed[kind]);
+    return true;
+}
+
+}  // namespace tavro

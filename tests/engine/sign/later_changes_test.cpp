@@ -1,0 +1,313 @@
+#include <cstdio>
+#include <map>
+
+#include "engine/api/fields.h"
+#include "engine/cos/serialize.h"
+#include "engine/render/annotation_appearances.h"
+#include "engine/render/page_renderer.h"
+#include "signing_desk.h"
+
+namespace tavro {
+namespace {
+
+using Objects = std::map<int32_t, std::string>;
+
+constexpr char kFonts[] = "/Resources<</Font<</F 5 0 R>>>>";
+
+std::string Words(const std::string& text, int size = 24) {
+    return "BT /F " + std::to_string(size) + " Tf 10 10 Td(" + text + ")Tj ET";
+}
+std::string Look(const std::string& text, const std::string& ground = "1 g 0 0 280 40 re f 0 g ") {
+    return PdfStreamText(ground + Words(text), std::string("/Type/XObject/Subtype/Form/BBox[0 0 280 40]") + kFonts);
+}
+std::string Annotation(const std::string& kind, const std::string& rect, const std::string& more) {
+    return "<</Type/Annot/Subtype/" + kind + "/Rect[" + rect + "]/F 4" + more + ">>";
+}
+
+class LaterChangesTest : public SigningDesk {
+  protected:
+    // A page that says "100 EUR", with fields, a stamp, a hidden layer and a place for another signature.
+    static Objects Agreement() {
+        const std::string note = "q 1 0 0 1 10 250 cm/OC/L BDC " + Words("900 EUR") + " EMC Q";
+        return {{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/OCProperties 7 0 R>>"},
+                {2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>"},
+                {3, std::string(
+                        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/Properties<</L 8 0 R>>>>"
+                        "/Annots[9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>")},
+                {4, PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + note)},
+                {5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"},
+                {6, "<</Fields[9 0 R 10 0 R 11 0 R 13 0 R 18 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 5 0 R>>>>>>"},
+                {7, "<</OCGs[8 0 R]/D<</OFF[8 0 R]>>>>"},
+                {8, "<</Type/OCG/Name(Note)>>"},
+                {9, Annotation("Widget", "10 150 290 180", "/FT/Tx/T(sum)/V(100)/AP<</N 14 0 R>>")},
+                {10, Annotation("Widget", "10 110 290 140", "/FT/Tx/T(name)")},
+                {11, Annotation("Widget", "10 80 30 100",
+                                "/FT/Btn/T(agreed)/V/Off/AS/Off/AP<</N<</Yes 15 0 R/Off 16 0 R>>>>")},
+                {12, Annotation("Stamp", "10 40 150 70", "/T(Ann)/Contents(Seen)/AP<</N 17 0 R>>")},
+                {13, Annotation("Widget", "160 40 290 70", "/FT/Sig/T(buyer)")},
+                {14, Look("100")},
+                {15, Look("X")},
+                {16, Look("")},
+                {17, Look("Seen")},
+                {18, "<</FT/Sig/T(ann)/V 19 0 R>>"},
+                {19, EmptySignature()}};
+    }
+
+    std::string Signed(const Objects& objects) const {
+        std::vector<std::string> texts;
+        for (const auto& [number, text] : objects) texts.push_back(text);
+        return SignedOnTop(SmallPdf(texts));
+    }
+
+    // With one more revision.
+    static std::string Updated(std::string file, const Objects& objects, const std::string& more = "") {
+        const size_t last = file.rfind("startxref\n") + 10;
+        const std::string previous = file.substr(last, file.find('\n', last) - last);
+        std::string table = "xref\n";
+        for (const auto& [number, text] : objects) {
+            char row[64];
+            std::snprintf(row, sizeof row, "%d 1\n%010zu 00000 n \n", number, file.size());
+            table += row;
+            file += std::to_string(number) + " 0 obj\n" + text + "\nendobj\n";
+        }
+        const std::string start = std::to_string(file.size());
+        return file + table + "trailer\n<</Size 99/Root 1 0 R/Prev " + previous + more + ">>\nstartxref\n" + start +
+               "\n%%EOF\n";
+    }
+
+    static std::string EmptySignature() {
+        return "<</Type/Sig/SubFilter/adbe.pkcs7.detached/ByteRange[" + std::string(70, ' ') + "]/Contents <" +
+               std::string(4000, '0') + "> >>";
+    }
+    // With a value for the last signature, which is still empty.
+    std::string SignedOnTop(std::string file) const {
+        const size_t first = file.rfind(std::string(4000, '0')), start = first - 1, end = first + 4001;
+        const std::string range =
+            "0 " + std::to_string(start) + ' ' + std::to_string(end) + ' ' + std::to_string(file.size() - end);
+        file.replace(file.rfind("/ByteRange[") + 11, range.size(), range);
+        Write("covered", file.substr(0, start) + file.substr(end));
+        const std::string value = Shell(
+            "openssl cms -sign -binary -outform DER -signer ann.pem -inkey ann.key -in covered | od -An -v -tx1 | tr "
+            "-d "
+            "' \\n'");
+        return file.replace(first, value.size(), value);
+    }
+
+    // What is said of ann's signature.
+    std::string VerdictOn(const std::string& file) const {
+        Write("case.pdf", file);
+        for (const SignatureCheckResult& result : Verify("case.pdf")) {
+            if (result.fieldName == u"ann") return result.hasValue ? ChangeWord(result) : "Empty";
+        }
+        return "";
+    }
+};
+
+std::string With(std::string text, const std::string& from, const std::string& to) {
+    EXPECT_NE(text.find(from), std::string::npos) << from;
+    return text.replace(text.find(from), from.size(), to);
+}
+
+TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
+    const Objects page = Agreement();
+    const std::string before = Signed(page);
+    const auto listed = [&](const std::string& entry) { return With(page.at(3), "13 0 R]", "13 0 R " + entry + "]"); };
+    const std::string nines = With(page.at(5), "/WinAnsiEncoding", "<</Differences[49/nine]>>");
+    const struct {
+        const char* what;
+        Objects objects;
+        std::string verdict, more = "";  // of the trailer
+    } cases[] = {
+        {"all as it was, in a new revision", Objects(page.begin(), page.find(18)), "Whole"},
+        {"a font that shows 1 as 9", {{5, nines}}, "Modified"},
+        {"the size of all pages", {{2, With(page.at(2), "300 300", "300 200")}}, "Modified"},
+        {"a layer is shown", {{7, "<</OCGs[8 0 R]/D<<>>>>"}}, "Modified"},
+        {"a reference to another generation", {{3, With(page.at(3), "4 0 R", "4 1 R")}}, "Modified"},
+        {"a key that the page has twice",
+         {{3, With(page.at(3), "/Contents", "/Contents 14 0 R/Contents")}},
+         "Modified"},
+
+        {"an empty field is filled in",
+         {{10, With(page.at(10), "/FT", "/V(Bob)/AP<</N 20 0 R>>/FT")}, {20, Look("Bob", "")}},
+         "Filled"},
+        {"with a look that says something else",
+         {{10, With(page.at(10), "/FT", "/V(Bob)/AP<</N 20 0 R>>/FT")}, {20, Look("Eve", "")}},
+         "Overwritten"},
+        {"with a font of its own that does",
+         {{10, With(page.at(10), "/FT", "/V(1)/AP<</N 20 0 R>>/FT")},
+          {20, With(Look("1", ""), "5 0 R", "21 0 R")},
+          {21, nines}},
+         "Overwritten"},
+        {"another value", {{9, With(page.at(9), "100", "900")}, {14, Look("900")}}, "Overwritten"},
+        {"another value without another look", {{9, With(page.at(9), "100", "900")}}, "Overwritten"},
+        {"another look without another value", {{14, Look("900")}}, "Overwritten"},
+        {"a field is moved", {{9, With(page.at(9), "150", "200")}}, "Modified"},
+        {"a box is ticked", {{11, With(page.at(11), "/V/Off/AS/Off", "/V/Yes/AS/Yes")}}, "Filled"},
+        {"a box looks ticked", {{11, With(page.at(11), "/AS/Off", "/AS/Yes")}}, "Overwritten"},
+        {"readers are asked to draw what fields hold anyway",
+         {{6, With(page.at(6), "/DA", "/NeedAppearances true/DA")}},
+         "Whole"},
+        {"an XFA form comes along", {{6, With(page.at(6), "/DA", "/XFA(x)/DA")}}, "Modified"},
+
+        {"a note", {{3, listed("20 0 R")}, {20, Annotation("Text", "9 9 29 29", "/Contents(Why?)")}}, "Commented"},
+        {"a cover that nobody lists as a comment",
+         {{3, listed("20 0 R")}, {20, Annotation("Watermark", "0 190 280 230", "/AP<</N 21 0 R>>")}, {21, Look("900")}},
+         "Modified"},
+        {"a cover for the printer",
+         {{3, listed("20 0 R")},
+          {20, With(Annotation("Stamp", "0 190 280 230", "/AP<</N 21 0 R>>"), "/F 4", "/F 36")},
+          {21, Look("900")}},
+         "Modified"},
+        {"a cover that is a part of a note",
+         {{3, listed("20 0 R 22 0 R")},
+          {20, Annotation("Stamp", "0 190 280 230", "/AP<</N 21 0 R>>/IRT 22 0 R/RT/Group")},
+          {21, Look("900")},
+          {22, Annotation("Text", "9 9 29 29", "/Contents(Why?)")}},
+         "Modified"},
+        {"a stamp that was signed says something else", {{17, Look("Paid")}}, "Overwritten"},
+        {"a stamp that was signed is gone", {{3, With(page.at(3), "12 0 R", "")}}, "Overwritten"},
+        {"a title", {{20, "<</Title(Gift)>>"}}, "Modified", "/Info 20 0 R"}};
+    for (const auto& [what, objects, verdict, more] : cases) {
+        SCOPED_TRACE(what);
+        EXPECT_EQ(VerdictOn(Updated(before, objects, more)), verdict);
+    }
+}
+
+TEST_F(LaterChangesTest, APictureOfALaterSignatureKeepsClearOfThePage) {
+    Objects page = Agreement();
+    const std::string line = "q 1 0 0 1 150 35 cm BT/F 12 Tf 10 10 Td(..............................)Tj ET Q ";
+    page[4] = PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + line);
+    const std::string before = Signed(page), name = Look("Bob Smith", "");
+    const struct {
+        const char* what;
+        std::string rect, look, verdict;
+        int32_t page = 0;
+    } cases[] = {{"unseen", "0 0 0 0", name, "Whole", 0},
+                 {"where the page is blank", "10 235 290 275", name, "Whole", 1},
+                 {"on the dotted line", "160 35 290 60", name, "Whole", 1},
+                 {"over the sum", "0 200 280 240", Look("900 EUR"), "Modified"},
+                 {"one more digit for the sum", "0 200 280 240",
+                  PdfStreamText("BT/F 24 Tf 50 10 Td(0)Tj ET", "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts)),
+                  "Modified"},
+                 {"over the sum on paper", "0 200 280 240]/F 36/X[", Look("900 EUR"), "Modified"}};
+    for (const auto& [what, rect, look, verdict, seenOn] : cases) {
+        SCOPED_TRACE(what);
+        const std::string field =
+            "<</Type/Annot/Subtype/Widget/FT/Sig/T(bob)/V 21 0 R/AP<</N 22 0 R>>/Rect[" + rect + "]>>";
+        Write("case.pdf",
+              SignedOnTop(Updated(before, {{3, With(page.at(3), "13 0 R]", "13 0 R 20 0 R]")},
+                                           {6, With(page.at(6), "18 0 R]", "18 0 R 20 0 R]")},
+                                           {20, With(field, "/FT", rect.find("/F ") == rect.npos ? "/F 4/FT" : "/FT")},
+                                           {21, EmptySignature()},
+                                           {22, look}})));
+        for (const SignatureCheckResult& result : Verify("case.pdf")) {
+            if (result.fieldName != u"ann") continue;
+            EXPECT_EQ(result.verdict, Verdict::Valid);
+            EXPECT_EQ(result.modifiedSince, verdict == "Modified");
+            if (verdict == "Modified") continue;
+            ASSERT_EQ(result.signedSince.size(), 1U);
+            EXPECT_EQ(result.signedSince[0].fieldName, u"bob");
+            EXPECT_EQ(result.signedSince[0].page, seenOn);
+        }
+    }
+}
+
+// What a forger can do is to put other objects behind the signed ones. Whatever that may be: when a page shows or
+// prints something else, or a field holds something else, "not changed since" would be a lie.
+class ForgedObjects : public LaterChangesTest {
+  protected:
+    // All pictures and values, to be compared.
+    static std::string Seen(const std::string& file) {
+        const IPtr<IPdfStream> stream = NewMemoryPdfStreamFromString(file);
+        PdfParserContext context(stream, "", 1);
+        std::string seen;
+        for (const bool isPrinted : {false, true}) {
+            for (int32_t i = 0; i < context.GetPageCount(); ++i) {
+                PageContent page;
+                if (!ReadPageContent(context, i, page)) continue;
+                const OptionalContent layers(
+                    page.source, page.source.ResolveKeyDict(context.GetCatalog(), "OCProperties"), isPrinted);
+                RenderOptions options = OptionsForDpi(page.geometry, 36);
+                options.layers = &layers;
+                options.above = PrepareAnnotAppearances(page, &layers, {.printing = isPrinted});
+                RenderCache cache;
+                Bitmap picture;
+                RenderContentToRgb(page, options, cache, picture);
+                seen += std::to_string(picture.box.Width()) + ' ';
+                seen.append(reinterpret_cast<const char*>(picture.pixels.data()),
+                            picture.pixels.size() * sizeof(Pixel));
+            }
+        }
+        const OpenedPdf opened(file);
+        for (const int32_t field : pdfGetFieldNumbers(opened.document)) {
+            TFieldInfo info;
+            pdfGetFieldInfo(opened.document, field, &info);
+            seen += base::EncodeUtf8(info.name) + '=' + base::EncodeUtf8(info.value) + '\n';
+        }
+        return seen;
+    }
+
+    static std::string TextOf(const IPtr<IPdfObj>& object) {
+        const IPtr<IPdfStream> text = NewMemoryPdfStream();
+        SerializeObject(*object, text);
+        return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+    }
+
+    // The object without each of its entries, with each exchanged for the next, with new ones, and with other data.
+    static std::vector<std::string> VariantsOf(const IPtr<IPdfObj>& object) {
+        std::vector<std::string> variants{"null", "[]", "<<>>"};
+        const IPtr<IPdfDict> dict = AsDict(object);
+        const auto vary = [&](const std::string& key, const IPtr<IPdfObj>& value) {
+            const IPtr<IPdfDict> other = AsStream(object) ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
+            SetEntries(other, dict);
+            if (AsStream(object)) AsStream(other)->SetData(AsStream(object)->Data(), AsStream(object)->DataSize());
+            value ? other->Set(key, value) : other->Remove(key);
+            if (key != "Length") variants.push_back(TextOf(other));
+        };
+        for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
+            vary(dict->KeyAt(i), nullptr);
+            vary(dict->KeyAt(i), dict->ValueAt((i + 1) % static_cast<uint32_t>(dict->Count())));
+        }
+        const std::pair<const char*, IPtr<IPdfObj>> more[] = {{"Rotate", NewPdfInt(90)},
+                                                              {"F", NewPdfInt(2)},
+                                                              {"F", NewPdfInt(36)},
+                                                              {"V", NewPdfLitStr("900")},
+                                                              {"AS", NewPdfName("Yes")},
+                                                              {"AP", NewPdfRef(14, 0)},
+                                                              {"Q", NewPdfInt(2)},
+                                                              {"BaseState", NewPdfName("OFF")},
+                                                              {"OC", NewPdfRef(8, 0)},
+                                                              {"Contents", NewPdfRef(17, 0)},
+                                                              {"Matrix", nullptr},
+                                                              {"Ff", NewPdfInt(8192)},
+                                                              {"MK", NewPdfRef(6, 0)},
+                                                              {"Parent", NewPdfRef(9, 0)},
+                                                              {"NeedAppearances", NewPdfBool(true)}};
+        for (const auto& [key, value] : more) {
+            if (dict && value) vary(key, value);
+        }
+        if (AsStream(object)) variants.push_back(PdfStreamText("0 0 99 99 re f", "/Subtype/Form/BBox[0 0 99 99]"));
+        return variants;
+    }
+};
+
+TEST_F(ForgedObjects, NeverLeaveADocumentUnchangedThatShowsSomethingElse) {
+    const Objects objects = Agreement();
+    const std::string before = Signed(objects), seen = Seen(before);
+    PdfParserContext file(NewMemoryPdfStreamFromString(before), "", 1);
+    int others = 0;
+    for (int32_t number = 1; number < file.ObjectNumberLimit(); ++number) {
+        const IPtr<IPdfObj> object = file.GetObject(number);
+        if (!object) continue;
+        for (const std::string& variant : VariantsOf(object)) {
+            const std::string after = Updated(before, {{number, variant}});
+            if (Seen(after) == seen) continue;
+            ++others;
+            EXPECT_NE(VerdictOn(after), "Whole") << number << " 0 obj " << variant;
+        }
+    }
+    EXPECT_GT(others, 100);
+}
+
+}  // namespace
+}  // namespace tavro
