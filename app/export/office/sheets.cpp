@@ -74,17 +74,16 @@ std::string TextCellXml(int32_t column, int64_t row, std::u16string_view text) {
                    {ColumnLetters(column), row, CellText(text)});
 }
 
-std::string RowXml(int64_t row, const std::vector<PageTextCell>& cells, const NumberReader& numbers,
-                   NumberFormats& formats) {
-    if (cells.empty()) return {};
-    std::string xml = FillXml(R"(<row r="{0}">)", {row});
-    for (const PageTextCell& cell : cells) {
+std::string RowXml(int64_t number, const PageTextRow& row, const NumberReader& numbers, NumberFormats& formats) {
+    if (row.cells.empty()) return {};
+    std::string xml = FillXml(R"(<row r="{0}">)", {number});
+    for (const PageTextCell& cell : row.cells) {
         if (cell.text.empty()) continue;
-        if (const std::optional<CellNumber> number = numbers.Read(cell.text)) {
+        if (const std::optional<CellNumber> value = numbers.Read(row, cell)) {
             xml += FillXml(R"(<c r="{0}{1}" s="{2}"><v>{3}</v></c>)",
-                           {ColumnLetters(cell.column), row, formats.IndexOf(number->format), number->value});
+                           {ColumnLetters(cell.column), number, formats.IndexOf(value->format), value->value});
         } else {
-            xml += TextCellXml(cell.column, row, cell.text);
+            xml += TextCellXml(cell.column, number, cell.text);
         }
     }
     return xml + "</row>";
@@ -135,7 +134,7 @@ std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture,
     std::string rows;
     int64_t number = 0;
     const NumberReader numbers(layout);
-    for (const PageTextRow& row : layout.rows) rows += RowXml(++number, row.cells, numbers, formats);
+    for (const PageTextRow& row : layout.rows) rows += RowXml(++number, row, numbers, formats);
     if (hasPicture) {
         rows += FillXml(R"(<row r="{0}">{1}</row>)",
                         {number + 1, TextCellXml(0, number + 1, u"▼ Page image below (charts / graphics)")});
@@ -154,7 +153,7 @@ std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16s
         int32_t expected = 0;
         for (const PageTextCell& cell : row.cells) {
             const std::string index = cell.column == expected ? "" : FillXml(R"( ss:Index="{0}")", {cell.column + 1});
-            if (const std::optional<CellNumber> number = numbers.Read(cell.text)) {
+            if (const std::optional<CellNumber> number = numbers.Read(row, cell)) {
                 xml += FillXml(R"(<Cell{0} ss:StyleID="n{1}"><Data ss:Type="Number">{2}</Data></Cell>)",
                                {index, formats.IndexOf(number->format), number->value});
             } else {

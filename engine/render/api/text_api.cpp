@@ -5,11 +5,13 @@
 #include <map>
 
 #include "engine/api/form_texts.h"
+#include "engine/api/page_tables.h"
 #include "engine/api/words.h"
 #include "engine/content/editing/psr_context.h"
 #include "engine/content/finding/document_search.h"
 #include "engine/content/reading/font_text_metrics.h"
 #include "engine/content/reading/page_words.h"
+#include "engine/content/reading/placed_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/records/handed_out.h"
 #include "engine/document/source/import_source.h"
@@ -142,6 +144,19 @@ int32_t pdfReadShownPage(Handle document, int32_t number, TShownPage* facts, Wor
                                    word.isInvisible};
             callback(userData, &shown);
         });
+        return true;
+    });
+}
+
+int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items) {
+    if (!items) return 0;
+    *items = {};
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        GraphicsFinder graphics;
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &graphics);
+        if (!page) return false;
+        *items = PlaceWords(*page, JoinTextRuns(*page, ReadableRuns(*page)), graphics.Rules());
+        items->hasGraphics = graphics.HasFound();
         return true;
     });
 }
