@@ -28,6 +28,7 @@ struct UprightRule {
 };
 struct PageTextItems {
     std::vector<PageTextItem> words = {};  // in the order of reading
+    Matrix turn = {};                      // that levelled them, from the page's user space
     std::vector<UprightRule> rules = {};
     bool hasGraphics = false;  // there is more to see than text and straight rules
 };
@@ -39,6 +40,7 @@ struct PageTextCell {
     std::u16string text;  // never empty; in the first column with blanks in front where it is indented
     double left = 0, right = 0;
     int32_t column = 0;
+    std::vector<int32_t> words = {};  // by their order
 };
 
 struct PageTextRow {
@@ -47,9 +49,15 @@ struct PageTextRow {
     int32_t table = -1;                    // counted over the page; -1 for text that belongs to none
 };
 
+// How far the cells of a column reach.
+struct PageTextColumn {
+    double left, right;
+};
+
 struct PageTextLayout {
     std::vector<PageTextRow> rows = {};  // from the top
     int32_t columnCount = 0;
+    std::vector<std::vector<PageTextColumn>> tables = {};  // their columns, from left to right
 };
 
 constexpr int32_t kMostColumns = 16384;  // of a spreadsheet

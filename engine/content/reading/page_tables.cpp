@@ -360,14 +360,6 @@ void FindChunks(Row& row) {
     }
 }
 
-struct Extent {
-    double left = HUGE_VAL, right = -HUGE_VAL;
-    void Add(double from, double to) {
-        left = std::min(left, from);
-        right = std::max(right, to);
-    }
-};
-
 class Table {
   public:
     explicit Table(std::vector<size_t> rows, std::vector<Row>& all) : all_(&all), rows_(std::move(rows)) { Arrange(); }
@@ -388,8 +380,10 @@ class Table {
             for (const Chunk& chunk : (*all_)[row].chunks) {
                 const int32_t column = spans[next++].column;
                 columns.push_back(column);
-                if (static_cast<size_t>(column) >= columns_.size()) columns_.resize(static_cast<size_t>(column) + 1);
-                columns_[static_cast<size_t>(column)].Add(chunk.left, chunk.right);
+                if (static_cast<size_t>(column) >= columns_.size())
+                    columns_.resize(static_cast<size_t>(column) + 1, {HUGE_VAL, -HUGE_VAL});
+                PageTextColumn& extent = columns_[static_cast<size_t>(column)];
+                extent = {std::min(extent.left, chunk.left), std::max(extent.right, chunk.right)};
             }
         }
     }
@@ -398,8 +392,8 @@ class Table {
     bool GoesOnIn(const Table& other) const {
         constexpr double kSameEdge = 1;
         size_t same = 0;
-        for (const Extent& column : other.columns_) {
-            same += std::ranges::any_of(columns_, [&](const Extent& own) {
+        for (const PageTextColumn& column : other.columns_) {
+            same += std::ranges::any_of(columns_, [&](const PageTextColumn& own) {
                 return std::min(std::abs(own.left - column.left), std::abs(own.right - column.right)) < kSameEdge;
             });
         }
@@ -426,11 +420,12 @@ class Table {
     }
 
     const std::vector<size_t>& Rows() const { return rows_; }
+    const std::vector<PageTextColumn>& Columns() const { return columns_; }
 
   private:
     std::vector<Row>* all_;
     std::vector<size_t> rows_;
-    std::vector<Extent> columns_;
+    std::vector<PageTextColumn> columns_;
 };
 
 std::vector<Table> FindTables(std::vector<Row>& rows) {
@@ -522,14 +517,19 @@ PageTextRow RowOf(const Row& row) {
     for (const PageTextItem& item : row.line) result.height = std::max(result.height, item.height);
     for (size_t i = 0; i < row.chunks.size(); ++i) {
         const Chunk& chunk = row.chunks[i];
+        std::vector<int32_t> words;
+        for (const PageTextItem& word : row.line.subspan(chunk.first, chunk.end - chunk.first)) {
+            words.push_back(word.order);
+        }
         if (i > 0 && !chunk.isApart && row.columns[i] == row.columns[i - 1]) {
             PageTextCell& cell = result.cells.back();
             cell.text += u' ' + chunk.text;
             cell.right = std::max(cell.right, chunk.right);
+            cell.words.insert(cell.words.end(), words.begin(), words.end());
             continue;
         }
         const int32_t column = i > 0 ? std::max(row.columns[i], result.cells.back().column + 1) : row.columns[i];
-        result.cells.push_back({chunk.text, chunk.left, chunk.right, column});
+        result.cells.push_back({chunk.text, chunk.left, chunk.right, column, std::move(words)});
     }
     return result;
 }
@@ -563,7 +563,9 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
         rows.push_back({line, LineJoints(line, habits, rules).Find()});
         FindChunks(rows.back());
     }
-    AddLooseRows(rows, FindTables(rows));
+    const std::vector<Table> tables = FindTables(rows);
+    AddLooseRows(rows, tables);
+    for (const Table& table : tables) layout.tables.push_back(table.Columns());
     for (const Row& row : rows) layout.rows.push_back(RowOf(row));
     Indent(layout);
     for (PageTextRow& row : layout.rows) {

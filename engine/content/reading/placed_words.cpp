@@ -60,6 +60,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .middle = {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2}});
     });
     const Matrix turn = Levelled(items.words, baselines, TurnForReading(items.words, baselines));
+    items.turn = turn;
     for (size_t i = 0; i < items.words.size(); ++i) {
         const Point start = turn.Apply(Point{baselines[i].x0, baselines[i].y0});
         const Point end = turn.Apply(Point{baselines[i].x1, baselines[i].y1});
