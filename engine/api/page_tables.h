@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -64,5 +65,10 @@ constexpr int32_t kMostColumns = 16384;  // of a spreadsheet
 
 // This is the one place that decides where columns begin. The dots of leaders are left out.
 PageTextLayout ArrangeTextItems(PageTextItems items);
+
+// Whether a table of a page goes on on the next one.
+bool HasTableOverBreak(const PageTextLayout& page, const PageTextLayout& next);
+// Gives tables that go on over page breaks the same columns on all the pages, which follow each other.
+void ShareColumns(std::span<PageTextLayout* const> pages);
 
 }  // namespace tavro

@@ -123,7 +123,9 @@ void NumberReader::Habits::Add(std::u16string_view text) {
     plain += !number->isInBrackets;
     powers += IsPower(*number);
     inBrackets += number->isInBrackets && (readings.Any()->groups || !readings.Any()->decimals.empty());
-    groupedByBlanks += readings.Any()->groupedByBlanks;
+    // "1 200" may be two numbers, unless there are more of its kind.
+    const bool isClear = readings.Any()->groups > 1 || !readings.Any()->decimals.empty();
+    if (readings.Any()->groupedByBlanks) groupedByBlanks += isClear ? 2 : 1;
     if (readings.Differ()) {
         thousands += readings.point->whole.front() != '0' && readings.comma->whole.front() != '0';
     } else if (!readings.point || !readings.comma) {
@@ -154,10 +156,10 @@ char16_t NumberReader::Habits::DecimalPoint() const {
     return 0;
 }
 
-NumberReader::NumberReader(const PageTextLayout& page, std::span<const PageTextLayout> around)
-    : pointOfLanguage_(PointOfLanguage(around.empty() ? page : around[0])) {
-    for (const PageTextLayout& other : around) {
-        for (const PageTextRow& row : other.rows) {
+NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around)
+    : pointOfLanguage_(PointOfLanguage(around.empty() ? page : *around[0])) {
+    for (const PageTextLayout* other : around) {
+        for (const PageTextRow& row : other->rows) {
             for (const PageTextCell& cell : row.cells) page_.Add(cell.text);
         }
     }
@@ -192,7 +194,8 @@ std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageT
     const bool isDressed = number->isPercent || number->hasCurrency || (reading->groups && !reading->decimals.empty());
     if (!isDressed && column.codes >= column.numbers) return {};
     if (IsPower(*number) && column.powers == column.numbers) return {};
-    if (reading->groupedByBlanks && reading->decimals.empty() && column.groupedByBlanks < 2 && !page_.groupedByBlanks)
+    if (reading->groupedByBlanks && reading->decimals.empty() && column.groupedByBlanks < 2 &&
+        page_.groupedByBlanks < 2)
         return {};
     if (number->isInBrackets && !hasSeparators && !number->isPercent && !column.plain && !page_.inBrackets) return {};
     return CellNumber{ValueOf(*number, *reading), FormatOf(*number, *reading)};

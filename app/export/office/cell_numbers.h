@@ -21,8 +21,8 @@ struct CellNumber {
 // of its table and of the page, or else the page's language, and where nothing does, it is none.
 class NumberReader {
   public:
-    // Pages that it is only a part of, if any, tell more about how it writes numbers.
-    explicit NumberReader(const PageTextLayout& page, std::span<const PageTextLayout> around = {});
+    // The pages around it, if any, tell more about how it writes numbers.
+    explicit NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around = {});
 
     // Nothing unless the cell is a number and nothing else; currencies, signs, per cent and the marks of footnotes
     // belong to it.

@@ -134,16 +134,19 @@ struct Part {
 class Arranger {
   public:
     Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts) : lines_(lines), parts_(parts) {
+        std::vector<PageTextLayout> pages;
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
             end = first + 1;
             while (end < lines.size() && lines[end].page == lines[first].page) ++end;
             tavro::PageTextItems page;
             tavro::pdfReadTextItems(document, lines[first].page, &page);
             AddWords(page, lines[first].page);
-            pages_.push_back(ArrangeTextItems(std::move(page)));
+            pages.push_back(ArrangeTextItems(std::move(page)));
         }
         PageTextLayout layout = ArrangeTextItems(std::move(words_));
-        numbers_.emplace(layout, pages_);
+        std::vector<PageTextLayout*> around;
+        for (PageTextLayout& page : pages) around.push_back(&page);
+        numbers_.emplace(layout, around);
         for (PageTextRow& row : layout.rows) {
             parts[static_cast<size_t>(std::lround(-row.y / kApart))].rows.push_back(std::move(row));
         }
@@ -210,7 +213,6 @@ class Arranger {
     Lines lines_;
     std::vector<Part>& parts_;
     tavro::PageTextItems words_;
-    std::vector<PageTextLayout> pages_;
     std::optional<NumberReader> numbers_;
     TextWithTables result_;
     bool isFirst_ = true;

@@ -28,28 +28,30 @@ bool IsDigit(char16_t unit) {
 
 // ---- Marks
 
-// Marks of footnotes stand higher than the line that they belong to, and may be drawn long after it.
-void LowerMarks(std::vector<PageTextItem>& items) {
+// Marks of footnotes and exponents stand higher than the line that they belong to, indices lower, and they may be drawn
+// long after it.
+void LevelMarks(std::vector<PageTextItem>& items) {
     constexpr double kSmaller = 0.87, kLeast = 0.12, kMost = 0.7, kNear = 0.3;  // the last of text heights
     constexpr size_t kLongest = 4;
     std::vector<const PageTextItem*> byEnd;
     for (const PageTextItem& item : items) byEnd.push_back(&item);
     std::ranges::sort(byEnd, {}, &PageTextItem::right);
-    std::vector<std::pair<size_t, double>> lowered;
+    std::vector<std::pair<size_t, const PageTextItem*>> marks;
     for (size_t i = 0; i < items.size(); ++i) {
         const PageTextItem& item = items[i];
         if (item.text.size() > kLongest) continue;
         auto other = std::ranges::lower_bound(byEnd, item.left - kNear * item.height, {}, &PageTextItem::right);
         for (; other != byEnd.end() && (*other)->right < item.left + kNear * item.height; ++other) {
             const double above = item.y - (*other)->y, height = (*other)->height;
-            if (item.height > kSmaller * height || above < kLeast * height || above > kMost * height) continue;
-            lowered.emplace_back(i, (*other)->y);
+            const double offset = std::abs(above);
+            if (item.height > kSmaller * height || offset < kLeast * height || offset > kMost * height) continue;
+            marks.emplace_back(i, *other);
             break;
         }
     }
-    for (const auto& [i, y] : lowered) {
-        items[i].y = y;
-        items[i].isRaised = true;
+    for (const auto& [i, other] : marks) {
+        items[i].isRaised = items[i].y > other->y;
+        items[i].y = other->y;
     }
 }
 
@@ -171,6 +173,18 @@ bool HasCents(std::u16string_view text) {
            (text[length - 3] == u'.' || text[length - 3] == u',');
 }
 
+// A number with another sign in it than blanks.
+bool HasDecimals(std::u16string_view text) {
+    const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
+    return number && number->digits.find_first_of(u".,") != std::u16string::npos &&
+           (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+}
+
+// "1,485.1" and "12.50" are sums, "1.0" may be one of a row of numbers.
+bool IsWholeSum(std::u16string_view text) {
+    return HasCents(text) || (HasDecimals(text) && text.find(u',') != text.npos && text.find(u'.') != text.npos);
+}
+
 // In mathematics TeX sets a narrow space behind the comma of "1,200".
 bool GoesOnAsNumber(const PageTextItem& before, const PageTextItem& item, double gap) {
     constexpr double kThinSpace = 0.22;
@@ -221,11 +235,13 @@ class LineJoints {
         if (item.opensCell) return Joint::Cell;
         if (gap > kWordGap * height / 2 && rules_.HasBetween(before.right, item.left, item.y, height))
             return Joint::Cell;
-        if (!item.followsBlank && gap <= kWordGap * height) return Joint::Touching;
+        const bool isNext = item.order == before.order + 1;
+        if (!(item.followsBlank && isNext) && gap <= kWordGap * height) return Joint::Touching;
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
-        if (isFilled || (item.blanks > 0 && item.order == before.order + 1)) return AcrossBlanks(i, height);
-        if (gap > kCellGap * height || IsNextAmount(i)) return Joint::Cell;
+        if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
+        if (IsBlankOfNumber(i)) return Joint::Word;
+        if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
         if (habits_.areDrawn) return gap > kPlacedApart * height ? Joint::Cell : Joint::Unclear;
         return gap > kUnclearGap * height || IsTextBehindNumber(i) ? Joint::Unclear : Joint::Word;
@@ -238,19 +254,30 @@ class LineJoints {
         const PageTextItem &item = line_[i], &before = line_[i - 1];
         const double free = (gaps_[i] - item.blankWidth) / height - std::min(stretch_, 1.0);
         const bool endsSentence = std::u16string_view(u".!?:").find(before.text.back()) != std::u16string_view::npos;
-        if (IsNextAmount(i)) return Joint::Cell;
+        if (IsNextNumber(i, IsWholeSum)) return Joint::Cell;
         const bool hasFixedWidth = item.blankWidth > kFixedWidth * item.blanks * height;
         if (free > kApart || item.blanks > 2 || (item.blanks == 2 && hasFixedWidth && !endsSentence))
             return Joint::Cell;
         return free > kUnclear ? Joint::Unclear : Joint::Word;
     }
 
-    // In narrow tables two sums stand no further apart than two words, but no amount goes on behind its cents.
-    bool IsNextAmount(size_t i) const {
-        if (!HasCents(line_[i].text)) return false;
+    // In narrow tables two sums stand no further apart than two words, but no number goes on behind its decimals.
+    bool IsNextNumber(size_t i, bool (*isWhole)(std::u16string_view)) const {
+        if (!isWhole(line_[i].text)) return false;
         const bool isBehindSign = i > 1 && gaps_[i - 1] <= gaps_[i] + kWordGap * line_[i].height &&
                                   (base::IsCurrency(line_[i - 1].text) || line_[i - 1].text == u"%");
-        return HasCents(line_[i - (isBehindSign ? 2 : 1)].text);
+        return isWhole(line_[i - (isBehindSign ? 2 : 1)].text);
+    }
+
+    // Thousands that are as far apart as one character, where all have one width. Some programs leave out that blank.
+    bool IsBlankOfNumber(size_t i) const {
+        constexpr double kLeast = 0.5, kSame = 0.04;  // of a text height, and of a character
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        const double character = (item.right - item.left) / static_cast<double>(item.text.size());
+        if (character < kLeast * item.height || std::abs(gaps_[i] - character) > kSame * character) return false;
+        if (!(IsDigit(item.text[0]) || item.text == u"%") || !IsDigit(before.text.back())) return false;
+        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(before.text + u' ' + item.text);
+        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
     }
 
     // A quantity and its price, "1" and "850,00", are no "1 850,00": its blank is narrow, or as wide as all characters.
@@ -288,7 +315,10 @@ void Trim(std::u16string& text) {
 std::u16string Raised(std::u16string_view text) {
     constexpr std::u16string_view kRaised = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
     std::u16string raised;
-    for (const char16_t unit : text) raised += IsDigit(unit) ? kRaised[unit - u'0'] : unit;
+    for (const char16_t unit : text) {
+        const bool isMinus = unit == u'-' || unit == 0x2212 || unit == 0x2013;
+        raised += IsDigit(unit) ? kRaised[unit - u'0'] : isMinus ? u'\u207B' : unit;
+    }
     return raised;
 }
 
@@ -360,6 +390,18 @@ void FindChunks(Row& row) {
     }
 }
 
+// Whether columns begin or end where others do, so that one table goes on in the other.
+bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColumn> next) {
+    constexpr double kSameEdge = 1;
+    const auto isThere = [&](const PageTextColumn& column) {
+        return std::ranges::any_of(columns, [&](const PageTextColumn& own) {
+            return std::min(std::abs(own.left - column.left), std::abs(own.right - column.right)) < kSameEdge;
+        });
+    };
+    const auto same = static_cast<size_t>(std::ranges::count_if(next, isThere));
+    return same > 1 && 5 * same >= 3 * next.size();
+}
+
 class Table {
   public:
     explicit Table(std::vector<size_t> rows, std::vector<Row>& all) : all_(&all), rows_(std::move(rows)) { Arrange(); }
@@ -386,18 +428,6 @@ class Table {
                 extent = {std::min(extent.left, chunk.left), std::max(extent.right, chunk.right)};
             }
         }
-    }
-
-    // Whether another one is the same table that goes on: its columns begin or end where ours do.
-    bool GoesOnIn(const Table& other) const {
-        constexpr double kSameEdge = 1;
-        size_t same = 0;
-        for (const PageTextColumn& column : other.columns_) {
-            same += std::ranges::any_of(columns_, [&](const PageTextColumn& own) {
-                return std::min(std::abs(own.left - column.left), std::abs(own.right - column.right)) < kSameEdge;
-            });
-        }
-        return same > 1 && 5 * same >= 3 * other.columns_.size();
     }
 
     void Append(const Table& other) {
@@ -437,7 +467,7 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
         if (block.empty()) return;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!table->GoesOnIn(next)) continue;
+            if (!GoOn(table->Columns(), next.Columns())) continue;
             table->Append(next);
             return;
         }
@@ -498,7 +528,9 @@ void AddLooseRows(std::vector<Row>& rows, const std::vector<Table>& tables) {
         if (rows[i].table >= 0) continue;
         rows[i].columns.assign(rows[i].chunks.size(), 0);
         if (near[i] < 0) continue;
-        rows[i].columns.assign(rows[i].chunks.size(), tables[static_cast<size_t>(near[i])].ColumnOf(rows[i].chunks[0]));
+        const int32_t column = tables[static_cast<size_t>(near[i])].ColumnOf(rows[i].chunks[0]);
+        rows[i].columns.assign(rows[i].chunks.size(), column);
+        if (column > 0) rows[i].table = near[i];
     }
 }
 
@@ -554,7 +586,7 @@ void Indent(PageTextLayout& layout) {
 PageTextLayout ArrangeTextItems(PageTextItems items) {
     PageTextLayout layout;
     DropLeaders(items.words);
-    LowerMarks(items.words);
+    LevelMarks(items.words);
     if (items.words.empty()) return layout;
     const BlankHabits habits = HabitsOf(items.words);
     const Rules rules(std::move(items.rules));
@@ -573,6 +605,91 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
         layout.columnCount = std::max(layout.columnCount, row.cells.back().column + 1);
     }
     return layout;
+}
+
+bool HasTableOverBreak(const PageTextLayout& page, const PageTextLayout& next) {
+    return std::ranges::any_of(next.tables, [&](const std::vector<PageTextColumn>& table) {
+        return std::ranges::any_of(page.tables, [&](const auto& before) { return GoOn(before, table); });
+    });
+}
+
+namespace {
+
+// A table on one of several pages.
+struct TablePart {
+    PageTextLayout* page;
+    int32_t table;
+};
+
+void ShareColumnsOf(std::span<const TablePart> parts) {
+    std::vector<CellSpan> spans;
+    size_t row = 0;
+    const auto forEachCell = [&](auto take) {
+        for (const TablePart& part : parts) {
+            for (PageTextRow& each : part.page->rows) {
+                if (each.table == part.table) take(part, each);
+            }
+        }
+    };
+    forEachCell([&](const TablePart&, const PageTextRow& each) {
+        ++row;
+        if (each.cells.size() < 2) return;
+        for (const PageTextCell& cell : each.cells) {
+            const bool isNumber = IsAmount(cell.text);
+            spans.push_back({cell.left, cell.right, row, isNumber, isNumber && HasCents(cell.text)});
+        }
+    });
+    if (spans.empty()) return;
+    AssignColumns(spans);
+    std::map<std::pair<const PageTextLayout*, int32_t>, int32_t> renamed;
+    size_t next = 0;
+    forEachCell([&](const TablePart& part, PageTextRow& each) {
+        if (each.cells.size() < 2) return;
+        int32_t before = -1;
+        for (PageTextCell& cell : each.cells) {
+            const int32_t column = std::max(spans[next++].column, before + 1);
+            renamed[{part.page, cell.column}] = column;
+            cell.column = before = column;
+        }
+    });
+    forEachCell([&](const TablePart& part, PageTextRow& each) {
+        if (each.cells.size() > 1) return;
+        const auto found = renamed.find({part.page, each.cells[0].column});
+        if (found != renamed.end()) each.cells[0].column = found->second;
+    });
+}
+
+}  // namespace
+
+void ShareColumns(std::span<PageTextLayout* const> pages) {
+    std::vector<std::vector<TablePart>> chains;
+    for (PageTextLayout* page : pages) {
+        std::vector<std::vector<TablePart>> next;
+        for (size_t table = 0; table < page->tables.size(); ++table) {
+            const auto goesOn = [&](const std::vector<TablePart>& chain) {
+                const TablePart& last = chain.back();
+                return last.page != page &&
+                       GoOn(last.page->tables[static_cast<size_t>(last.table)], page->tables[table]);
+            };
+            const auto chain = std::ranges::find_if(chains, goesOn);
+            std::vector<TablePart> parts;
+            if (chain != chains.end()) parts = std::exchange(*chain, {{page, 0}});
+            parts.push_back({page, static_cast<int32_t>(table)});
+            next.push_back(std::move(parts));
+        }
+        for (const std::vector<TablePart>& chain : chains) {
+            if (chain.size() > 1) ShareColumnsOf(chain);
+        }
+        chains = std::move(next);
+    }
+    for (const std::vector<TablePart>& chain : chains) {
+        if (chain.size() > 1) ShareColumnsOf(chain);
+    }
+    for (PageTextLayout* page : pages) {
+        for (const PageTextRow& row : page->rows) {
+            page->columnCount = std::max(page->columnCount, row.cells.back().column + 1);
+        }
+    }
 }
 
 }  // namespace tavro
