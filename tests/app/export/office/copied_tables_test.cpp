@@ -51,7 +51,12 @@ TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
                      balance(80, "4.532,22")},
                     {Row(700, "Post", "82,87", "") + balance(700, "4.449,35") + Row(680, "Tax", "12,50", "") +
                      balance(680, "4.436,85")}}));
-    SelectAll();
+    SetZoom(0.5f);
+    const POINT from = Reader::Point(1, 15, 110);
+    BeginSelection(from.x, from.y);
+    GoToPage(2);
+    const POINT to = Reader::Point(2, 290, 678);
+    MoveSelection(to.x, to.y);
     CopySelection();
     EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
               "Rent\t1.391,98\t\t2.000,00\r\nWages\t\t2.532,22\t4.532,22\r\nPost\t82,87\t\t4.449,35\r\n"
