@@ -1,6 +1,7 @@
 #include "app/snapshot/hooks.h"
 
 #include "app/chrome/command_names.h"
+#include "app/shell/services/snapshot.h"
 #include "app/snapshot/snapshot.h"
 
 namespace rireriredor::snapshot {
@@ -19,9 +20,16 @@ bool OnKey(const KeyPress& press) {
 
 }  // namespace
 
+void Init() {
+    OnPaneMouse.Offer(OnSnapshotMouse);
+    PaintOverPane.Offer(PaintSnapshotOverPane);
+    CursorOverPane.Offer([] { return SnapshotCursor({}); });
+}
+
 FeatureHooks Hooks() {
     return {.name = "snapshot",
             .commands = {{cmd::kSnapshot, ToggleSnapshot, HasDocument, IsSnapshotOn}},
+            .init = Init,
             .onDocChanged = OnDocChanged,
             .paintOverlay = PaintSnapshotBand,
             .onDestroy = CancelSnapshot,
