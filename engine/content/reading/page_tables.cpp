@@ -215,9 +215,15 @@ class LineJoints {
         for (size_t i = 1; i < line.size(); ++i) {
             gaps_.push_back(line[i].left - reach);
             reach = std::max(reach, line[i].right);
-            if (line[i].blanks > 0) stretch_ = std::min(stretch_, (gaps_[i] - line[i].blankWidth) / line[i].height);
         }
-        if (stretch_ == HUGE_VAL) stretch_ = 0;
+        stretches_.resize(line.size());
+        for (size_t first = 1, end = 0; first < line.size(); first = std::max(end, first + 1)) {
+            for (end = first; end < line.size() && line[end].blanks == 1 && FreeAt(end) < kMostStretch; ++end) {
+            }
+            const double stretch = StretchOf(first, end);
+            std::fill(stretches_.begin() + static_cast<ptrdiff_t>(first),
+                      stretches_.begin() + static_cast<ptrdiff_t>(end), stretch);
+        }
     }
 
     std::vector<Joint> Find() const {
@@ -247,12 +253,32 @@ class LineJoints {
         return gap > kUnclearGap * height || IsTextBehindNumber(i) ? Joint::Unclear : Joint::Word;
     }
 
+    static constexpr double kMostStretch = 1.5;  // text heights
+
+    // How much of a gap no blank fills.
+    double FreeAt(size_t i) const { return (gaps_[i] - line_[i].blankWidth) / line_[i].height; }
+
+    // Justified words stand equally far apart, and are words. In a table a blank may end each cell, too.
+    double StretchOf(size_t first, size_t end) const {
+        constexpr size_t kLeastGaps = 4;
+        constexpr double kEqual = 0.15;
+        if (end < first + kLeastGaps) return 0;
+        double least = HUGE_VAL, most = -HUGE_VAL;
+        size_t words = 0;
+        for (size_t i = first; i < end; ++i) {
+            least = std::min(least, FreeAt(i));
+            most = std::max(most, FreeAt(i));
+            words += std::ranges::none_of(line_[i].text, IsDigit);
+        }
+        return most - least < kEqual && 2 * words > end - first ? least : 0;
+    }
+
     // Columns may be filled up with blanks, and programs end a cell with one.
     Joint AcrossBlanks(size_t i, double height) const {
         constexpr double kApart = 0.8, kUnclear = 0.3;  // beyond the blanks
         constexpr double kFixedWidth = 0.45;
         const PageTextItem &item = line_[i], &before = line_[i - 1];
-        const double free = (gaps_[i] - item.blankWidth) / height - std::min(stretch_, 1.0);
+        const double free = FreeAt(i) - stretches_[i];
         const bool endsSentence = std::u16string_view(u".!?:").find(before.text.back()) != std::u16string_view::npos;
         if (IsNextNumber(i, IsWholeSum)) return Joint::Cell;
         const bool hasFixedWidth = item.blankWidth > kFixedWidth * item.blanks * height;
@@ -301,7 +327,7 @@ class LineJoints {
     const BlankHabits& habits_;
     const Rules& rules_;
     std::vector<double> gaps_;
-    double stretch_ = HUGE_VAL;  // how many text heights a justified line adds to each blank
+    std::vector<double> stretches_;  // how many text heights a justified line adds to each blank
 };
 
 // ---- Texts
