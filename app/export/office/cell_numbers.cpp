@@ -167,7 +167,7 @@ NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout*
         for (const PageTextCell& cell : row.cells) {
             columns_[{row.table, cell.column}].Add(cell.text);
             tables_[row.table].Add(cell.text);
-            page_.Add(cell.text);
+            if (around.empty()) page_.Add(cell.text);
         }
     }
 }

@@ -21,7 +21,7 @@ struct CellNumber {
 // of its table and of the page, or else the page's language, and where nothing does, it is none.
 class NumberReader {
   public:
-    // The pages around it, if any, tell more about how it writes numbers.
+    // All pages that belong together, if there are more, tell better how they write numbers.
     explicit NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around = {});
 
     // Nothing unless the cell is a number and nothing else; currencies, signs, per cent and the marks of footnotes

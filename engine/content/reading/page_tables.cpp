@@ -228,12 +228,13 @@ class LineJoints {
 
     std::vector<Joint> Find() const {
         std::vector<Joint> joints{Joint::Cell};
-        for (size_t i = 1; i < line_.size(); ++i) joints.push_back(JointAt(i));
+        for (size_t i = 1; i < line_.size(); ++i) joints.push_back(JointAt(i, joints.back()));
         return joints;
     }
 
   private:
-    Joint JointAt(size_t i) const {
+    // `last` is the one in front of the item before.
+    Joint JointAt(size_t i, Joint last) const {
         constexpr double kCellGap = 1.2, kUnclearGap = 0.45, kPlacedApart = 0.3;
         const PageTextItem &item = line_[i], &before = line_[i - 1];
         const double gap = gaps_[i], height = std::max(item.height, before.height);
@@ -250,7 +251,8 @@ class LineJoints {
         if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
         if (habits_.areDrawn) return gap > kPlacedApart * height ? Joint::Cell : Joint::Unclear;
-        return gap > kUnclearGap * height || IsTextBehindNumber(i) ? Joint::Unclear : Joint::Word;
+        const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
+        return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
     }
 
     static constexpr double kMostStretch = 1.5;  // text heights
