@@ -25,30 +25,31 @@ class ColumnFinder {
     void Run() {
         Pieces all;
         for (size_t i = 0; i < spans_.size(); ++i) all.push_back({i, spans_[i].left, spans_[i].right});
-        Part(std::move(all));
-        JoinColumns();
-        for (size_t column = 0; column < columns_.size(); ++column) {
-            for (const Piece& piece : columns_[column]) spans_[piece.span].column = static_cast<int32_t>(column);
+        PushParts(std::move(all));
+        while (!parts_.empty()) {
+            Pieces part = std::move(parts_.back());
+            parts_.pop_back();
+            const std::optional<double> cut = work_ < kMostWork ? BestCut(part) : std::nullopt;
+            work_ += part.size();
+            if (!cut || !CutAt(part, *cut)) columns_.push_back(std::move(part));
         }
+        for (CellSpan& span : spans_) span.column = -1;
+        JoinColumns();
     }
 
   private:
     // Cells stand in one column when they overlap, by way of others too.
-    void Part(Pieces pieces) {
+    void PushParts(Pieces pieces) {
         std::ranges::stable_sort(pieces, {}, &Piece::left);
+        const size_t before = parts_.size();
         for (auto first = pieces.begin(), end = first; first != pieces.end(); first = end) {
             double reach = first->right;
             for (end = first + 1; end != pieces.end() && end->left < reach - kTouching; ++end) {
                 reach = std::max(reach, end->right);
             }
-            Pieces column(first, end);
-            if (const std::optional<double> cut = work_ < kMostWork ? BestCut(column) : std::nullopt) {
-                work_ += column.size();
-                CutAt(std::move(column), *cut);
-            } else {
-                columns_.push_back(std::move(column));
-            }
+            parts_.emplace_back(first, end);
         }
+        std::reverse(parts_.begin() + static_cast<ptrdiff_t>(before), parts_.end());
     }
 
     // Where a column has two cells in a row, it is two columns, and some text runs from one into the other.
@@ -96,7 +97,8 @@ class ColumnFinder {
         return false;
     }
 
-    void CutAt(Pieces column, double x) {
+    // False when that would part nothing.
+    bool CutAt(const Pieces& column, double x) {
         std::multiset<double> lefts, rights;  // of what does not run across
         for (const Piece& piece : column) {
             if (piece.right <= x) lefts.insert(piece.left);
@@ -106,7 +108,7 @@ class ColumnFinder {
             return std::distance(edges.lower_bound(edge - kSameEdge), edges.upper_bound(edge + kSameEdge));
         };
         Pieces left, right;
-        for (Piece& piece : column) {
+        for (Piece piece : column) {
             bool isRight = piece.left >= x;
             if (piece.left < x && piece.right > x) {
                 const auto below = count(rights, piece.right), like = below - count(lefts, piece.left);
@@ -115,78 +117,79 @@ class ColumnFinder {
             }
             (isRight ? right : left).push_back(piece);
         }
-        Part(std::move(left));
-        Part(std::move(right));
+        if (left.empty() || right.empty()) return false;
+        PushParts(std::move(right));
+        PushParts(std::move(left));
+        return true;
     }
 
     struct Facts {
         std::set<size_t> rows;
-        size_t numbers = 0, sums = 0;
+        size_t cells = 0, numbers = 0, sums = 0;
         bool beginsRows = true;  // nothing stands before its cells
-        double left = HUGE_VAL, right = -HUGE_VAL;
+        double left = HUGE_VAL;
+
+        bool IsText() const { return 2 * numbers < cells; }
+        void Add(Facts other) {
+            rows.merge(other.rows);
+            cells += other.cells;
+            numbers += other.numbers;
+            sums += other.sums;
+            beginsRows &= other.beginsRows;
+            left = std::min(left, other.left);
+        }
     };
     Facts FactsOf(const Pieces& column) const {
         Facts facts;
         for (const Piece& piece : column) {
             const CellSpan& span = spans_[piece.span];
-            facts.rows.insert(span.row);
-            facts.numbers += span.isNumber;
-            facts.sums += span.isSum;
-            facts.beginsRows &= piece.span == 0 || spans_[piece.span - 1].row != span.row;
-            facts.left = std::min(facts.left, piece.left);
-            facts.right = std::max(facts.right, piece.right);
+            facts.Add({{span.row}, 1, span.isNumber, span.isSum, !FollowsInRow(piece.span), piece.left});
         }
         return facts;
     }
+    bool FollowsInRow(size_t span) const { return span > 0 && spans_[span - 1].row == spans_[span].row; }
 
     // A heading may stand beside all numbers of its column, and a text may be indented further than others reach.
     void JoinColumns() {
-        std::vector<Pieces> joined;
-        std::vector<Facts> facts;
-        for (Pieces& column : columns_) {
-            Facts own = FactsOf(column);
-            if (!joined.empty() && AreOne(joined, facts, joined.back(), facts.back(), column, own)) {
-                std::ranges::move(column, std::back_inserter(joined.back()));
-                facts.back() = FactsOf(joined.back());
+        int32_t column = -1;
+        Facts last;
+        for (const Pieces& part : columns_) {
+            Facts facts = FactsOf(part);
+            if (column >= 0 && AreOne(column, last, part, facts)) {
+                last.Add(std::move(facts));
             } else {
-                joined.push_back(std::move(column));
-                facts.push_back(std::move(own));
+                ++column;
+                last = std::move(facts);
             }
+            for (const Piece& piece : part) spans_[piece.span].column = column;
         }
-        columns_ = std::move(joined);
     }
 
-    bool AreOne(const std::vector<Pieces>& before, const std::vector<Facts>&, const Pieces& leftColumn,
-                const Facts& left, const Pieces& rightColumn, const Facts& right) const {
+    // `column` is that of the left part.
+    bool AreOne(int32_t column, const Facts& left, const Pieces& part, const Facts& right) const {
         constexpr size_t kLeastRows = 3;
-        const bool shareRows = std::ranges::any_of(right.rows, [&](size_t row) { return left.rows.contains(row); });
-        if (shareRows) {
-            // Only gaps that may be blanks between words
+        if (std::ranges::any_of(right.rows, [&](size_t row) { return left.rows.contains(row); })) {
+            // Few gaps that are as wide as blanks between words
             size_t rows = 0;
-            std::set<size_t> ends;
-            for (const Piece& piece : leftColumn) ends.insert(piece.span);
-            for (const Piece& piece : rightColumn) {
-                if (piece.span == 0 || !ends.contains(piece.span - 1) ||
-                    spans_[piece.span - 1].row != spans_[piece.span].row)
-                    continue;
+            for (const Piece& piece : part) {
+                if (!FollowsInRow(piece.span) || spans_[piece.span - 1].column != column) continue;
                 if (spans_[piece.span].isApart) return false;
                 ++rows;
             }
             return rows > 0 && rows < kLeastRows;
         }
-        const bool leftIsText = 2 * left.numbers < leftColumn.size(),
-                   rightIsText = 2 * right.numbers < rightColumn.size();
         // Debit and credit
-        if (!leftIsText && !rightIsText)
+        if (!left.IsText() && !right.IsText())
             return left.numbers + right.numbers < kLeastRows && left.sums + right.sums == 0;
-        if (leftIsText && !rightIsText) return *left.rows.rbegin() < *right.rows.begin();
-        if (!leftIsText) return *right.rows.rbegin() < *left.rows.begin();
-        return before.size() == 1 && right.beginsRows && right.left - left.left < kDeepestIndent;
+        if (left.IsText() && !right.IsText()) return *left.rows.rbegin() < *right.rows.begin();
+        if (!left.IsText()) return *right.rows.rbegin() < *left.rows.begin();
+        return column == 0 && right.beginsRows && right.left - left.left < kDeepestIndent;
     }
 
-    static constexpr size_t kMostWork = 2'000'000;
+    static constexpr size_t kMostWork = 1'000'000;
 
     std::vector<CellSpan>& spans_;
+    std::vector<Pieces> parts_;    // still to be looked at, the last first
     std::vector<Pieces> columns_;  // from left to right
     size_t work_ = 0;
 };
