@@ -104,18 +104,15 @@ bool IsPower(const WrittenNumber& number) {
     return isRaised && number.digits == u"10";
 }
 
-bool HasLetter(std::u16string_view text) {
-    return std::ranges::any_of(
-        text, [](char16_t unit) { return base::IsLetterOrDigit(unit) && (unit < u'0' || unit > u'9'); });
-}
-
 }  // namespace
 
 void NumberReader::Habits::Add(std::u16string_view text) {
     const std::optional<WrittenNumber> number = base::ParseWrittenNumber(text);
     const Readings readings(number ? number->digits : std::u16string());
     if (!readings.Any()) {
-        codes += !HasLetter(text) && std::ranges::any_of(text, [](char16_t c) { return c >= u'0' && c <= u'9'; });
+        // Such as versions and phone numbers; a time can't be taken for a number.
+        codes += text.find_first_of(u"0123456789") != text.npos &&
+                 text.find_first_not_of(u"0123456789.,+ \u00A0") == text.npos;
         AddWordsOf(text);
         return;
     }

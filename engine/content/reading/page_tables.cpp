@@ -5,6 +5,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -458,8 +459,17 @@ class Table {
         }
     }
 
-    void Append(const Table& other) {
-        rows_.insert(rows_.end(), other.rows_.begin(), other.rows_.end());
+    // A text between two columns that no row with other cells has: of a column whose texts all stand on lines of their
+    // own.
+    bool IsBetweenColumns(const Chunk& chunk) const {
+        const auto next =
+            std::ranges::find_if(columns_, [&](const PageTextColumn& column) { return column.right > chunk.left; });
+        return next != columns_.begin() && next != columns_.end() && next->left > chunk.right;
+    }
+
+    void Append(std::span<const size_t> rows) {
+        rows_.insert(rows_.end(), rows.begin(), rows.end());
+        std::ranges::sort(rows_);
         Arrange();
     }
 
@@ -496,7 +506,7 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
             if (!GoOn(table->Columns(), next.Columns())) continue;
-            table->Append(next);
+            table->Append(next.Rows());
             return;
         }
         tables.push_back(std::move(next));
@@ -536,8 +546,9 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
 }
 
 // A text that stands alone may go on in a cell, or be a sum.
-void AddLooseRows(std::vector<Row>& rows, const std::vector<Table>& tables) {
+void AddLooseRows(std::vector<Row>& rows, std::vector<Table>& tables) {
     constexpr double kNear = 2.5;  // text heights
+    constexpr size_t kLeastTexts = 2;
     for (size_t t = 0; t < tables.size(); ++t) {
         for (const size_t row : tables[t].Rows()) rows[row].table = static_cast<int32_t>(t);
     }
@@ -552,6 +563,16 @@ void AddLooseRows(std::vector<Row>& rows, const std::vector<Table>& tables) {
     if (!rows.empty()) near[0] = rows[0].table;
     for (size_t i = 1; i < rows.size(); ++i) spread(i - 1, i);
     for (size_t i = rows.size(); i-- > 1;) spread(i, i - 1);
+    for (size_t t = 0; t < tables.size(); ++t) {
+        std::vector<size_t> between;
+        for (size_t i = 0; i < rows.size(); ++i) {
+            const bool isLoose = rows[i].table < 0 && near[i] == static_cast<int32_t>(t) && rows[i].chunks.size() == 1;
+            if (isLoose && tables[t].IsBetweenColumns(rows[i].chunks[0])) between.push_back(i);
+        }
+        if (between.size() < kLeastTexts) continue;
+        tables[t].Append(between);
+        for (const size_t row : between) rows[row].table = static_cast<int32_t>(t);
+    }
     for (size_t i = 0; i < rows.size(); ++i) {
         if (rows[i].table >= 0) continue;
         rows[i].columns.assign(rows[i].chunks.size(), 0);
@@ -623,7 +644,7 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
         rows.push_back({line, LineJoints(line, habits, rules).Find()});
         FindChunks(rows.back());
     }
-    const std::vector<Table> tables = FindTables(rows);
+    std::vector<Table> tables = FindTables(rows);
     AddLooseRows(rows, tables);
     for (const Table& table : tables) layout.tables.push_back(table.Columns());
     for (const Row& row : rows) layout.rows.push_back(RowOf(row));
@@ -652,6 +673,7 @@ struct TablePart {
 void ShareColumnsOf(std::span<const TablePart> parts) {
     std::vector<CellSpan> spans;
     size_t row = 0;
+    std::set<std::pair<const PageTextLayout*, int32_t>> shared;  // columns that rows have among others
     const auto forEachCell = [&](auto take) {
         for (const TablePart& part : parts) {
             for (PageTextRow& each : part.page->rows) {
@@ -659,9 +681,17 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
             }
         }
     };
-    forEachCell([&](const TablePart&, const PageTextRow& each) {
+    forEachCell([&](const TablePart& part, const PageTextRow& each) {
+        for (const PageTextCell& cell : each.cells) {
+            if (each.cells.size() > 1) shared.emplace(part.page, cell.column);
+        }
+    });
+    const auto isAlone = [&](const TablePart& part, const PageTextRow& each) {
+        return each.cells.size() == 1 && shared.contains({part.page, each.cells[0].column});
+    };
+    forEachCell([&](const TablePart& part, const PageTextRow& each) {
         ++row;
-        if (each.cells.size() < 2) return;
+        if (isAlone(part, each)) return;
         for (const PageTextCell& cell : each.cells) {
             const bool isNumber = IsAmount(cell.text);
             spans.push_back({cell.left, cell.right, row, isNumber, isNumber && HasCents(cell.text)});
@@ -672,7 +702,7 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
     std::map<std::pair<const PageTextLayout*, int32_t>, int32_t> renamed;
     size_t next = 0;
     forEachCell([&](const TablePart& part, PageTextRow& each) {
-        if (each.cells.size() < 2) return;
+        if (isAlone(part, each)) return;
         int32_t before = -1;
         for (PageTextCell& cell : each.cells) {
             const int32_t column = std::max(spans[next++].column, before + 1);
@@ -681,7 +711,7 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
         }
     });
     forEachCell([&](const TablePart& part, PageTextRow& each) {
-        if (each.cells.size() > 1) return;
+        if (!isAlone(part, each)) return;
         const auto found = renamed.find({part.page, each.cells[0].column});
         if (found != renamed.end()) each.cells[0].column = found->second;
     });

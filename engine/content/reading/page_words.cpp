@@ -35,17 +35,32 @@ bool IsRaised(const TextRun& before, const TextRun& run) {
     return std::abs(before.toPage.a * y - before.toPage.b * x) / before.scale > kOffset * most;
 }
 
+// Whether a run stands in front of another, as a sign that the font lacks: it may be drawn after the digits behind it.
+bool StandsBefore(const TextRun& run, const TextRun& other) {
+    if (other.scale <= 0) return false;
+    const double x = run.X() - other.X(), y = run.Y() - other.Y();
+    return (other.toPage.a * x + other.toPage.b * y) / other.scale + run.advance * run.scale / 2 < 0;
+}
+
 // Where the word that begins at a unit ends: at a blank, on another line, at a leader, or at a raised mark.
 size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from) {
     constexpr size_t kLeastLeader = 4;
     const TextRun& first = page.Run(flow.places[from].run);
     const size_t dots = EndOfDots(flow.text, from);
     if (dots - from >= kLeastLeader) return dots;
+    // What the word was set in front of; the text goes on behind that.
+    const int32_t before = from > 0 && !page.hasRightToLeft ? flow.places[from - 1].run : -1;
+    const TextRun* const passed = before >= 0 && StandsBefore(first, page.Run(before)) ? &page.Run(before) : nullptr;
     size_t end = from + 1;
-    for (int32_t run = flow.places[from].run; end < flow.text.size() && !IsBetweenWords(flow, end); ++end) {
+    for (int32_t last = flow.places[from].run; end < flow.text.size() && !IsBetweenWords(flow, end); ++end) {
         const int32_t next = flow.places[end].run;
-        const int32_t last = std::exchange(run, next);
-        if (next != last && (!ShareBaseline(first, page.Run(next)) || IsRaised(page.Run(last), page.Run(next)))) break;
+        if (next != last) {
+            const TextRun &run = page.Run(next), &previous = page.Run(last);
+            if (!ShareBaseline(first, run) || IsRaised(previous, run)) break;
+            if (!page.hasRightToLeft && StandsBefore(run, previous)) break;
+            if (passed && !StandsBefore(run, *passed)) break;
+            last = next;
+        }
         if (EndOfDots(flow.text, end) - end >= kLeastLeader) break;
     }
     return end;
