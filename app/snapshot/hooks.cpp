@@ -2,6 +2,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/shell/documents/tabs/held_work.h"
+#include "app/shell/services/snapshot.h"
 #include "app/snapshot/snapshot.h"
 
 namespace rireriredor::snapshot {
@@ -28,6 +29,12 @@ bool OnKey(const KeyPress& press) {
 }
 
 }  // namespace
+
+void Init() {
+    OnPaneMouse.Offer(OnSnapshotMouse);
+    PaintOverPane.Offer(PaintSnapshotOverPane);
+    CursorOverPane.Offer([] { return SnapshotCursor({}); });
+}
 
 FeatureHooks Hooks() {
     return {.name = "snapshot",

@@ -6,6 +6,7 @@
 
 #include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
+#include "app/shell/services/split_view.h"
 
 namespace rireriredor::snapshot {
 namespace {
@@ -23,11 +24,18 @@ struct Drag {
 bool isOn = false;
 std::optional<Drag> drag;
 
+// The pane of a split in which the drag has begun; null for the main view.
+split_view::Pane* DraggedPane() {
+    return IsInDocumentArea(drag->start.x, drag->start.y) ? nullptr : split_view::PaneAt(drag->start);
+}
+
 void FinishDrag() {
     const RECT band = drag->Band();
+    split_view::Pane* const pane = DraggedPane();
     CancelSnapshot();
     if (band.right - band.left <= kLeastSide || band.bottom - band.top <= kLeastSide) return;
-    if (const std::optional<PixelImage> image = ViewPixels(band); image && CopyPixelsToClipboard(*image)) {
+    const std::optional<PixelImage> image = pane ? pane->Pixels(band) : ViewPixels(band);
+    if (image && CopyPixelsToClipboard(*image)) {
         Inform(u"The selected area has been copied to the clipboard.", u"SnapShot");
     } else {
         Warn(u"The selected area could not be copied.", u"SnapShot");
@@ -50,7 +58,12 @@ bool IsSnapshotOn() {
 
 void CancelSnapshot() {
     if (!std::exchange(isOn, false)) return;
-    if (std::exchange(drag, std::nullopt)) LetMouseGo();
+    if (drag) {
+        split_view::Pane* const pane = DraggedPane();
+        drag.reset();
+        LetMouseGo();
+        if (pane) pane->RepaintPages();
+    }
     InvalidateWindow();
 }
 
@@ -58,13 +71,18 @@ bool OnSnapshotMouse(const MouseInput& mouse) {
     if (!isOn) return false;
     if (mouse.action == MouseAction::RightClick) {
         CancelSnapshot();
-    } else if (mouse.action == MouseAction::Press && IsInDocumentArea(mouse.at.x, mouse.at.y)) {
+    } else if (mouse.action == MouseAction::Press &&
+               (IsInDocumentArea(mouse.at.x, mouse.at.y) || split_view::PaneAt(mouse.at))) {
         HoldMouse();
         drag = Drag{mouse.at, mouse.at};
         ShowCursor(Cursor::Cross);
     } else if (mouse.action == MouseAction::Move && drag) {
         drag->end = mouse.at;
-        InvalidateDocumentArea();
+        if (const split_view::Pane* pane = DraggedPane()) {
+            pane->RepaintPages();
+        } else {
+            InvalidateDocumentArea();
+        }
     } else if (mouse.action == MouseAction::Release && drag) {
         drag->end = mouse.at;
         FinishDrag();
@@ -83,8 +101,14 @@ void OnSnapshotCaptureLost() {
 }
 
 void PaintSnapshotBand(const Painter& painter) {
-    if (!drag) return;
-    painter.InvertedDots(drag->Band());
+    if (drag && !DraggedPane()) painter.InvertedDots(drag->Band());
+}
+
+void PaintSnapshotOverPane(const Painter& painter, POINT corner) {
+    if (!drag || !DraggedPane()) return;
+    RECT band = drag->Band();
+    OffsetRect(&band, -corner.x, -corner.y);
+    painter.InvertedDots(band);
 }
 
 }  // namespace rireriredor::snapshot

@@ -17,5 +17,6 @@ bool OnSnapshotMouse(const MouseInput& mouse);
 std::optional<Cursor> SnapshotCursor(POINT at);
 void OnSnapshotCaptureLost();
 void PaintSnapshotBand(const Painter& painter);
+void PaintSnapshotOverPane(const Painter& painter, POINT corner);  // see services/snapshot.h
 
 }  // namespace rireriredor::snapshot

@@ -94,6 +94,7 @@ void SplitPane::Paint(const Painter& painter) {
         if (RECT rect; view_.PageRect(page, scroll, &rect)) reading_aids::TintPage(painter, rect);
     }
     reading_aids::PaintOverPane(painter, {Frame().left, Frame().top});
+    snapshot::PaintOverPane(painter, {Frame().left, Frame().top});
 }
 
 // The lower bar takes height from the pages when it comes, so this is no work for the middle of a paint.
@@ -126,6 +127,14 @@ std::optional<RECT> SplitPane::PageRect(int32_t page) {
     if (!view_.PageRect(page, Scroll(), &rect)) return std::nullopt;
     OffsetRect(&rect, Frame().left, Frame().top);
     return rect;
+}
+
+std::optional<PixelImage> SplitPane::Pixels(RECT part) {
+    LayOut();
+    SettleRender();  // so that no page is still a placeholder
+    ComposedFrame frame;
+    if (!HasDocument() || !ComposeView(view_, Scroll(), frame) || !frame.pixels) return std::nullopt;
+    return PixelsOf(frame, PagesArea(), part);
 }
 
 void SplitPane::ScrollBy(POINT pixels) {
@@ -165,7 +174,7 @@ bool SplitPane::OnMouse(const MouseInput& mouse) {
     const POINT point = mouse.at;
     MouseInput inWindow = mouse;
     inWindow.at = {point.x + Frame().left, point.y + Frame().top};
-    if (!drag_ && reading_aids::OnPaneMouse(inWindow)) return true;
+    if (!drag_ && (snapshot::OnPaneMouse(inWindow) || reading_aids::OnPaneMouse(inWindow))) return true;
     if (mouse.action == MouseAction::Press) {
         drag_ = {point, {view_.ScrollX(), Scroll()}};
         HoldMouse();

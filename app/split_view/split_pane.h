@@ -6,6 +6,7 @@
 #include <span>
 
 #include "app/rendering/document_view.h"
+#include "app/shell/services/snapshot.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/window/child_window.h"
 
@@ -36,6 +37,7 @@ class SplitPane final : public ChildWindow, public Pane {
     std::optional<RECT> PageRect(int32_t page) override;
     void ScrollBy(POINT pixels) override;
     void RepaintPages() const override { Repaint(); }
+    std::optional<PixelImage> Pixels(RECT part) override;
 
   private:
     struct Sight {
@@ -64,6 +66,7 @@ class SplitPane final : public ChildWindow, public Pane {
     void OnScrollAcross(int position) override { ScrollAcrossTo(position); }
     bool OnMouse(const MouseInput& mouse) override;
     void OnMouseLost() override { drag_.reset(); }
+    std::optional<Cursor> CursorAt(POINT) override { return snapshot::CursorOverPane(); }
 
     const ScrollLink vertical_, horizontal_;
     DocumentView view_;

@@ -161,7 +161,7 @@ std::u16string Pages(int32_t count) {
 
 // A result with pages missing is no plain success: it is shown to a script too.
 bool IsSilent(const ExportResult& result) {
-    return result.cancelled || (result.ok && result.missingPages == 0 && ScriptedTarget());
+    return result.cancelled || (result.ok && result.missingPages == 0 && result.flaw.empty() && ScriptedTarget());
 }
 
 std::u16string MissingPagesLine(const ExportResult& result) {
@@ -175,6 +175,7 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
         ReportError(caption + u" failed.\n\n" + result.error, caption);
         return;
     }
+    if (!result.flaw.empty()) return Warn(result.flaw + u".\n\nThe other pages are right: " + target, caption);
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
     const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
     if (!Ask(text, caption, Tone::Information)) return;

@@ -1,125 +1,24 @@
 #include "app/export/office/cell_numbers.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 
-#include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/written_numbers.h"
 
 namespace rireriredor::exports {
 namespace {
 
-constexpr size_t kMostDigits = 15;  // that a spreadsheet keeps
-constexpr std::u16string_view kCurrencies = u"$€£¥", kMinuses = u"-−–", kBlanks = u" \u00A0\u2009\u202F";
-
-bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
-bool IsOneOf(std::u16string_view set, char16_t unit) {
-    return set.find(unit) != std::u16string_view::npos;
-}
-
-// A text without the signs around its digits.
-struct NumberText {
-    std::u16string_view digits;     // with what separates them
-    std::u16string before, behind;  // currency and per cent signs with their blanks
-    bool isNegative = false, isPositive = false, hasMinusBehind = false, isInBrackets = false;
-    bool IsPercent() const { return behind.ends_with(u'%'); }
-};
-
-class TextTaker {
-  public:
-    explicit TextTaker(std::u16string_view text) : rest(text) {}
-
-    bool Front(std::u16string_view set) { return Take(set, rest.empty() ? u'\0' : rest.front(), true); }
-    bool Back(std::u16string_view set) { return Take(set, rest.empty() ? u'\0' : rest.back(), false); }
-
-    std::u16string_view rest;
-
-  private:
-    bool Take(std::u16string_view set, char16_t unit, bool front) {
-        if (unit == 0 || !IsOneOf(set, unit)) return false;
-        front ? rest.remove_prefix(1) : rest.remove_suffix(1);
-        return true;
-    }
-};
-
-std::optional<NumberText> Undressed(std::u16string_view text) {
-    NumberText number;
-    TextTaker taker(text);
-    while (taker.Front(kBlanks)) {
-    }
-    while (taker.Back(kBlanks)) {
-    }
-    number.isInBrackets = taker.rest.size() > 2 && taker.rest.front() == u'(' && taker.rest.back() == u')';
-    if (number.isInBrackets) taker.rest = taker.rest.substr(1, taker.rest.size() - 2);
-    number.isNegative = number.isInBrackets || taker.Front(kMinuses);
-    if (!taker.rest.empty() && IsOneOf(kCurrencies, taker.rest.front())) {
-        number.before = taker.rest.front();
-        taker.rest.remove_prefix(1);
-        if (taker.Front(kBlanks)) number.before += u' ';
-    }
-    if (!number.isNegative) number.isNegative = taker.Front(kMinuses);
-    if (!number.isNegative) number.isPositive = taker.Front(u"+");
-    if (!number.isNegative && !number.isPositive) number.isNegative = number.hasMinusBehind = taker.Back(kMinuses);
-    if (!taker.rest.empty() && IsOneOf(u"%€£$", taker.rest.back()) && number.before.empty()) {
-        number.behind = taker.rest.back();
-        taker.rest.remove_suffix(1);
-        if (taker.Back(kBlanks)) number.behind.insert(0, 1, u' ');
-    }
-    number.digits = taker.rest;
-    const bool isNumber = !number.digits.empty() && IsDigit(number.digits.back());
-    return isNumber ? std::optional(number) : std::nullopt;
-}
-
-// Digits with one meaning of their separators.
-struct Reading {
-    std::string whole, decimals;
-    size_t groups = 0;  // of three behind the first
-    bool groupedByBlanks = false;
-};
-
-std::optional<Reading> ReadDigits(std::u16string_view digits, char16_t decimalPoint) {
-    Reading reading;
-    const size_t point = digits.find(decimalPoint);
-    std::u16string_view whole = digits.substr(0, point);
-    if (point != digits.npos) reading.decimals = base::EncodeUtf8(digits.substr(point + 1));
-    if (!std::ranges::all_of(reading.decimals, [](char c) { return c >= '0' && c <= '9'; })) return {};
-    char16_t separator = 0;
-    size_t length = 0;  // of the group that is being read
-    for (const char16_t unit : whole) {
-        if (IsDigit(unit)) {
-            reading.whole += static_cast<char>(unit);
-            ++length;
-            continue;
-        }
-        const char16_t kind = IsOneOf(kBlanks, unit) ? u' ' : unit;
-        const bool separates =
-            kind == u' ' || kind == u'\'' || kind == u'’' || kind == (decimalPoint == u'.' ? u',' : u'.');
-        const bool isComplete = separator ? length == 3 : length >= 1 && length <= 3;
-        if (!separates || !isComplete || (separator && separator != kind)) return {};
-        separator = kind;
-        length = 0;
-        ++reading.groups;
-    }
-    if (separator && (length != 3 || reading.whole.front() == '0')) return {};
-    reading.groupedByBlanks = separator == u' ';
-    // "007" is a name, and so is what has more digits than a number keeps.
-    if (reading.whole.size() > 1 && reading.whole.front() == '0') return {};
-    if (reading.whole.empty() && reading.decimals.empty()) return {};
-    if (reading.whole.size() + reading.decimals.size() > kMostDigits) return {};
-    return reading;
-}
+using base::DigitsReading, base::WrittenNumber;
 
 struct Readings {
-    std::optional<Reading> point, comma;  // by what stands before the decimals
+    std::optional<DigitsReading> point, comma;  // by what stands before the decimals
 
-    explicit Readings(std::u16string_view digits) : point(ReadDigits(digits, u'.')), comma(ReadDigits(digits, u',')) {}
+    explicit Readings(std::u16string_view digits)
+        : point(base::ReadDigits(digits, u'.')), comma(base::ReadDigits(digits, u',')) {}
 
     bool Differ() const { return point && comma && point->decimals != comma->decimals; }
-    // What only one of them can read; 0 when both or none can.
-    char16_t DecimalPoint() const { return point && !comma ? u'.' : comma && !point ? u',' : u'\0'; }
+    const std::optional<DigitsReading>& Any() const { return point ? point : comma; }
 };
 
 // Each as often as it is said on every page: of languages with "." before the decimals, and with ",".
@@ -127,102 +26,176 @@ constexpr std::u16string_view kCommonWords[2][12] = {
     {u"the", u"of", u"and", u"for", u"to", u"from", u"with", u"by", u"is", u"at", u"year", u"other"},
     {u"der", u"und", u"für", u"von", u"aus", u"des", u"les", u"et", u"por", u"los", u"di", u"het"}};
 
-// What a page says about how it writes its numbers.
-struct Votes {
-    int certain[2] = {}, likely[2] = {}, words[2] = {};  // for "." and ","
-
-    void AddWord(std::u16string_view word) {
-        for (const size_t i : {0, 1}) words[i] += std::ranges::find(kCommonWords[i], word) != std::end(kCommonWords[i]);
-    }
-
-    void Add(const Readings& readings, bool isNumberAlone) {
-        const char16_t point = readings.DecimalPoint();
-        if (!point) return;
-        const Reading& reading = point == u'.' ? *readings.point : *readings.comma;
-        // "3.2" may be a section and "12.05" a day; "1,200.75" and "1,200,300" are numbers.
-        const bool isCertain = reading.groups > 1 || (reading.groups == 1 && !reading.decimals.empty());
-        if (isCertain && !reading.groupedByBlanks) ++certain[point == u','];
-        if (isNumberAlone) ++likely[point == u','];
-    }
-    char16_t Decide() const {
-        for (const auto* votes : {certain, likely}) {
-            if (votes[0] && votes[1]) return 0;
-            if (votes[0] || votes[1]) return votes[0] ? u'.' : u',';
-        }
-        // An annual report may have nothing but thousands, "48,217" and "45,903".
-        constexpr int kFewWords = 1;
-        if (std::abs(words[0] - words[1]) <= kFewWords) return 0;
-        return words[0] > words[1] ? u'.' : u',';
-    }
-};
-
-std::string Quoted(std::u16string_view text) {
-    return text.empty() ? "" : '"' + base::EncodeUtf8(text) + '"';
-}
-
-std::string FormatOf(const NumberText& text, const Reading& reading) {
-    std::string format = reading.groups ? "#,##0" : reading.whole.empty() ? "#" : "0";
-    if (!reading.decimals.empty()) format += '.' + std::string(reading.decimals.size(), '0');
-    format = Quoted(text.before) + format;
-    format += text.IsPercent() ? base::EncodeUtf8(text.behind) : Quoted(text.behind);
-    if (text.isInBrackets) return format + ";(" + format + ')';
-    if (text.hasMinusBehind) return format + ';' + format + '-';
-    return text.isPositive ? '+' + format + ";-" + format : format;
-}
-
-}  // namespace
-
-NumberReader::NumberReader(const PageTextLayout& page) {
-    Votes votes;
+// A language says it when the numbers don't.
+char16_t PointOfLanguage(const PageTextLayout& page) {
+    constexpr int kFewWords = 1;
+    int votes[2] = {};
     for (const PageTextRow& row : page.rows) {
         for (const PageTextCell& cell : row.cells) {
-            if (const std::optional<NumberText> number = Undressed(cell.text)) {
-                const Readings readings(number->digits);
-                votes.Add(readings, true);
-                const std::optional<Reading>& reading = readings.point ? readings.point : readings.comma;
-                if (!reading) continue;
-                const bool hasSeparators = reading->groups || !reading->decimals.empty();
-                groupsByBlanks_ |= reading->groupedByBlanks && (reading->groups > 1 || !reading->decimals.empty());
-                hasLossesInBrackets_ |= number->isInBrackets && hasSeparators;
-                continue;
-            }
-            std::u16string_view rest = cell.text;
-            while (!rest.empty()) {
+            for (std::u16string_view rest = cell.text; !rest.empty();) {
                 const size_t end = std::min(rest.find(u' '), rest.size());
-                const std::u16string_view word = rest.substr(0, end);
-                const std::optional<NumberText> number = Undressed(word.substr(0, word.find_last_not_of(u".,;:") + 1));
-                if (number) votes.Add(Readings(number->digits), false);
-                votes.AddWord(word);
+                for (const size_t i : {0, 1}) {
+                    votes[i] += std::ranges::find(kCommonWords[i], rest.substr(0, end)) != std::end(kCommonWords[i]);
+                }
                 rest.remove_prefix(std::min(end + 1, rest.size()));
             }
         }
     }
-    decimalPoint_ = votes.Decide();
+    if (std::abs(votes[0] - votes[1]) <= kFewWords) return 0;
+    return votes[0] > votes[1] ? u'.' : u',';
 }
 
-std::optional<CellNumber> NumberReader::Read(std::u16string_view text) const {
-    const std::optional<NumberText> number = Undressed(text);
+// "$" and the like are quoted, but a quoted per cent sign would not be one.
+std::string Shown(std::u16string_view around) {
+    std::string format;
+    std::u16string quoted;
+    const auto endQuote = [&] {
+        const bool isBlank = quoted.find_first_not_of(u' ') == quoted.npos;
+        if (!quoted.empty()) format += isBlank ? base::EncodeUtf8(quoted) : '"' + base::EncodeUtf8(quoted) + '"';
+        quoted.clear();
+    };
+    for (const char16_t unit : around) {
+        const bool isMinus = unit == 0x2212 || (unit >= 0x2010 && unit <= 0x2013);
+        if (isMinus || std::u16string_view(u"+-()%").find(unit) != std::u16string_view::npos) {
+            endQuote();
+            format += isMinus ? '-' : static_cast<char>(unit);
+        } else {
+            quoted += base::IsNumberBlank(unit) ? u' ' : unit;
+        }
+    }
+    endQuote();
+    return format;
+}
+
+std::string FormatOf(const WrittenNumber& number, const DigitsReading& reading) {
+    std::string digits = reading.groups ? "#,##0" : reading.whole.empty() ? "#" : "0";
+    if (!reading.decimals.empty()) digits += '.' + std::string(reading.decimals.size(), '0');
+    const std::string shown = Shown(number.before) + digits + Shown(number.behind);
+    if (number.sign == WrittenNumber::Sign::None) return shown;
+    const std::string other =
+        Shown(base::WithOtherSign(number.before, true)) + digits + Shown(base::WithOtherSign(number.behind, false));
+    if (number.sign == WrittenNumber::Sign::Plus) return shown + ';' + other;
+    return shown == '-' + other ? other : other + ';' + shown;
+}
+
+std::string ValueOf(const WrittenNumber& number, const DigitsReading& reading) {
+    constexpr size_t kHundredth = 2;
+    std::string whole = reading.whole, decimals = reading.decimals;
+    if (number.isPercent) {
+        whole.insert(0, whole.size() < kHundredth ? kHundredth - whole.size() : 0, '0');
+        decimals.insert(0, whole.substr(whole.size() - kHundredth));
+        whole.resize(whole.size() - kHundredth);
+        decimals.erase(decimals.find_last_not_of('0') + 1);
+    }
+    return (number.sign == WrittenNumber::Sign::Minus ? "-" : "") + (whole.empty() ? "0" : whole) +
+           (decimals.empty() ? "" : '.' + decimals);
+}
+
+// "3.2" may be a section and "12.05" a day; "1,200.75" and "1,200,300" are numbers.
+bool IsCertain(const DigitsReading& reading) {
+    return !reading.groupedByBlanks && (reading.groups > 1 || (reading.groups == 1 && !reading.decimals.empty()));
+}
+
+// "10" with a raised 6
+bool IsPower(const WrittenNumber& number) {
+    const bool isRaised = !number.behind.empty() && number.behind[0] != u'*' &&
+                          !base::IsNumberBlank(number.behind[0]) &&
+                          std::u16string_view(u"⁰¹²³⁴⁵⁶⁷⁸⁹").find(number.behind[0]) != std::u16string_view::npos;
+    return isRaised && number.digits == u"10";
+}
+
+}  // namespace
+
+void NumberReader::Habits::Add(std::u16string_view text) {
+    const std::optional<WrittenNumber> number = base::ParseWrittenNumber(text);
+    const Readings readings(number ? number->digits : std::u16string());
+    if (!readings.Any()) {
+        // Such as versions and phone numbers; a time can't be taken for a number.
+        codes += text.find_first_of(u"0123456789") != text.npos &&
+                 text.find_first_not_of(u"0123456789.,+ \u00A0") == text.npos;
+        AddWordsOf(text);
+        return;
+    }
+    ++numbers;
+    plain += !number->isInBrackets;
+    powers += IsPower(*number);
+    inBrackets += number->isInBrackets && (readings.Any()->groups || !readings.Any()->decimals.empty());
+    // "1 200" may be two numbers, unless there are more of its kind.
+    const bool isClear = readings.Any()->groups > 1 || !readings.Any()->decimals.empty();
+    if (readings.Any()->groupedByBlanks) groupedByBlanks += isClear ? 2 : 1;
+    if (readings.Differ()) {
+        thousands += readings.point->whole.front() != '0' && readings.comma->whole.front() != '0';
+    } else if (!readings.point || !readings.comma) {
+        if (IsCertain(*readings.Any())) ++certain[!readings.point];
+        ++likely[!readings.point];
+    }
+}
+
+// A number within a text counts when it leaves no doubt.
+void NumberReader::Habits::AddWordsOf(std::u16string_view text) {
+    while (!text.empty()) {
+        const size_t end = std::min(text.find(u' '), text.size());
+        const std::u16string_view word = text.substr(0, end);
+        text.remove_prefix(std::min(end + 1, text.size()));
+        const std::optional<WrittenNumber> number =
+            base::ParseWrittenNumber(word.substr(0, word.find_last_not_of(u".,;:") + 1));
+        const Readings readings(number ? number->digits : std::u16string());
+        if (readings.Any() && !(readings.point && readings.comma) && IsCertain(*readings.Any()))
+            ++certain[!readings.point];
+    }
+}
+
+char16_t NumberReader::Habits::DecimalPoint() const {
+    for (const auto* votes : {certain, likely}) {
+        if (votes[0] && votes[1]) return 0;
+        if (votes[0] || votes[1]) return votes[0] ? u'.' : u',';
+    }
+    return 0;
+}
+
+NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around)
+    : pointOfLanguage_(PointOfLanguage(around.empty() ? page : *around[0])) {
+    for (const PageTextLayout* other : around) {
+        for (const PageTextRow& row : other->rows) {
+            for (const PageTextCell& cell : row.cells) page_.Add(cell.text);
+        }
+    }
+    for (const PageTextRow& row : page.rows) {
+        for (const PageTextCell& cell : row.cells) {
+            columns_[{row.table, cell.column}].Add(cell.text);
+            tables_[row.table].Add(cell.text);
+            if (around.empty()) page_.Add(cell.text);
+        }
+    }
+}
+
+char16_t NumberReader::DecimalPointOf(const Habits& column, int32_t table) const {
+    for (const Habits* habits : {&column, &tables_.at(table), &page_}) {
+        if (const char16_t point = habits->DecimalPoint()) return point;
+    }
+    return pointOfLanguage_;
+}
+
+std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageTextCell& cell) const {
+    const std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
     if (!number) return {};
     const Readings readings(number->digits);
-    if (readings.Differ() && !decimalPoint_) return {};
-    const std::optional<Reading>& reading = decimalPoint_ == u'.'   ? readings.point
-                                            : decimalPoint_ == u',' ? readings.comma
-                                            : readings.point        ? readings.point
-                                                                    : readings.comma;
+    const Habits& column = columns_.at({row.table, cell.column});
+    const char16_t point = DecimalPointOf(column, row.table);
+    if (readings.Differ() && !point) return {};
+    const std::optional<DigitsReading>& reading = point == u'.'   ? readings.point
+                                                  : point == u',' ? readings.comma
+                                                                  : readings.Any();
     if (!reading) return {};
     const bool hasSeparators = reading->groups || !reading->decimals.empty();
-    if (reading->groupedByBlanks && reading->decimals.empty() && !groupsByBlanks_) return {};
-    if (number->isInBrackets && !hasSeparators && !hasLossesInBrackets_) return {};
-
-    CellNumber result{.value = number->isNegative ? "-" : "", .format = FormatOf(*number, *reading)};
-    result.value += (reading->whole.empty() ? "0" : reading->whole);
-    if (!reading->decimals.empty()) result.value += '.' + reading->decimals;
-    if (number->IsPercent()) {
-        double value = 0;
-        std::from_chars(result.value.data(), result.value.data() + result.value.size(), value);
-        result.value = base::FormatShortest(value / 100);
-    }
-    return result;
+    const bool isDressed = number->isPercent || number->hasCurrency || (reading->groups && !reading->decimals.empty());
+    if (!isDressed && column.codes >= column.numbers) return {};
+    if (IsPower(*number) && column.powers == column.numbers) return {};
+    if (reading->groupedByBlanks && reading->decimals.empty() && column.groupedByBlanks < 2 &&
+        page_.groupedByBlanks < 2)
+        return {};
+    if (number->isInBrackets && !hasSeparators && !number->isPercent && !column.plain && !page_.inBrackets) return {};
+    return CellNumber{ValueOf(*number, *reading), FormatOf(*number, *reading)};
 }
 
 int64_t NumberFormats::IndexOf(const std::string& format) {

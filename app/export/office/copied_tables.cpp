@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -119,30 +119,48 @@ std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& 
     return "<td" + value + ">" + base::XmlEscape(text) + "</td>";
 }
 
+// Some lines of the selection that are one table, or none.
+struct Part {
+    size_t first, end;
+    bool mayBeTable;
+    std::vector<PageTextRow> rows = {};
+    bool IsTable() const {
+        return std::ranges::any_of(rows, [](const PageTextRow& row) { return row.cells.back().column > 0; });
+    }
+};
+
+// Lays out all parts at once, each below the one before, so that a table that goes on on the next page or behind a line
+// of text keeps its columns.
 class Arranger {
   public:
-    Arranger(tavro::Handle document, Lines lines) : document_(document), lines_(lines) {}
+    Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts) : lines_(lines), parts_(parts) {
+        std::vector<PageTextLayout> pages;
+        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+            end = first + 1;
+            while (end < lines.size() && lines[end].page == lines[first].page) ++end;
+            tavro::PageTextItems page;
+            tavro::pdfReadTextItems(document, lines[first].page, &page);
+            AddWords(page, lines[first].page);
+            pages.push_back(ArrangeTextItems(std::move(page)));
+        }
+        PageTextLayout layout = ArrangeTextItems(std::move(words_));
+        std::vector<PageTextLayout*> around;
+        for (PageTextLayout& page : pages) around.push_back(&page);
+        numbers_.emplace(layout, around);
+        for (PageTextRow& row : layout.rows) {
+            parts[static_cast<size_t>(std::lround(-row.y / kApart))].rows.push_back(std::move(row));
+        }
+    }
 
     void AddLine(std::u16string_view line) {
         AddText(line);
         result_.html += "<p style=\"margin:0\">" + base::XmlEscape(line) + "</p>";
     }
 
-    // False when it is none: its words stand no further apart than in a text.
-    bool AddTable(Lines table) {
-        const int32_t page = table[0].page;
-        const auto isInTable = [&](tavro::Point point) {
-            const SelectionRect* line = LineAt(lines_, page, point);
-            return line && line >= table.data() && line < table.data() + table.size();
-        };
-        const PageTextLayout layout = CollectWordsAt(document_, page, isInTable);
-        if (layout.columnCount < 2) return false;
-        if (!numbers_.contains(page)) numbers_.emplace(page, CollectPageTextItems(document_, page));
-        const NumberReader& numbers = numbers_.at(page);
+    void AddTable(const Part& part) {
         result_.html += "<table>";
-        for (const PageTextRow& row : layout.rows) AddRow(row, numbers);
+        for (const PageTextRow& row : part.rows) AddRow(row);
         result_.html += "</table>";
-        return true;
     }
 
     TextWithTables Take() {
@@ -151,13 +169,32 @@ class Arranger {
     }
 
   private:
+    static constexpr double kApart = 1e6;  // points: much more than a page is high
+
+    void AddWords(const tavro::PageTextItems& page, int32_t number) {
+        const auto partOf = [&](const tavro::PageTextItem& word) -> const Part* {
+            const SelectionRect* line = LineAt(lines_, number, word.middle);
+            if (!line) return nullptr;
+            const auto index = static_cast<size_t>(line - lines_.data());
+            const auto part = std::ranges::upper_bound(parts_, index, {}, &Part::end);
+            return part->mayBeTable ? &*part : nullptr;
+        };
+        for (tavro::PageTextItem word : page.words) {
+            const Part* part = partOf(word);
+            if (!part) continue;
+            word.y -= kApart * static_cast<double>(part - parts_.data());
+            word.order = static_cast<int32_t>(words_.words.size());
+            words_.words.push_back(std::move(word));
+        }
+    }
+
     void AddText(std::u16string_view line) {
         if (!isFirst_) result_.text += u"\r\n";
         isFirst_ = false;
         result_.text += line;
     }
 
-    void AddRow(const PageTextRow& row, const NumberReader& numbers) {
+    void AddRow(const PageTextRow& row) {
         std::u16string text;
         int32_t before = -1;
         result_.html += "<tr>";
@@ -167,15 +204,16 @@ class Arranger {
             for (int32_t empty = before + 1; empty < cell.column; ++empty) result_.html += "<td></td>";
             before = cell.column;
             text += shown;
-            result_.html += CellHtml(shown, numbers.Read(shown));
+            result_.html += CellHtml(shown, numbers_->Read(row, cell));
         }
         result_.html += "</tr>";
         AddText(text);
     }
 
-    tavro::Handle document_;
     Lines lines_;
-    std::map<int32_t, NumberReader> numbers_;  // by page
+    std::vector<Part>& parts_;
+    tavro::PageTextItems words_;
+    std::optional<NumberReader> numbers_;
     TextWithTables result_;
     bool isFirst_ = true;
 };
@@ -185,26 +223,31 @@ class Arranger {
 TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string& text,
                                    const std::vector<SelectionRect>& lines) {
     const std::vector<std::u16string_view> texts = LinesOf(text);
-    Arranger arranger(document, lines);
-    if (HasCellsAsLines(texts, lines)) {
-        for (size_t i = 0, end = 0; i < lines.size(); i = end) {
+    std::vector<Part> parts;
+    const bool hasCellsAsLines = HasCellsAsLines(texts, lines);
+    if (!hasCellsAsLines && texts.size() != lines.size()) return {};
+    for (size_t i = 0, end = 0; i < lines.size(); i = end) {
+        if (hasCellsAsLines) {
             while (end < lines.size() && lines[end].page == lines[i].page) ++end;
-            if (!arranger.AddTable(Lines(lines).subspan(i, end - i))) return {};
-        }
-        return arranger.Take();
-    }
-    if (texts.size() != lines.size()) return {};
-    bool hasTable = false;
-    for (size_t i = 0, end = 0; i < texts.size(); i = end) {
-        end = IsCertainRow(texts[i]) ? EndOfTable(texts, lines, i) : i + 1;
-        const auto part = std::span(texts).subspan(i, end - i);
-        if (IsTable(part, part.size() == texts.size()) && arranger.AddTable(Lines(lines).subspan(i, end - i))) {
-            hasTable = true;
         } else {
-            for (const std::u16string_view line : part) arranger.AddLine(line);
+            end = IsCertainRow(texts[i]) ? EndOfTable(texts, lines, i) : i + 1;
+        }
+        parts.push_back(
+            {i, end, hasCellsAsLines || IsTable(std::span(texts).subspan(i, end - i), end - i == texts.size())});
+    }
+    if (std::ranges::none_of(parts, &Part::mayBeTable)) return {};
+    Arranger arranger(document, lines, parts);
+    // Words may stand no further apart than in a text.
+    if (!(hasCellsAsLines ? std::ranges::all_of(parts, &Part::IsTable) : std::ranges::any_of(parts, &Part::IsTable)))
+        return {};
+    for (const Part& part : parts) {
+        if (part.IsTable()) {
+            arranger.AddTable(part);
+        } else {
+            for (size_t i = part.first; i < part.end; ++i) arranger.AddLine(texts[i]);
         }
     }
-    return hasTable ? arranger.Take() : TextWithTables();
+    return arranger.Take();
 }
 
 }  // namespace rireriredor::exports

@@ -21,6 +21,7 @@ struct ExportResult {
     int32_t pages = 0;           // written; 0 when the writer does not know
     int32_t missingPages = 0;    // that could not be drawn and are not in the file
     std::u16string status = {};  // what was done, where the result is no file
+    std::u16string flaw = {};    // words for the user, about a file that is not right
 };
 inline ExportResult Failure(std::u16string error) {
     return {.error = std::move(error)};

@@ -74,17 +74,16 @@ std::string TextCellXml(int32_t column, int64_t row, std::u16string_view text) {
                    {ColumnLetters(column), row, CellText(text)});
 }
 
-std::string RowXml(int64_t row, const std::vector<PageTextCell>& cells, const NumberReader& numbers,
-                   NumberFormats& formats) {
-    if (cells.empty()) return {};
-    std::string xml = FillXml(R"(<row r="{0}">)", {row});
-    for (const PageTextCell& cell : cells) {
+std::string RowXml(int64_t number, const PageTextRow& row, const NumberReader& numbers, NumberFormats& formats) {
+    if (row.cells.empty()) return {};
+    std::string xml = FillXml(R"(<row r="{0}">)", {number});
+    for (const PageTextCell& cell : row.cells) {
         if (cell.text.empty()) continue;
-        if (const std::optional<CellNumber> number = numbers.Read(cell.text)) {
+        if (const std::optional<CellNumber> value = numbers.Read(row, cell)) {
             xml += FillXml(R"(<c r="{0}{1}" s="{2}"><v>{3}</v></c>)",
-                           {ColumnLetters(cell.column), row, formats.IndexOf(number->format), number->value});
+                           {ColumnLetters(cell.column), number, formats.IndexOf(value->format), value->value});
         } else {
-            xml += TextCellXml(cell.column, row, cell.text);
+            xml += TextCellXml(cell.column, number, cell.text);
         }
     }
     return xml + "</row>";
@@ -112,8 +111,42 @@ std::string BuildSheetDrawingXml(int64_t row, PageSize size) {
                     static_cast<int64_t>(size.height * kEmuPerPoint)});
 }
 
-void AddSheet(OfficePackage& package, const std::string& sheet, const ExportedPage& page, NumberFormats& formats) {
-    package.Add(sheet, BuildXlsxWorksheetXml(page.text, !page.png.empty(), formats));
+using SheetTaker = std::function<bool(const ExportedPage&, const NumberReader&)>;
+
+// ForEachPage with the same columns on all pages on which a table goes on. They are held until it ends, or there are
+// many.
+bool ForEachSheet(tavro::Handle document, const PageRequest& request, const PageProgress& goOn,
+                  const SheetTaker& take) {
+    constexpr size_t kMostHeld = 100;
+    std::vector<ExportedPage> held;
+    bool isStopped = false;
+    PageTextLayout before;  // of the last page that was handed over, while its table goes on
+    const auto handOver = [&] {
+        std::vector<PageTextLayout*> texts;
+        if (!before.rows.empty()) texts.push_back(&before);
+        for (ExportedPage& page : held) texts.push_back(&page.text);
+        tavro::ShareColumns(texts);
+        for (const ExportedPage& page : held) {
+            if (!isStopped) isStopped = !take(page, NumberReader(page.text, texts));
+        }
+        if (!held.empty()) before = std::move(held.back().text);
+        held.clear();
+    };
+    const bool isComplete = ForEachPage(document, request, goOn, [&](ExportedPage& page) {
+        const PageTextLayout& last = held.empty() ? before : held.back().text;
+        const bool continues = HasTableOverBreak(last, page.text);
+        if (!continues || held.size() >= kMostHeld) handOver();
+        if (!continues) before = {};
+        held.push_back(std::move(page));
+        return !isStopped;
+    });
+    if (isComplete) handOver();
+    return isComplete;
+}
+
+void AddSheet(OfficePackage& package, const std::string& sheet, const ExportedPage& page, const NumberReader& numbers,
+              NumberFormats& formats) {
+    package.Add(sheet, BuildXlsxWorksheetXml(page.text, numbers, !page.png.empty(), formats));
     package.DeclareType(sheet, "spreadsheetml.worksheet");
     if (page.png.empty()) return;
     const std::string image = FillXml("media/image{0}.png", {page.number});
@@ -131,11 +164,11 @@ std::string PageSheetName(int32_t page) {
     return FillXml("Page {0}", {page});
 }
 
-std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture, NumberFormats& formats) {
+std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, const NumberReader& numbers, bool hasPicture,
+                                  NumberFormats& formats) {
     std::string rows;
     int64_t number = 0;
-    const NumberReader numbers(layout);
-    for (const PageTextRow& row : layout.rows) rows += RowXml(++number, row.cells, numbers, formats);
+    for (const PageTextRow& row : layout.rows) rows += RowXml(++number, row, numbers, formats);
     if (hasPicture) {
         rows += FillXml(R"(<row r="{0}">{1}</row>)",
                         {number + 1, TextCellXml(0, number + 1, u"▼ Page image below (charts / graphics)")});
@@ -145,16 +178,15 @@ std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture,
                     hasPicture ? R"(<drawing r:id="rId1"/>)" : ""});
 }
 
-std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16string& sheetName,
-                                   NumberFormats& formats) {
+std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const NumberReader& numbers,
+                                   const std::u16string& sheetName, NumberFormats& formats) {
     std::string xml = FillXml(R"(<Worksheet ss:Name="{0}"><Table>)", {base::XmlEscape(sheetName)});
-    const NumberReader numbers(layout);
     for (const PageTextRow& row : layout.rows) {
         xml += "<Row>";
         int32_t expected = 0;
         for (const PageTextCell& cell : row.cells) {
             const std::string index = cell.column == expected ? "" : FillXml(R"( ss:Index="{0}")", {cell.column + 1});
-            if (const std::optional<CellNumber> number = numbers.Read(cell.text)) {
+            if (const std::optional<CellNumber> number = numbers.Read(row, cell)) {
                 xml += FillXml(R"(<Cell{0} ss:StyleID="n{1}"><Data ss:Type="Number">{2}</Data></Cell>)",
                                {index, formats.IndexOf(number->format), number->value});
             } else {
@@ -178,11 +210,11 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
     std::vector<PackageRelationship> parts;
     NumberFormats formats;
     const PageRequest request{.dpi = kPictureDpi, .withText = true, .onlyGraphics = true};
-    const bool isComplete = ForEachPage(document, request, goOn, [&](const ExportedPage& page) {
+    const bool isComplete = ForEachSheet(document, request, goOn, [&](const auto& page, const auto& numbers) {
         parts.push_back({"worksheet", FillXml("worksheets/sheet{0}.xml", {page.number})});
         sheetList +=
             FillXml(R"(<sheet name="{0}" sheetId="{1}" r:id="rId{1}"/>)", {PageSheetName(page.number), page.number});
-        AddSheet(package, "xl/" + parts.back().target, page, formats);
+        AddSheet(package, "xl/" + parts.back().target, page, numbers, formats);
         return !package.Failed();
     });
     if (!isComplete) return {.cancelled = true};
@@ -200,10 +232,11 @@ ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16strin
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     std::string sheets, styles;
     NumberFormats formats;
-    const bool isComplete = ForEachPage(document, {.withText = true}, goOn, [&](const ExportedPage& page) {
-        sheets += BuildXmlssWorksheetXml(page.text, base::DecodeUtf8(PageSheetName(page.number)), formats);
-        return true;
-    });
+    const bool isComplete =
+        ForEachSheet(document, {.withText = true}, goOn, [&](const auto& page, const auto& numbers) {
+            sheets += BuildXmlssWorksheetXml(page.text, numbers, base::DecodeUtf8(PageSheetName(page.number)), formats);
+            return true;
+        });
     if (!isComplete) return {.cancelled = true};
     for (const std::string& format : formats.All()) {
         styles += FillXml(R"(<Style ss:ID="n{0}"><NumberFormat ss:Format="{1}"/></Style>)",

@@ -12,9 +12,10 @@ namespace rireriredor::exports {
 std::string PageSheetName(int32_t page);
 
 // A sheet with a picture ends with a note and refers to its drawing as "rId1".
-std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture, NumberFormats& formats);
-std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16string& sheetName,
-                                   NumberFormats& formats);
+std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, const NumberReader& numbers, bool hasPicture,
+                                  NumberFormats& formats);
+std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const NumberReader& numbers,
+                                   const std::u16string& sheetName, NumberFormats& formats);
 
 // Below its text a sheet has a picture of the page, if there is more on that than text.
 ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});

@@ -59,10 +59,10 @@ std::vector<SourceWord> WordsOf(tavro::Handle document, int32_t page, const tavr
                          matrix.Apply(tavro::Point{word->startX, word->startY}),
                          matrix.Apply(tavro::Point{word->endX, word->endY}),
                          word->followsBlank != 0,
-                         word->isInvisible != 0});
+                         word->isInvisible != 0,
+                         word->size});
     };
     tavro::pdfReadShownPage(document, page, nullptr, add, &found);
-    if (std::ranges::none_of(found.words, &SourceWord::isInvisible)) found.words.clear();
     return std::move(found.words);
 }
 
@@ -90,6 +90,9 @@ std::vector<SourcePage> PagesOf(const std::u16string& path) {
         source.left = corner.x;
         source.top = corner.y;
         source.words = WordsOf(document, page, whole.UserToShown());
+        for (const PageTextRow& row : CollectPageTextItems(document, page).rows) {
+            for (const PageTextCell& cell : row.cells) source.lines.push_back(cell.words);
+        }
     }
     return pages;
 }
@@ -185,9 +188,14 @@ ExportResult ConvertWithOffice(const std::u16string& source, const std::u16strin
 
     const std::string document = conversion.PathOf("document.fodt");
     const std::vector<SourcePage> pages = PagesOf(base::DecodeUtf8(conversion.PathOf("document.pdf")));
-    const std::string text = HangShapesOnTheirPages(base::ReadWholeFile(document).value_or(""), pages, format);
+    std::vector<int32_t> pagesOutOfOrder;
+    const std::string text =
+        HangShapesOnTheirPages(base::ReadWholeFile(document).value_or(""), pages, format, &pagesOutOfOrder);
     if (text.empty()) return Failure(u"LibreOffice Writer could not convert the document.");
     ExportResult result{.pages = static_cast<int32_t>(pages.size())};
+    for (const int32_t page : pagesOutOfOrder) {
+        result.flaw += (result.flaw.empty() ? u"Words are out of order on page " : u", ") + base::IntToWide(page);
+    }
     if (!WriteBytesToFile(base::DecodeUtf8(document), text, &result.error)) return result;
     const std::string extension = isOld ? "doc" : "docx";
     if (!conversion.Run("document.fodt", extension)) return conversion.Outcome();

@@ -7,96 +7,15 @@
 
 #include "app/export/office/office_package.h"
 #include "app/export/office/word_package.h"
+#include "app/export/targets/flat_shapes.h"
+#include "app/export/targets/word_lines.h"
 #include "platform/base/numbers.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::exports {
 namespace {
 
-constexpr size_t kNowhere = std::string_view::npos;
-
-// ---- Reading
-
-// A value as it is written; empty when the tag does not have it. Names are given with their prefix.
-std::string_view AttributeOf(std::string_view tag, std::string_view name) {
-    const size_t at = tag.find(' ' + std::string(name) + "=\"");
-    if (at == kNowhere) return {};
-    const size_t start = at + name.size() + 3;
-    return tag.substr(start, tag.find('"', start) - start);
-}
-
-// The elements directly in a stretch of XML, each whole. Writer puts no comments between them.
-std::vector<std::string_view> ElementsOf(std::string_view xml) {
-    std::vector<std::string_view> elements;
-    size_t start = 0, depth = 0;
-    for (size_t at = xml.find('<'); at != kNowhere; at = xml.find('<', at)) {
-        const size_t end = xml.find('>', at);
-        if (end == kNowhere) break;
-        if (depth == 0) start = at;
-        const bool closes = xml[at + 1] == '/', isEmpty = xml[end - 1] == '/';
-        if (closes && depth > 0) --depth;
-        if (!closes && !isEmpty) ++depth;
-        at = end + 1;
-        if (depth == 0) elements.push_back(xml.substr(start, at - start));
-    }
-    return elements;
-}
-
 // ---- Shapes
-
-void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
-    for (size_t at = 0; (at = text.find(from, at)) != kNowhere; at += to.size()) text.replace(at, from.size(), to);
-}
-
-// A length such as "1.25in".
-struct Length {
-    double value = 0, perPoint = 0;  // the second is 0 for a unit that is not known
-    std::string_view unit;
-
-    double Points() const { return perPoint > 0 ? value / perPoint : 0; }
-};
-Length LengthOf(std::string_view text) {
-    constexpr std::pair<std::string_view, double> kUnits[] = {
-        {"in", 1 / 72.0}, {"cm", 2.54 / 72}, {"mm", 25.4 / 72}, {"pt", 1}};
-    Length length;
-    const char* const end = text.data() + text.size();
-    const char* const unit = std::from_chars(text.data(), end, length.value).ptr;
-    length.unit = {unit, static_cast<size_t>(end - unit)};
-    for (const auto& [name, perPoint] : kUnits) {
-        if (length.unit == name) length.perPoint = perPoint;
-    }
-    return length;
-}
-
-std::string Moved(std::string_view text, double points) {
-    const Length length = LengthOf(text);
-    if (length.perPoint == 0) return std::string(text);
-    return base::FormatFixed(length.value + points * length.perPoint, 4) + std::string(length.unit);
-}
-
-void RemoveAttribute(std::string& tag, std::string_view name) {
-    const std::string_view value = AttributeOf(tag, name);
-    if (!value.data()) return;
-    const size_t start = static_cast<size_t>(value.data() - tag.data()) - name.size() - 3;
-    tag.erase(start, name.size() + value.size() + 4);
-}
-
-void MoveAttribute(std::string& tag, std::string_view name, double points) {
-    const std::string_view value = AttributeOf(tag, name);
-    if (value.empty()) return;
-    const auto start = static_cast<size_t>(value.data() - tag.data());
-    tag.replace(start, value.size(), Moved(value, points));
-}
-
-// "rotate (1.57) translate (2in 3in)"
-void MoveTranslation(std::string& tag, double x, double y) {
-    constexpr std::string_view kBefore = "translate (";
-    const size_t start = tag.find(kBefore) + kBefore.size(), blank = tag.find(' ', start), end = tag.find(')', start);
-    if (start < kBefore.size() || blank >= end || end == kNowhere) return;
-    const std::string_view text = tag;
-    tag.replace(start, end - start,
-                Moved(text.substr(start, blank - start), x) + ' ' + Moved(text.substr(blank + 1, end - blank - 1), y));
-}
 
 // The box is as wide as its line of text: in another font that runs wider, the last words would go below and vanish.
 constexpr double kRoomForFonts = 1.5;
@@ -132,36 +51,6 @@ std::string WithoutPolygon(std::string_view shape) {
 
 // ---- Invisible text
 
-// Where a shape lies on its sheet.
-struct Place {
-    tavro::Point corner;  // the first of its text
-    double angle = 0;     // anticlockwise
-    double width = 0, height = 0;
-
-    bool Has(const SourceWord& word) const {
-        const double x = (word.start.x + word.end.x) / 2 - corner.x, y = (word.start.y + word.end.y) / 2 - corner.y;
-        const double along = x * std::cos(angle) - y * std::sin(angle),
-                     below = x * std::sin(angle) + y * std::cos(angle);
-        return along >= 0 && along <= width && below >= 0 && below <= height;
-    }
-};
-Place PlaceOf(std::string_view tag) {
-    const auto length = [&](std::string_view name) { return LengthOf(AttributeOf(tag, name)).Points(); };
-    Place place{{length("svg:x"), length("svg:y")}, 0, length("svg:width"), length("svg:height")};
-    constexpr std::string_view kRotate = "rotate (", kTranslate = "translate (";
-    const std::string_view transform = AttributeOf(tag, "draw:transform");
-    if (const size_t at = transform.find(kRotate); at != kNowhere) {
-        std::from_chars(transform.data() + at + kRotate.size(), transform.data() + transform.size(), place.angle);
-    }
-    if (const size_t at = transform.find(kTranslate); at != kNowhere) {
-        const std::string_view way = transform.substr(at + kTranslate.size());
-        const size_t blank = std::min(way.find(' '), way.size() - 1), end = way.find(')');
-        place.corner = {LengthOf(way.substr(0, blank)).Points(),
-                        LengthOf(way.substr(blank + 1, end - blank - 1)).Points()};
-    }
-    return place;
-}
-
 // LibreOffice shows text of 0% that it reads in a Word file.
 constexpr char kInvisibleStyle[] =
     R"(<style:style style:name="PdfInvisible" style:family="text"><style:text-properties loext:opacity="1%"/></style:style>)";
@@ -173,10 +62,10 @@ constexpr char kInvisibleLine[] =
 std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& words, WordFormat format) {
     const size_t end = shape.find('>'), text = shape.find("<text:span");
     if (words.empty() || text == kNowhere || !shape.starts_with("<draw:frame")) return shape;
-    const Place place = PlaceOf(std::string_view(shape).substr(0, end));
+    const ShapePlace place = PlaceOf(std::string_view(shape).substr(0, end));
     auto first = words.end();
     for (auto word = words.begin(); word != words.end(); ++word) {
-        if (!place.Has(*word)) continue;
+        if (!place.Has(word->Middle())) continue;
         if (!word->isInvisible) return shape;
         first = std::min(first, word);
     }
@@ -198,7 +87,7 @@ std::string JoinInvisible(std::string shape, const std::vector<SourceWord>& word
 // LibreOffice turns a picture around its lower corner, but says where the upper one was: a scan that was turned would
 // lie beside its page.
 void PlaceTurnedPicture(std::string& tag) {
-    const Place place = PlaceOf(tag);
+    const ShapePlace place = PlaceOf(tag);
     MoveTranslation(tag, -place.height * std::sin(place.angle), place.height * (1 - std::cos(place.angle)));
 }
 
@@ -240,19 +129,10 @@ constexpr char kSidewaysStyle[] =
     R"(style:flow-with-text="false"/></style:style>)";
 constexpr char kUpwards[] = "PdfUpwards", kDownwards[] = "PdfDownwards";
 
-void SetAttribute(std::string& tag, std::string_view name, const std::string& value) {
-    const std::string_view old = AttributeOf(tag, name);
-    if (old.data()) {
-        tag.replace(static_cast<size_t>(old.data() - tag.data()), old.size(), value);
-    } else {
-        tag.insert(tag.find(' '), FillXml(R"( {0}="{1}")", {std::string(name), value}));
-    }
-}
-
 // LibreOffice shows turned text in a Word file upright. Text that is written up or down the page stays so.
 void TurnText(std::string& tag) {
     constexpr double kQuarter = 1.5707963, kAlmost = 0.05;
-    const Place place = PlaceOf(tag);
+    const ShapePlace place = PlaceOf(tag);
     if (std::abs(std::abs(place.angle) - kQuarter) > kAlmost) return;
     const bool goesUp = place.angle > 0;
     const double length = place.width * kRoomForFonts;
@@ -275,7 +155,11 @@ std::string Hung(const std::string& shape, const SourcePage& page, WordFormat fo
     const size_t end = shape.find('>');
     std::string tag = shape.substr(0, end);
     const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
-    if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
+    if (!isTurned && shape.find("<draw:text-box") != kNowhere) {
+        const double width = LengthOf(AttributeOf(tag, "svg:width")).Points();
+        Widen(tag);
+        if (ReadsLeft(shape)) MoveAttribute(tag, "svg:x", width - LengthOf(AttributeOf(tag, "svg:width")).Points());
+    }
     if (isTurned && shape.find("<draw:image") != kNowhere) PlaceTurnedPicture(tag);
     if (isTurned && shape.find("<draw:text-box") != kNowhere && format == WordFormat::Docx) TurnText(tag);
     for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) RemoveAttribute(tag, old);
@@ -306,7 +190,7 @@ class PageStyles {
   public:
     explicit PageStyles(WordFormat format)
         : automatic(FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}) +
-                    FillXml(kParagraphStyle, {"PdfSame", "", ""}) + kInvisibleStyle +
+                    FillXml(kParagraphStyle, {"PdfSame", "", ""}) + kInvisibleStyle + kLineStyles +
                     FillXml(kSidewaysStyle, {kUpwards, "loext", "bt-lr"}) +
                     FillXml(kSidewaysStyle, {kDownwards, "style", "tb-rl"})),
           format_(format) {}
@@ -388,19 +272,29 @@ bool InsertBefore(std::string& text, std::string_view place, const std::string& 
 
 }  // namespace
 
-std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages, WordFormat format) {
+std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages, WordFormat format,
+                                   std::vector<int32_t>* pagesOutOfOrder) {
     const size_t body = document.find('>', document.find("<office:text")) + 1, end = document.rfind("</office:text>");
     if (body == 0 || end == kNowhere || end < body) return {};
+    std::vector<std::vector<std::string_view>> elements(pages.size());
     std::vector<std::string> shapes(pages.size()), frames(pages.size());
     for (const std::string_view element : ElementsOf(document.substr(body, end - body))) {
         const std::string_view number = AttributeOf(element.substr(0, element.find('>')), "text:anchor-page-number");
         size_t page = 0;
         std::from_chars(number.data(), number.data() + number.size(), page);
         if (page < 1 || page > pages.size()) continue;
-        const std::string shape = JoinInvisible(WithoutPolygon(element), pages[page - 1].words, format);
-        if (shape.empty()) continue;
-        const std::string hung = Hung(shape, pages[page - 1], format);
-        (IsSideways(hung) ? frames : shapes)[page - 1] += hung;
+        elements[page - 1].push_back(element);
+    }
+    for (size_t i = 0; i < pages.size(); ++i) {
+        bool isOutOfOrder = false;
+        const std::vector<std::string> lines = JoinLines(elements[i], pages[i], isOutOfOrder);
+        if (isOutOfOrder && pagesOutOfOrder) pagesOutOfOrder->push_back(static_cast<int32_t>(i) + 1);
+        for (const std::string& element : lines) {
+            const std::string shape = JoinInvisible(WithoutPolygon(element), pages[i].words, format);
+            if (shape.empty()) continue;
+            const std::string hung = Hung(shape, pages[i], format);
+            (IsSideways(hung) ? frames : shapes)[i] += hung;
+        }
     }
 
     PageStyles styles(format);

@@ -1,21 +1,18 @@
 #include "app/pages/ocr/table_rows.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <map>
 #include <numeric>
-#include <set>
-#include <span>
-#include <string_view>
+#include <optional>
 #include <utility>
 
+#include "engine/api/page_tables.h"
+#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
 namespace {
-
-constexpr size_t kNone = static_cast<size_t>(-1);
 
 // "1.171,62", "(30 %)", "3,00 EUR".
 bool AreFigures(const OcrLine& line) {
@@ -30,122 +27,100 @@ bool AreFigures(const OcrLine& line) {
     return 2 * figures > std::ssize(line.words);
 }
 
-class TableFinder {
+// The lines of one turn in rows and columns, each as it is: the recogniser has joined what stands close together.
+tavro::PageTextLayout Arranged(const std::vector<OcrLine>& lines, int32_t turn) {
+    std::vector<base::WeightedValue> heights;
+    for (const OcrLine& line : lines) heights.push_back({line.box.Height(), 1});
+    const double height = base::MedianOf(std::move(heights));
+    tavro::PageTextItems items;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const OcrLine& line = lines[i];
+        if (line.words[0].turn != turn) continue;
+        std::u16string text;
+        for (const OcrWord& word : line.words) text += (text.empty() ? u"" : u" ") + word.text;
+        // The boxes hug the letters, so their middles vary less than their ends.
+        items.words.push_back({.left = line.box.x0,
+                               .right = line.box.x1,
+                               .y = -(line.box.y0 + line.box.y1) / 2,
+                               .height = height,
+                               .text = std::move(text),
+                               .order = static_cast<int32_t>(i),
+                               .opensCell = true});
+    }
+    return ArrangeTextItems(std::move(items));
+}
+
+// Finds what is one row: a label with the figures behind it, and numbers before it. Of text in columns each is read for
+// itself, also where numbers count its lines.
+class RowFinder {
   public:
-    explicit TableFinder(std::span<const OcrLine> lines) : lines_(lines), behind_(lines.size(), kNone) {
-        for (const OcrLine& line : lines) figures_.push_back(AreFigures(line));
+    explicit RowFinder(const std::vector<OcrLine>& lines) : lines_(lines), rows_(lines.size()) {
+        std::iota(rows_.begin(), rows_.end(), size_t{0});
     }
 
-    void Find() {
-        constexpr size_t kLongestLabel = 8;  // words: text in columns has more
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            const size_t left = figures_[i] ? Beside(i, true) : kNone;
-            if (left != kNone && lines_[left].words.size() <= kLongestLabel) behind_[i] = left;
+    void Find(const tavro::PageTextLayout& layout) {
+        using Column = std::pair<int32_t, int32_t>;  // with its table
+        std::map<Column, ptrdiff_t> figures;         // more of them than of texts
+        for (const tavro::PageTextRow& row : layout.rows) {
+            for (const tavro::PageTextCell& cell : row.cells) {
+                figures[{row.table, cell.column}] += AreFigures(LineOf(cell)) ? 1 : -1;
+            }
         }
-        DropFewRows();
-        while (AddHeadings()) {
+        std::map<Column, std::vector<std::vector<size_t>>> found;  // by the column of their labels
+        for (const tavro::PageTextRow& row : layout.rows) {
+            std::vector<size_t> lines;
+            std::optional<Column> label;
+            bool hasFigures = false;
+            const auto end = [&] {
+                if (hasFigures) found[*label].push_back(lines);
+                lines.clear();
+                label.reset();
+                hasFigures = false;
+            };
+            for (const tavro::PageTextCell& cell : row.cells) {
+                const Column column{row.table, cell.column};
+                const bool isFigure = figures[column] > 0;
+                if (!isFigure && label) end();
+                if (!isFigure && LineOf(cell).words.size() <= kLongestLabel) label = column;
+                hasFigures |= isFigure && label;
+                for (const int32_t line : cell.words) lines.push_back(static_cast<size_t>(line));
+            }
+            end();
         }
-        AddFirstNumbers();
+        for (const auto& [column, rows] : found) {
+            if (rows.size() < kLeastRows) continue;
+            for (const std::vector<size_t>& row : rows) {
+                for (const size_t line : row) rows_[line] = *std::ranges::min_element(row);
+            }
+        }
     }
 
-    // One line names the row of all: what stands first before the figures.
-    size_t RowOf(size_t line) const {
-        while (behind_[line] != kNone) line = behind_[line];
-        return line;
-    }
+    // One line names the row of all.
+    size_t RowOf(size_t line) const { return rows_[line]; }
 
   private:
-    double MiddleOf(size_t line) const { return (lines_[line].box.y0 + lines_[line].box.y1) / 2; }
-    double HeightOf(size_t line, size_t other) const {
-        return std::max(lines_[line].box.Height(), lines_[other].box.Height());
-    }
-    bool ShareTurn(size_t line, size_t other) const {
-        return lines_[line].words[0].turn == lines_[other].words[0].turn;
-    }
+    static constexpr size_t kLongestLabel = 8;  // words: text in columns has more
+    static constexpr size_t kLeastRows = 3;     // figures stand beside a text by chance, too
 
-    // The nearest line at the same height.
-    size_t Beside(size_t line, bool left) const {
-        constexpr double kSameRow = 0.5;  // of a line's height
-        size_t nearest = kNone;
-        double least = HUGE_VAL;
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            const double gap = left ? lines_[line].box.x0 - lines_[i].box.x1 : lines_[i].box.x0 - lines_[line].box.x1;
-            if (i == line || gap < 0 || gap >= least || !ShareTurn(i, line)) continue;
-            if (std::abs(MiddleOf(i) - MiddleOf(line)) > kSameRow * HeightOf(i, line)) continue;
-            least = gap;
-            nearest = i;
-        }
-        return nearest;
-    }
+    const OcrLine& LineOf(const tavro::PageTextCell& cell) const { return lines_[static_cast<size_t>(cell.words[0])]; }
 
-    size_t Below(size_t line) const {
-        size_t nearest = kNone;
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            const bool isBelow = MiddleOf(i) > MiddleOf(line) + HeightOf(i, line) / 2 && ShareTurn(i, line) &&
-                                 lines_[i].box.x0 < lines_[line].box.x1 && lines_[i].box.x1 > lines_[line].box.x0;
-            if (isBelow && (nearest == kNone || MiddleOf(i) < MiddleOf(nearest))) nearest = i;
-        }
-        return nearest;
-    }
-
-    // Figures stand beside a text by chance, too.
-    void DropFewRows() {
-        constexpr size_t kLeastRows = 3;
-        std::map<std::string_view, std::set<size_t>> rows;  // with figures, by the block of their labels
-        std::vector<size_t> row(lines_.size());
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            row[i] = RowOf(i);
-            if (row[i] != i) rows[lines_[row[i]].block].insert(row[i]);
-        }
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            if (row[i] != i && rows[lines_[row[i]].block].size() < kLeastRows) behind_[i] = kNone;
-        }
-    }
-
-    // A heading stands over figures, and behind what stands over their labels.
-    bool AddHeadings() {
-        constexpr size_t kLongestHeading = 3;  // words
-        bool hasAdded = false;
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            if (behind_[i] != kNone || figures_[i] || lines_[i].words.size() > kLongestHeading) continue;
-            const size_t left = Beside(i, true), below = left == kNone ? kNone : Below(i);
-            if (below == kNone || behind_[below] == kNone) continue;
-            if (lines_[RowOf(left)].block != lines_[RowOf(below)].block) continue;
-            behind_[i] = left;
-            hasAdded = true;
-        }
-        return hasAdded;
-    }
-
-    // Numbers in front of a text may count its lines; they belong to a table when there are figures behind it, too.
-    void AddFirstNumbers() {
-        const std::vector<size_t> before = behind_;
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            if (!figures_[i] || before[i] != kNone) continue;
-            size_t label = Beside(i, false);
-            while (label != kNone && RowOf(label) == i) label = Beside(label, false);
-            if (label != kNone && behind_[label] == kNone && std::ranges::count(before, label) > 0) behind_[i] = label;
-        }
-    }
-
-    std::span<const OcrLine> lines_;
-    std::vector<bool> figures_;
-    std::vector<size_t> behind_;  // another line of the same row, but for one in each
+    const std::vector<OcrLine>& lines_;
+    std::vector<size_t> rows_;
 };
 
 }  // namespace
 
 std::vector<OcrLine> JoinTableRows(std::vector<OcrLine> lines) {
-    TableFinder table(lines);
-    table.Find();
-    std::vector<size_t> order(lines.size()), rows(lines.size());
+    constexpr int32_t kTurns = 4;
+    RowFinder table(lines);
+    for (int32_t turn = 0; turn < kTurns; ++turn) table.Find(Arranged(lines, turn));
+    std::vector<size_t> order(lines.size());
     std::iota(order.begin(), order.end(), size_t{0});
-    std::ranges::transform(order, rows.begin(), [&](size_t line) { return table.RowOf(line); });
-    std::ranges::stable_sort(order, {}, [&](size_t line) { return std::pair(rows[line], lines[line].box.x0); });
+    std::ranges::stable_sort(order, {}, [&](size_t line) { return std::pair(table.RowOf(line), lines[line].box.x0); });
     std::vector<OcrLine> joined;
-    size_t row = kNone;
+    size_t row = lines.size();
     for (const size_t line : order) {
-        if (std::exchange(row, rows[line]) != rows[line]) joined.emplace_back();
+        if (std::exchange(row, table.RowOf(line)) != table.RowOf(line)) joined.emplace_back();
         std::ranges::move(lines[line].words, std::back_inserter(joined.back().words));
     }
     return joined;

@@ -43,7 +43,10 @@ std::optional<PixelImage> ViewPixels(RECT rect) {
     ComposedFrame frame;
     if (!HasDocument() || !View().Compose(ScrollY(), ViewZoom(), ViewRotation(), &frame) || !frame.pixels)
         return std::nullopt;
-    const RECT area = DocumentArea();
+    return PixelsOf(frame, DocumentArea(), rect);
+}
+
+std::optional<PixelImage> PixelsOf(const ComposedFrame& frame, const RECT& area, RECT rect) {
     const RECT shown{0, 0, std::min(frame.width, area.right - area.left),
                      std::min(frame.height, area.bottom - area.top)};
     OffsetRect(&rect, -area.left, -area.top);

@@ -8,6 +8,8 @@
 
 namespace rireriredor {
 
+struct ComposedFrame;
+
 struct PixelImage {
     int32_t width = 0, height = 0;
     std::vector<uint8_t> pixels;  // red, green, blue; rows from the top without padding
@@ -16,6 +18,8 @@ struct PixelImage {
 // The pages as they are seen in a rectangle of the client area, without what is painted over them. Nothing when less
 // than two by two pixels of it lie in the document area.
 std::optional<PixelImage> ViewPixels(RECT rect);
+// The same of another view, whose frame fills `area`.
+std::optional<PixelImage> PixelsOf(const ComposedFrame& frame, const RECT& area, RECT rect);
 
 bool CopyPixelsToClipboard(const PixelImage& image);
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "app/shell/navigation/view_pixels.h"
 #include "app/shell/services/service.h"
 #include "platform/base/geometry.h"
 
@@ -20,6 +21,7 @@ class Pane {
     virtual std::optional<RECT> PageRect(int32_t page) = 0;
     virtual void ScrollBy(POINT pixels) = 0;
     virtual void RepaintPages() const = 0;
+    virtual std::optional<PixelImage> Pixels(RECT part) = 0;  // see ViewPixels
 
   protected:
     ~Pane() = default;

@@ -25,25 +25,58 @@ size_t EndOfDots(std::u16string_view text, size_t from) {
     return from;
 }
 
-// Where the word that begins at a unit ends: at a blank, on another line, or at a leader.
+// An index, an exponent or the mark of a footnote: smaller than what it stands behind, and higher or lower. Or the text
+// that goes on behind one.
+bool IsRaised(const TextRun& before, const TextRun& run) {
+    constexpr double kSmaller = 0.87, kOffset = 0.12;
+    const auto [least, most] = std::minmax(before.size, run.size);
+    if (least > kSmaller * most || before.scale <= 0) return false;
+    const double x = run.X() - before.X(), y = run.Y() - before.Y();
+    return std::abs(before.toPage.a * y - before.toPage.b * x) / before.scale > kOffset * most;
+}
+
+// Whether a run stands in front of another, as a sign that the font lacks: it may be drawn after the digits behind it.
+bool StandsBefore(const TextRun& run, const TextRun& other) {
+    if (other.scale <= 0) return false;
+    const double x = run.X() - other.X(), y = run.Y() - other.Y();
+    return (other.toPage.a * x + other.toPage.b * y) / other.scale + run.advance * run.scale / 2 < 0;
+}
+
+// Where the word that begins at a unit ends: at a blank, on another line, at a leader, or at a raised mark.
 size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from) {
     constexpr size_t kLeastLeader = 4;
     const TextRun& first = page.Run(flow.places[from].run);
     const size_t dots = EndOfDots(flow.text, from);
     if (dots - from >= kLeastLeader) return dots;
+    // What the word was set in front of; the text goes on behind that.
+    const int32_t before = from > 0 && !page.hasRightToLeft ? flow.places[from - 1].run : -1;
+    const TextRun* const passed = before >= 0 && StandsBefore(first, page.Run(before)) ? &page.Run(before) : nullptr;
     size_t end = from + 1;
-    for (int32_t run = flow.places[from].run; end < flow.text.size() && !IsBetweenWords(flow, end); ++end) {
+    for (int32_t last = flow.places[from].run; end < flow.text.size() && !IsBetweenWords(flow, end); ++end) {
         const int32_t next = flow.places[end].run;
-        if (next != std::exchange(run, next) && !ShareBaseline(first, page.Run(next))) break;
+        if (next != last) {
+            const TextRun &run = page.Run(next), &previous = page.Run(last);
+            if (!ShareBaseline(first, run) || IsRaised(previous, run)) break;
+            if (!page.hasRightToLeft && StandsBefore(run, previous)) break;
+            if (passed && !StandsBefore(run, *passed)) break;
+            last = next;
+        }
         if (EndOfDots(flow.text, end) - end >= kLeastLeader) break;
     }
     return end;
 }
 
 PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t end) {
-    PageWord word{.text = std::u16string_view(flow.text).substr(from, end - from)};
+    PageWord word{.text = std::u16string_view(flow.text).substr(from, end - from), .place = from};
     size_t before = from;
-    while (before > 0 && flow.text[before - 1] != u'\n' && IsBetweenWords(flow, before - 1)) --before;
+    for (; before > 0 && flow.text[before - 1] != u'\n' && IsBetweenWords(flow, before - 1); --before) {
+        const TextPlace& place = flow.places[before - 1];
+        if (place.run < 0) continue;
+        const TextRun& run = page.Run(place.run);
+        const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+        word.blankWidth += std::abs(extent.end - extent.start) * run.scale;
+        ++word.blanks;
+    }
     word.followsBlank = before < from && before > 0 && flow.text[before - 1] != u'\n';
     word.isInvisible = page.Run(flow.places[from].run).isInvisible;
     Point direction;
@@ -118,14 +151,21 @@ GlyphCount CountGlyphs(const PageText& page, const std::vector<int32_t>& runs) {
     return count;
 }
 
+void GraphicsFinder::AddRule(Point from, Point to) {
+    constexpr size_t kMost = 100'000;
+    const double x = std::abs(to.x - from.x), y = std::abs(to.y - from.y);
+    if (std::min(x, y) <= kThickestRule / 10 && std::max(x, y) > kThickestRule && rules_.size() < kMost)
+        rules_.push_back({from.x, from.y, to.x, to.y});
+}
+
 void GraphicsFinder::AddLine(Point to) {
+    AddRule(at_, to);
     if (std::min(std::abs(to.x - at_.x), std::abs(to.y - at_.y)) > kThickestRule / 10) hasSlope_ = true;
     at_ = to;
 }
 
 void GraphicsFinder::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun>) {
     using enum PsrOperator;
-    if (found_) return;
     const auto point = [&](int index) {
         return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
     };
@@ -135,10 +175,13 @@ void GraphicsFinder::Operation(const PsrOp& op, const TextGState& state, const M
             found_ = true;
             break;
         case MoveTo:
-            at_ = point(0);
+            start_ = at_ = point(0);
             break;
         case LineTo:
             AddLine(point(0));
+            break;
+        case ClosePath:
+            AddLine(start_);
             break;
         case CurveTo:
         case CurveToV:
@@ -149,12 +192,16 @@ void GraphicsFinder::Operation(const PsrOp& op, const TextGState& state, const M
             const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
             const Rect box = state.ctm.Apply(Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)});
             if (std::min(box.Width(), box.Height()) > kThickestRule) hasArea_ = true;
+            for (const double side : {box.x0, box.x1}) AddRule({side, box.y0}, {side, box.y1});
+            for (const double side : {box.y0, box.y1}) AddRule({box.x0, side}, {box.x1, side});
             break;
         }
         default:
             if (op.op < Stroke || op.op > EndPath) break;
             const bool isFilled = op.op != Stroke && op.op != CloseStroke;
             if (op.op != EndPath && (hasSlope_ || (isFilled && hasArea_))) found_ = true;
+            if (op.op == EndPath) rules_.resize(painted_);
+            painted_ = rules_.size();
             hasSlope_ = hasArea_ = false;
     }
 }

@@ -14,6 +14,9 @@ struct PageWord {
     bool isInvisible = false;
     Point start = {}, end = {};  // of its baseline, the way in which the glyphs are written
     double size = 0;
+    int32_t blanks = 0;     // that are drawn in front of it
+    double blankWidth = 0;  // of all of them
+    size_t place = 0;       // where it begins in the flow
 };
 void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take);
 
@@ -27,6 +30,8 @@ GlyphCount CountGlyphs(const PageText& page, const std::vector<int32_t>& runs);
 class GraphicsFinder final : public ContentObserver {
   public:
     bool HasFound() const { return found_; }
+    // The straight rules and the sides of areas, from one end to the other.
+    const std::vector<Rect>& Rules() const { return rules_; }
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
     void Image(const Matrix&) override { found_ = true; }
@@ -35,9 +40,12 @@ class GraphicsFinder final : public ContentObserver {
 
   private:
     void AddLine(Point to);
+    void AddRule(Point from, Point to);
 
     bool found_ = false;
-    Point at_;
+    std::vector<Rect> rules_;
+    size_t painted_ = 0;  // of the rules: the others are of the path that is being built
+    Point at_, start_;
     bool hasArea_ = false, hasSlope_ = false;  // the path that is being built
 };
 

@@ -30,6 +30,24 @@ inline std::string TextAt(int x, int y, const std::string& text, const std::stri
     return "BT/" + font + " 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td(" + text + ")Tj ET\n";
 }
 
+// The same set to the right, as amounts are.
+inline std::string TextUpTo(double right, double y, const std::string& text, double size = 10) {
+    double width = 0;  // of Helvetica
+    for (const char c : text) {
+        width += std::string_view(" .,").find(c) != std::string::npos   ? 0.278
+                 : std::string_view("-()").find(c) != std::string::npos ? 0.333
+                 : c == '\''                                            ? 0.191
+                 : c == '%'                                             ? 0.889
+                 : c >= 'A'                                             ? 0.68
+                                                                        : 0.556;
+    }
+    char text_[100];
+    std::snprintf(text_, sizeof text_, "BT/F %g Tf %.2f %.2f Td(", size, right - width * size, y);
+    std::string escaped;
+    for (const char c : text) escaped += c == '(' || c == ')' ? std::string{'\\', c} : std::string{c};
+    return text_ + escaped + ")Tj ET\n";
+}
+
 inline bool Contains(const std::string& text, const std::string& piece) {
     return text.find(piece) != std::string::npos;
 }

@@ -2,6 +2,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
+#include "app/shell/services/split_view.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/window.h"
@@ -56,6 +57,25 @@ TEST_F(Snapshot, ASnapshotCopiesWhatIsShownUnderTheBand) {
     Run({"command f-home-snapshot", drag(area.right - 1, area.top), "expect could not be copied", "press OK",
          "command f-home-snapshot", drag(area.right - 30, area.bottom - 20), "press OK"});
     EXPECT_EQ(ClipboardPicture().colours.size(), 30u * 20);
+}
+
+TEST_F(Snapshot, ASnapshotOfASplitViewsOtherPaneShowsWhatStandsThere) {
+    Open(PagesPdf({{"1 0 0 rg 0 0 612 792 re f", ""}, {"0 0 1 rg 0 0 612 792 re f", ""}}));
+    Run({"command f-view-split-v"});
+    GoToPage(2);
+    const RECT all = DocumentAreaWithScrollBars();
+    split_view::Pane* const pane = split_view::PaneAt({all.right - 40, (all.top + all.bottom) / 2});
+    ASSERT_TRUE(pane && pane->PageRect(1));
+    const RECT area = pane->PagesArea();
+    RECT page = *pane->PageRect(1);
+    IntersectRect(&page, &page, &area);
+    const int x = page.left + 5, y = page.top + 5;
+    const auto at = [](int left, int top) { return std::to_string(left) + " " + std::to_string(top) + " "; };
+    Run({"command f-home-snapshot", "drag " + at(x, y) + at(x + 40, y + 30), "expect has been copied", "press OK"});
+    const ui_test::Pixels picture = ClipboardPicture();
+    EXPECT_EQ(std::pair(picture.width, picture.height), std::pair(40, 30));
+    EXPECT_EQ(picture.At(20, 15), RGB(255, 0, 0));  // the main view alone has gone to the second page
+    EXPECT_FALSE(IsChecked(cmd::kSnapshot));
 }
 
 TEST_F(Snapshot, ASnapshotIsGivenUpWithoutAWord) {

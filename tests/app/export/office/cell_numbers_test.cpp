@@ -13,8 +13,8 @@ std::string ReadAll(const std::vector<std::u16string>& cells) {
     for (const std::u16string& text : cells) page.rows.push_back({.cells = {{.text = text}}});
     const NumberReader numbers(page);
     std::string result;
-    for (const std::u16string& text : cells) {
-        const std::optional<CellNumber> number = numbers.Read(text);
+    for (const PageTextRow& row : page.rows) {
+        const std::optional<CellNumber> number = numbers.Read(row, row.cells[0]);
         result += (number ? number->value + " " + number->format : "text") + " | ";
     }
     return result;

@@ -11,14 +11,8 @@ using CopiedTables = ReaderTest;
 
 // A row as a bank prints it: what is paid and what is received stand close together, and never in one row.
 std::string Row(int y, const std::string& label, const std::string& paid, const std::string& received) {
-    const auto endsAt = [y](int right, const std::string& amount) {
-        constexpr double kDigit = 5.56, kPoint = 2.78;  // of Helvetica at 10 points
-        const auto points = std::ranges::count(amount, ',') + std::ranges::count(amount, '.');
-        const double width =
-            static_cast<double>(std::ssize(amount) - points) * kDigit + static_cast<double>(points) * kPoint;
-        return amount.empty() ? "" : TextAt(right - static_cast<int>(width), y, amount);
-    };
-    return TextAt(20, y, label) + endsAt(160, paid) + endsAt(205, received);
+    return TextAt(20, y, label) + (paid.empty() ? "" : TextUpTo(160, y, paid)) +
+           (received.empty() ? "" : TextUpTo(205, y, received));
 }
 
 }  // namespace
@@ -48,6 +42,25 @@ TEST_F(CopiedTables, AnEmptyCellHasItsTabToo) {
     CopySelection();
     EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
               "Sales\t\t482\t459\r\nCosts\t4\t298\t287\r\n\t\t\t172\r\nA line below them");
+}
+
+// The second page has nothing to pay, and only its last column shows that.
+TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
+    const auto balance = [](int y, const std::string& amount) { return TextUpTo(280, y, amount); };
+    Open(SamplePdf({{Row(100, "Rent", "1.391,98", "") + balance(100, "2.000,00") + Row(80, "Wages", "", "2.532,22") +
+                     balance(80, "4.532,22")},
+                    {Row(700, "Post", "82,87", "") + balance(700, "4.449,35") + Row(680, "Tax", "12,50", "") +
+                     balance(680, "4.436,85")}}));
+    SetZoom(0.5f);
+    const POINT from = Reader::Point(1, 15, 110);
+    BeginSelection(from.x, from.y);
+    GoToPage(2);
+    const POINT to = Reader::Point(2, 290, 678);
+    MoveSelection(to.x, to.y);
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "Rent\t1.391,98\t\t2.000,00\r\nWages\t\t2.532,22\t4.532,22\r\nPost\t82,87\t\t4.449,35\r\n"
+              "Tax\t12,50\t\t4.436,85");
 }
 
 // The first column ends with a table, and the second begins with one.

@@ -7,6 +7,8 @@ using namespace rireriredor::exports;
 
 namespace {
 
+using tavro::PageTextItem;
+
 PageTextItem Item(double left, double right, double y, const char16_t* text) {
     return {left, right, y, 10, text};
 }
@@ -95,7 +97,8 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
           Item(0, 47, 680, u"e"), Item(50, 80, 680, u"f")},
          "a b;c d;e f;"},
     };
-    for (const auto& [what, items, expected] : cases) EXPECT_EQ(Shown(ArrangeTextItems(items)), expected) << what;
+    for (const auto& [what, items, expected] : cases)
+        EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
 }
 
 // Each table ends with its totals, which stand in the column that they add up.
@@ -153,13 +156,14 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
           Item(0, 6, 680, u"1"), Item(12, 48, 680, u"850,00")},
          "1|850,00;1 850,00;1 850,00;"},
     };
-    for (const auto& [what, items, expected] : cases) EXPECT_EQ(Shown(ArrangeTextItems(items)), expected) << what;
+    for (const auto& [what, items, expected] : cases)
+        EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
 }
 
 TEST(PageLayout, AHundredThousandEdgesFitASpreadsheet) {
     std::vector<PageTextItem> items;
     for (int i = 0; i < 100'000; ++i) items.push_back(Item(i * 20.0, i * 20.0 + 1, 700, u"x"));
-    const PageTextLayout layout = ArrangeTextItems(items);
+    const PageTextLayout layout = tavro::ArrangeTextItems({.words = items});
     ASSERT_EQ(layout.columnCount, kMostColumns);
     EXPECT_EQ(std::ranges::count(Shown(layout), 'x'), 100'000);
 }

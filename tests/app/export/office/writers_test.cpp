@@ -50,13 +50,14 @@ TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
                           .columnCount = 28};
     const std::string longest = ">" + std::string(32767, 'c') + "<";
     NumberFormats formats;
-    const std::string sheet = BuildXlsxWorksheetXml(layout, false, formats);
+    const NumberReader numbers(layout);
+    const std::string sheet = BuildXlsxWorksheetXml(layout, numbers, false, formats);
     for (const std::string piece :
          {R"(max="1" width="32")", R"(max="2" width="10")", R"(max="28" width="80")", "r=\"AB1\""}) {
         EXPECT_TRUE(Contains(sheet, piece)) << piece;
     }
     EXPECT_TRUE(Contains(sheet, longest) && !Contains(sheet, "<drawing"));
-    EXPECT_TRUE(Contains(BuildXmlssWorksheetXml(layout, u"Page 1", formats),
+    EXPECT_TRUE(Contains(BuildXmlssWorksheetXml(layout, numbers, u"Page 1", formats),
                          R"(</Cell><Cell><Data ss:Type="String" xml:space="preserve">  b</Data></Cell>)"
                          R"(<Cell ss:Index="28"><Data ss:Type="String")" +
                              longest));

@@ -64,6 +64,37 @@ TEST(WordPages, RecognisedTextStaysInvisibleOverThePictureOfItsPage) {
     EXPECT_NE(without.find(">Copy<"), std::string::npos);
 }
 
+TEST(WordPages, ALineIsOneBoxWithTheWordsOfThePage) {
+    const std::string document =
+        "<office:automatic-styles></office:automatic-styles><office:master-styles></"
+        "office:master-styles><office:text>" +
+        Box("1.5", "1", "0.6", "wide</text:span><text:span text:style-name=\"T2\">ly") + Box("1", "1", "0.3", "set") +
+        Box("1.35", "1", "0.1", "<text:s/>") + Box("2.2", "0.95", "0.1", "1") +
+        // The brackets are turned, and the full stop stands at the wrong end.
+        Box("1.6", "3", "1", "\u05D0\u05D1 )\u05D2") + Box("1", "3", "0.5", ".(") + "</office:text>";
+    std::vector<SourceWord> words = {{u"set", {72, 84}, {93, 84}, false, false, 10},
+                                     {u"widely", {108, 84}, {151, 84}, true, false, 10},
+                                     {u"1", {158.5, 80}, {165, 80}, false, false, 6},
+                                     {u"\u05D0\u05D1", {150, 228}, {180, 228}, false, false, 10},
+                                     {u"(\u05D2).", {74, 228}, {146, 228}, true, false, 10}};
+    const std::vector<SourcePage> pages = {{.words = words, .lines = {{0, 1, 2}, {4, 3}}}};
+    std::vector<int32_t> outOfOrder;
+    const std::string joined = HangShapesOnTheirPages(document, pages, WordFormat::Docx, &outOfOrder);
+    for (const char* piece : {"<text:p><text:span text:style-name=\"T1\">set wide</text:span><text:span "
+                              "text:style-name=\"T2\">ly</text:span><text:span text:style-name=\"T1\"><text:span "
+                              "text:style-name=\"PdfRaised\">1</text:span></text:span></text:p>",
+                              "<text:p text:style-name=\"PdfReadsLeft\"><text:span text:style-name=\"T1\">\u05D0\u05D1 "
+                              "(\u05D2).</text:span></text:p>"}) {
+        EXPECT_NE(joined.find(piece), std::string::npos) << piece << '\n' << joined;
+    }
+    size_t boxes = 0;
+    for (size_t at = 0; (at = joined.find("<draw:text-box>", at)) != std::string::npos; ++at) ++boxes;
+    EXPECT_EQ(boxes, 2u);
+    EXPECT_TRUE(outOfOrder.empty());
+    HangShapesOnTheirPages(document, {{}}, WordFormat::Docx, &outOfOrder);
+    EXPECT_EQ(outOfOrder, std::vector<int32_t>{1});
+}
+
 TEST(WordPages, ATurnedPictureLiesOnItsPage) {
     const std::string pages = HangShapesOnTheirPages(
         "<office:automatic-styles></office:automatic-styles><office:master-styles></office:master-styles><office:text>"

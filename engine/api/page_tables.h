@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
+
+// Where the text of a page stands: in rows and cells, and in the columns of its tables. Positions are in points, y up,
+// on the page turned so that most of its text reads from left to right.
+namespace tavro {
+
+struct PageTextItem {
+    double left, right, y, height;  // y of the baseline, height of the letters
+    std::u16string text;            // a word without blanks
+    bool followsBlank = false;      // however narrow that is
+    int32_t order = 0;              // in which the page is read
+    int32_t blanks = 0;             // that are drawn in front of it
+    double blankWidth = 0;          // of all of them
+    bool opensCell = false;         // surely
+    bool isRaised = false;          // a mark or an exponent that belongs to what it touches
+    Point middle = {};              // of its baseline, in the page's user space
+};
+// An upright line, or the side of a background.
+struct UprightRule {
+    double x, bottom, top;
+};
+struct PageTextItems {
+    std::vector<PageTextItem> words = {};  // in the order of reading
+    Matrix turn = {};                      // that levelled them, from the page's user space
+    std::vector<UprightRule> rules = {};
+    bool hasGraphics = false;  // there is more to see than text and straight rules
+};
+
+// What the page shows, annotations and fields included. Pages count from 1. Any number of threads may ask at once.
+int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items);
+
+struct PageTextCell {
+    std::u16string text;  // never empty; in the first column with blanks in front where it is indented
+    double left = 0, right = 0;
+    int32_t column = 0;
+    std::vector<int32_t> words = {};  // by their order
+};
+
+struct PageTextRow {
+    double y = 0, height = 0;
+    std::vector<PageTextCell> cells = {};  // at least one, in rising columns
+    int32_t table = -1;                    // counted over the page; -1 for text that belongs to none
+};
+
+// How far the cells of a column reach.
+struct PageTextColumn {
+    double left, right;
+};
+
+struct PageTextLayout {
+    std::vector<PageTextRow> rows = {};  // from the top
+    int32_t columnCount = 0;
+    std::vector<std::vector<PageTextColumn>> tables = {};  // their columns, from left to right
+};
+
+constexpr int32_t kMostColumns = 16384;  // of a spreadsheet
+
+// This is the one place that decides where columns begin. The dots of leaders are left out.
+PageTextLayout ArrangeTextItems(PageTextItems items);
+
+// Whether a table of a page goes on on the next one.
+bool HasTableOverBreak(const PageTextLayout& page, const PageTextLayout& next);
+// Gives tables that go on over page breaks the same columns on all the pages, which follow each other.
+void ShareColumns(std::span<PageTextLayout* const> pages);
+
+}  // namespace tavro

@@ -1,0 +1,113 @@
+#include "app/export/office/cell_numbers.h"
+#include "samples.h"
+
+using namespace rireriredor::exports;
+
+namespace {
+
+// Cells in rows from y = 700 down; "" leaves one out. Their columns end at these places but for the first, which
+// begins.
+std::string Table(const std::vector<int>& places, const std::vector<std::vector<std::string>>& rows) {
+    std::string content;
+    int y = 700;
+    for (const std::vector<std::string>& row : rows) {
+        for (size_t i = 0; i < row.size(); ++i) {
+            if (!row[i].empty()) content += i == 0 ? TextAt(places[0], y, row[0]) : TextUpTo(places[i], y, row[i]);
+        }
+        y -= 15;
+    }
+    return content;
+}
+
+// As a spreadsheet gets it: "|" before each next column, "=" before a number, ";" behind a row and "/" behind a page.
+std::string Sheets(const std::vector<std::string>& pages) {
+    std::vector<rireriredor::TestPage> all;
+    for (const std::string& content : pages) all.push_back({content});
+    const OpenedPdf pdf(SamplePdf(all));
+    std::vector<PageTextLayout> layouts;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        layouts.push_back(CollectPageTextItems(pdf.document, static_cast<int32_t>(i) + 1));
+    }
+    std::vector<PageTextLayout*> pointers;
+    for (PageTextLayout& layout : layouts) pointers.push_back(&layout);
+    tavro::ShareColumns(pointers);
+    std::string result;
+    for (const PageTextLayout& layout : layouts) {
+        const NumberReader numbers(layout, pointers);
+        for (const PageTextRow& row : layout.rows) {
+            int32_t column = 0;
+            for (const PageTextCell& cell : row.cells) {
+                for (; column < cell.column; ++column) result += '|';
+                const std::optional<CellNumber> number = numbers.Read(row, cell);
+                result += number ? '=' + number->value : base::EncodeUtf8(cell.text);
+            }
+            result += ';';
+        }
+        result += '/';
+    }
+    return result;
+}
+
+}  // namespace
+
+TEST(TableNumbers, AddUp) {
+    const std::vector<int> two{72, 300}, three{72, 300, 440}, four{72, 300, 360, 440};
+    const struct {
+        const char* what;
+        std::vector<std::string> pages;
+        const char* expected;
+    } cases[] = {
+        {"blanks between thousands",
+         {Table(two, {{"Papier", "4 835,50"}, {"Lampe", "10 930,16"}, {"Chaise", "9 022,86"}})},
+         "Papier|=4835.50;Lampe|=10930.16;Chaise|=9022.86;/"},
+        {"per cent behind a blank",
+         {Table(two, {{"Milk", "7 %"}, {"Tea", "7.4 %"}, {"Pen", "19 %"}})},
+         "Milk|=0.07;Tea|=0.074;Pen|=0.19;/"},
+        {"a sign behind",
+         {Table(two, {{"Rent", "600,00-"}, {"Wages", "1.250,00+"}, {"Post", "44,00-"}})},
+         "Rent|=-600.00;Wages|=1250.00;Post|=-44.00;/"},
+        {"a sign apart",
+         {Table(three, {{"Rent", "- 6'759.46", "17.25"}, {"Post", "- 99.48", "6.10"}, {"Wages", "1'235.32", "9.99"}})},
+         "Rent|=-6759.46|=17.25;Post|=-99.48|=6.10;Wages|=1235.32|=9.99;/"},
+        {"debit and credit in letters",
+         {Table(two, {{"Rent", "600,00 S"}, {"Wages", "1.250,00 H"}})},
+         "Rent|=-600.00;Wages|=1250.00;/"},
+        {"a currency in letters",
+         {Table(two, {{"Lamp", "CHF 12.50"}, {"Desk", "CHF 1'600.00"}, {"Back", "CHF -5.00"}})},
+         "Lamp|=12.50;Desk|=1600.00;Back|=-5.00;/"},
+        {"groups of the Indian way",
+         {Table(two, {{"Car", "2,40,000.00"}, {"Bike", "85,000.00"}})},
+         "Car|=240000.00;Bike|=85000.00;/"},
+        {"the mark of a footnote, raised or not",
+         {TextAt(72, 700, "Revenue") + TextUpTo(330, 700, "12,345") + TextUpTo(333, 703.5, "1", 6) +
+          TextAt(72, 685, "Costs") + TextUpTo(330, 685, "4,500") + TextAt(72, 670, "Tax") +
+          TextUpTo(334, 670, "1,450*") + TextAt(72, 655, "for the year of the company")},
+         "Revenue|=12345;Costs|=4500;Tax|=1450;for the year of the company;/"},
+        {"a power of ten",
+         {TextAt(72, 700, "Cells") + TextUpTo(330, 700, "10") + TextUpTo(333, 703.5, "6", 6)},
+         "Cells|10\u2076;/"},
+        {"two credits without a heading",
+         {Table(four, {{"Invoice", "4,882.73", "", "22,225.30"},
+                       {"Salary", "2,802.30", "", "29,573.20"},
+                       {"Transfer", "", "66.44", "39,897.32"},
+                       {"Rent", "7,703.11", "", "47,600.43"},
+                       {"Cash", "", "506.59", "54,902.48"}})},
+         "Invoice|=4882.73||=22225.30;Salary|=2802.30||=29573.20;Transfer||=66.44|=39897.32;Rent|=7703.11||=47600.43;"
+         "Cash||=506.59|=54902.48;/"},
+        {"equal texts that end with a number",
+         {Table(two, {{"Telefon 0049 30 1234567", "5,00"},
+                      {"Telefon 0049 30 1234567", "6,00"},
+                      {"Telefon 0049 30 1234567", "7,00"},
+                      {"Post", "8,00"}})},
+         "Telefon 0049 30 1234567|=5.00;Telefon 0049 30 1234567|=6.00;Telefon 0049 30 1234567|=7.00;Post|=8.00;/"},
+        {"a table that goes on without credits",
+         {Table(four, {{"Invoice", "4,882.73", "", "22,225.30"}, {"Transfer", "", "66.44", "39,897.32"}}),
+          Table(four, {{"Rent", "7,703.11", "", "47,600.43"}, {"Post", "3.11", "", "47,597.32"}})},
+         "Invoice|=4882.73||=22225.30;Transfer||=66.44|=39897.32;/Rent|=7703.11||=47600.43;Post|=3.11||=47597.32;/"},
+        {"what only looks like a number",
+         {Table(three,
+                {{"00123", "1.10.2", "030 1234567"}, {"00007", "1.9", "555 123456"}, {"512", "2.0.1", "0171 99"}})},
+         "00123|1.10.2|030 1234567;00007|1.9|555 123456;512|2.0.1|0171 99;/"},
+    };
+    for (const auto& [what, pages, expected] : cases) EXPECT_EQ(Sheets(pages), expected) << what;
+}
