@@ -111,8 +111,7 @@ class Looker final : public ContentObserver {
         advance_ = run.advance;
         fontSize_ = run.fontSize;
         shown.textLooks.insert({pens_.back().fill, static_cast<int32_t>(std::lround(run.size * 10)),
-                                ContainsIgnoreCase(name, {"bold", "black"}),
-                                ContainsIgnoreCase(name, {"ital", "oblique"})});
+                                ContainsIgnoreCase(name, {"bold", "black"}), SaysItalic(name)});
     }
 
     // Between two pieces of text as they are seen.
@@ -204,6 +203,16 @@ bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, c
 }
 
 }  // namespace
+
+bool KeepsTextLook(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                   const IPtr<IPdfStreamObj>& form) {
+    if (!form || form->Has(kGeneratedKey)) return true;
+    const ShownThings& shown = *WhatFormShows(cache, source, form);
+    const bool hasParts = shown.textLooks.size() > 1 && !ReadFreeTextParts(source, annotation).empty();
+    const bool hasFont =
+        shown.text.empty() || IsFontAtHand(shown.font) || EmbeddedTextFont(cache, source, annotation, form);
+    return !shown.hasImage && hasFont && (hasParts || !IsOtherText(source, annotation, shown));
+}
 
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
                                                  const IPtr<IPdfStreamObj>& form) {

@@ -270,6 +270,51 @@ TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
     EXPECT_NEAR(OnlyShape().Box().y1, 200, 1);
 }
 
+// Boxes of another program, as wide as their one letter.
+TEST_F(Annotating, ABoxGrowsWithItsTextAtEveryAngle) {
+    for (const std::string angle : {"0", "45", "90", "180", "270"}) {
+        Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[190 140 204 154]/Rotate " + angle +
+                             "/DA(/Helv 12 Tf 0 g)/Contents(K)>>]"));
+        Run({"page 1 click 197 147 double", "key End", "type ing of time", "key Ctrl+Enter"});
+        const Created shape = OnlyShape();
+        EXPECT_EQ(shape.text, u"King of time");
+        const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+        tavro::TFreeTextLayout layout;
+        tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, shape.Box().Width(), shape.Box().Height(),
+                                 &layout);
+        EXPECT_EQ(layout.lines.size(), 1u) << angle;
+    }
+}
+
+// One word of it is bold and red. What is typed in goes with the letter before it.
+TEST_F(Annotating, WordsKeepTheirLookWhenOthersAreCorrected) {
+    const std::string richText =
+        "<body><p>Pay <span style='font-weight:bold;color:#FF0000'>1000 EUR</span> until Monday</p></body>";
+    Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[50 140 250 170]/DA(/Helv 12 Tf 0 g)"
+                         "/Contents(Pay 1000 EUR until Monday)/RC(" +
+                         richText + ")>>]"));
+    Run({"page 1 click 100 160 double", "key End", "type s", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"Pay 1000 EUR until Mondays");
+    const auto count = [&](COLORREF wanted) {
+        int pixels = 0;
+        for (int x = 50; x < 250; ++x) {
+            for (int y = 140; y < 170; ++y) {
+                const COLORREF colour = PixelAt(1, static_cast<float>(x), static_cast<float>(y));
+                pixels += wanted == RGB(255, 0, 0) ? GetRValue(colour) > GetGValue(colour) + 60
+                                                   : GetRValue(colour) < 100 && GetGValue(colour) < 100;
+            }
+        }
+        return pixels;
+    };
+    Run({"key Esc"});
+    EXPECT_GT(count(RGB(255, 0, 0)), 30);
+    EXPECT_GT(count(RGB(0, 0, 0)), 30);
+    const tavro::TFreeTextStyle style = FreeTextStyleOf(OnlyShape().kind, OnlyShape().style);
+    EXPECT_FALSE(style.bold);
+    Run({"page 1 click 100 160 double", "key Home", "type To ", "key Ctrl+Enter", "key Esc"});
+    EXPECT_GT(count(RGB(255, 0, 0)), 30);
+}
+
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {
     Open(PagesToAnnotate());
     Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "key Ctrl+B", "type two", "key Ctrl+Enter"});
