@@ -49,8 +49,8 @@ struct TextFonts {
 //
 //     AppearanceText text(doc, style.font, value);
 //     content.text += style.FillColor();
-//     for (const TextLine& line : text.Wrap(value, size, width)) text.Show(content, line.text, size, x, y -= leading, 0, line.levels);
-//     NewFormXObject(content.text, box, text.Resources());
+//     for (const TextLine& line : text.Wrap(value, size, width)) text.Show(content, line.text, size, x, y -= leading,
+//     0, line.levels); NewFormXObject(content.text, box, text.Resources());
 //
 // What is measured and shown must consist of characters of the text that it was made with.
 class AppearanceText {

@@ -247,12 +247,14 @@ std::vector<TFreeTextStyle> StylesOf(const base::XmlElement& body, const StyleOf
     std::vector<TFreeTextStyle> result;
     TFreeTextStyle last = styles.at(&body);
     size_t at = 0;
+    constexpr std::string_view kNoBreakSpace = "\u00A0";
+    const auto blankAt = [&](size_t place) -> size_t {  // its length; 0 for other characters
+        const std::string_view rest = std::string_view(rich.text).substr(place);
+        return rest.starts_with(kNoBreakSpace) ? kNoBreakSpace.size()
+                                               : !rest.empty() && IsBlank(static_cast<uint8_t>(rest[0]));
+    };
     const auto skipBlanks = [&] {
-        for (; at < rich.text.size(); ++at) {
-            size_t end = at;
-            if (!IsBlank(static_cast<uint8_t>(rich.text[end])) && !rich.text.substr(at).starts_with("\u00A0")) break;
-            if (rich.text[at] == '\xC2') ++at;
-        }
+        while (const size_t length = blankAt(at)) at += length;
     };
     for (size_t place = 0; place < text.size();) {
         const size_t start = place;
@@ -265,6 +267,9 @@ std::vector<TFreeTextStyle> StylesOf(const base::XmlElement& body, const StyleOf
             if (!std::string_view(rich.text).substr(at).starts_with(wanted)) return {};
             last = styles.at(rich.owners[at]);
             at += wanted.size();
+        } else if (const size_t length = blankAt(at)) {
+            if (rich.owners[at]) last = styles.at(rich.owners[at]);
+            at += length;
         }
         result.insert(result.end(), place - start, last);
     }

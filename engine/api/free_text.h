@@ -70,8 +70,8 @@ struct TFreeTextLayout {
 // unbroken text. Of an annotation whose text changes, the words that stay keep their look.
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
                           double height, TFreeTextLayout* layout, int32_t annotation = 0);
-// Whether the words of such an annotation keep their look when others of them change. Else all of its text is drawn anew
-// in one style, or in another font.
+// Whether the words of such an annotation keep their look when others of them change. Else all of its text is drawn
+// anew in one style, or in another font.
 int32_t pdfKeepsTextLook(Handle document, int32_t annotation);
 // The characters of a text of which no installed font has an outline.
 std::u16string pdfGetMissingLetters(Handle document, std::u16string_view text, const TFreeTextStyle* style);

@@ -12,8 +12,8 @@ namespace tavro {
 struct TextLine {
     std::u16string text;  // without blanks at its end
     bool endsParagraph = false;
-    std::u16string_view source{};  // the same characters where they stand in the text that was broken
-    bool rightToLeft = false;      // its paragraph
+    std::u16string_view source{};   // the same characters where they stand in the text that was broken
+    bool rightToLeft = false;       // its paragraph
     std::vector<uint8_t> levels{};  // within the paragraph (base::DirectionLevels); none when all runs from the left
 };
 

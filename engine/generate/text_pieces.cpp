@@ -118,6 +118,12 @@ void SortMarks(std::u16string_view text, std::span<TextPiece::Glyph*> glyphs) {
                 std::swap(*glyphs[k], *glyphs[k - 1]);
         }
     }
+    // A letter may bring one of its marks along, which was typed behind the other.
+    const bool isPointed = glyphs.size() == 2 && glyphs[0]->text.size() > 1 && isMark(glyphs[1]) &&
+                           std::ranges::all_of(text.substr(1), base::IsMark);
+    if (!isPointed || glyphs[0]->text + glyphs[1]->text == text) return;
+    glyphs[0]->meaning = text.substr(0, 1);
+    glyphs[1]->meaning = text.substr(1);
 }
 
 // A font says what a glyph shows wherever it stands: a bracket the character that looks like it from left to right, and
@@ -208,18 +214,18 @@ std::vector<TextPiece::Glyph> ShapedGlyphs(const base::TextShaper& shaper, const
 
 std::vector<TextPiece::Glyph> PlainGlyphs(const TrueTypeFontInfo& program, std::u16string_view text, bool vertical) {
     std::vector<TextPiece::Glyph> glyphs;
+    glyphs.reserve(text.size());
     for (size_t start = 0, end = 0; end < text.size(); start = end) {
         const char32_t character = base::NextCodePoint(text, end);
         if (IsFormatCharacter(character)) continue;
         const uint16_t glyph = program.GlyphForCharacter(character);
         const double units = vertical ? program.AdvanceOrEm(glyph) : program.AdvanceForGlyph(glyph);
         const double advance = units / program.unitsPerEm;
-        std::u16string typed(text.substr(start, end - start));
-        glyphs.push_back({.code = program.CidOfGlyph(glyph),
-                          .advance = advance,
-                          .text = glyph ? typed : u"\uFFFD",
-                          .meaning = glyph ? u"" : typed,
-                          .width = advance});
+        TextPiece::Glyph& shown = glyphs.emplace_back();
+        shown.code = program.CidOfGlyph(glyph);
+        shown.advance = shown.width = advance;
+        shown.text = text.substr(start, end - start);
+        if (!glyph) shown.meaning = std::exchange(shown.text, u"\uFFFD");
     }
     return glyphs;
 }
@@ -299,8 +305,8 @@ LineRun RunOf(std::u16string_view line, std::span<const uint8_t> levels, const b
             run.start > 0 && levels[run.start - 1] > run.level, run.end == line.size()};
 }
 
-// Programs that read the page see only where blanks and signs stand, and count those beside a number or a word that runs
-// the other way with it. Marks that show nothing say where they belong.
+// Programs that read the page see only where blanks and signs stand, and count those beside a number or a word that
+// runs the other way with it. Marks that show nothing say where they belong.
 void MarkSides(const LineRun& run, std::vector<TextPiece>& pieces) {
     std::vector<TextPiece::Glyph*> glyphs;  // as they are read
     for (TextPiece& piece : pieces) {
@@ -346,7 +352,8 @@ class Cutter {
                 const char32_t character = base::NextCodePoint(run.text, next);
                 if (!IsFormatCharacter(character) && FontFor(character, font) != chosen) break;
             }
-            pieces.push_back(PieceOf(chosen, std::u16string_view(run.text).substr(start, end - start), run.rightToLeft));
+            pieces.push_back(
+                PieceOf(chosen, std::u16string_view(run.text).substr(start, end - start), run.rightToLeft));
             pieces.back().level = run.level;
             start = end;
         }
@@ -413,8 +420,12 @@ class Cutter {
             } else {
                 glyphs = PlainGlyphs(program, own, vertical);
             }
-            piece.glyphs.insert(rightToLeft ? piece.glyphs.begin() : piece.glyphs.end(),
-                                std::make_move_iterator(glyphs.begin()), std::make_move_iterator(glyphs.end()));
+            if (piece.glyphs.empty()) {
+                piece.glyphs = std::move(glyphs);
+            } else {
+                piece.glyphs.insert(rightToLeft ? piece.glyphs.begin() : piece.glyphs.end(),
+                                    std::make_move_iterator(glyphs.begin()), std::make_move_iterator(glyphs.end()));
+            }
             if (part.isReordered) piece.composed = text;
             rest.remove_prefix(part.length);
         }
@@ -501,9 +512,9 @@ std::string ShownGlyphs(const FontRecord& font, const TextPiece& piece, double s
 
 std::string_view BeginMixedLine(std::span<const TextPiece> line) {
     if (line.empty()) return {};
-    const auto [lowest, highest] = std::ranges::minmax(line, {}, &TextPiece::level);
-    if (lowest.level == highest.level) return {};
-    return lowest.level % 2 ? "/Span <</WritingMode /RlTb>> BDC\n" : "/Span <</WritingMode /LrTb>> BDC\n";
+    const uint8_t lowest = std::ranges::min_element(line, {}, &TextPiece::level)->level;
+    if (std::ranges::all_of(line, [lowest](const TextPiece& piece) { return piece.level == lowest; })) return {};
+    return lowest % 2 ? "/Span <</WritingMode /RlTb>> BDC\n" : "/Span <</WritingMode /LrTb>> BDC\n";
 }
 
 double WidthOf(const std::vector<TextPiece>& pieces, double size) {

@@ -14,8 +14,8 @@ struct FontRecord;
 
 // Text that one font draws, from left to right.
 struct TextPiece {
-    int32_t font = 0;       // index in the records
-    uint8_t level = 0;      // of its run: odd from right to left
+    int32_t font = 0;   // index in the records
+    uint8_t level = 0;  // of its run: odd from right to left
     struct Glyph {
         uint16_t code = 0;         // a byte, or the CID of a glyph of the font's program
         double advance = 0;        // for a size of 1

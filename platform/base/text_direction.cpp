@@ -80,8 +80,10 @@ bool HasNoDirection(char16_t character) {
         case U_RIGHT_TO_LEFT_ARABIC:
         case U_EUROPEAN_NUMBER:
         case U_ARABIC_NUMBER:
-        case U_DIR_NON_SPACING_MARK: return false;
-        default: return (character & 0xF800) != 0xD800;
+        case U_DIR_NON_SPACING_MARK:
+            return false;
+        default:
+            return (character & 0xF800) != 0xD800;
     }
 }
 

@@ -14,9 +14,9 @@ bool MayRunRightToLeft(std::u16string_view text);
 // Whether a paragraph does: its first strong letter decides.
 bool RunsRightToLeft(std::u16string_view paragraph);
 
-// For each unit of a paragraph how deep it is embedded: even levels run from left to right, odd ones from right to left.
-// The paragraph is broken into lines only afterwards, since what stands on other lines counts too. `rightToLeft` makes
-// it run so whatever its letters say.
+// For each unit of a paragraph how deep it is embedded: even levels run from left to right, odd ones from right to
+// left. The paragraph is broken into lines only afterwards, since what stands on other lines counts too. `rightToLeft`
+// makes it run so whatever its letters say.
 std::vector<uint8_t> DirectionLevels(std::u16string_view paragraph, bool rightToLeft = false);
 
 struct DirectedRun {

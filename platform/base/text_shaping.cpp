@@ -10,10 +10,10 @@ namespace base {
 namespace {
 
 // One glyph shows one character of these, from left to right.
-constexpr hb_script_t kPlainScripts[] = {
-    HB_SCRIPT_COMMON,   HB_SCRIPT_INHERITED, HB_SCRIPT_LATIN,    HB_SCRIPT_GREEK,    HB_SCRIPT_CYRILLIC,
-    HB_SCRIPT_ARMENIAN, HB_SCRIPT_GEORGIAN,  HB_SCRIPT_HAN,      HB_SCRIPT_HIRAGANA, HB_SCRIPT_KATAKANA,
-    HB_SCRIPT_BOPOMOFO, HB_SCRIPT_HANGUL,    HB_SCRIPT_ETHIOPIC, HB_SCRIPT_CHEROKEE, HB_SCRIPT_UNKNOWN};
+constexpr hb_script_t kPlainScripts[] = {HB_SCRIPT_COMMON,   HB_SCRIPT_INHERITED, HB_SCRIPT_LATIN,    HB_SCRIPT_GREEK,
+                                         HB_SCRIPT_CYRILLIC, HB_SCRIPT_ARMENIAN,  HB_SCRIPT_GEORGIAN, HB_SCRIPT_HAN,
+                                         HB_SCRIPT_HIRAGANA, HB_SCRIPT_KATAKANA,  HB_SCRIPT_BOPOMOFO, HB_SCRIPT_HANGUL,
+                                         HB_SCRIPT_ETHIOPIC, HB_SCRIPT_CHEROKEE,  HB_SCRIPT_UNKNOWN};
 
 hb_script_t ScriptOf(char32_t character) {
     return hb_unicode_script(hb_unicode_funcs_get_default(), character);
@@ -32,9 +32,8 @@ bool IsLatin(char32_t character) {
 bool JoinsCharacterBefore(char32_t character) {
     const bool isVariationSelector = character >= 0xFE00 && character <= 0xFE0F;
     const bool isJamo = (character >= 0x1160 && character <= 0x11FF) || (character >= 0xD7B0 && character <= 0xD7FF);
-    return isJamo ||
-           (!isVariationSelector && hb_unicode_general_category(hb_unicode_funcs_get_default(), character) ==
-                                        HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK);
+    return isJamo || (!isVariationSelector && hb_unicode_general_category(hb_unicode_funcs_get_default(), character) ==
+                                                  HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK);
 }
 
 template <class T, void (*Destroy)(T*)>
@@ -53,7 +52,9 @@ ScriptPart FirstScriptPart(std::u16string_view text) {
     for (size_t next = 0; next < text.size(); part.length = next) {
         const char32_t character = NextCodePoint(text, next);
         const bool mayBeMark = character >= kFirstMark;
-        const hb_script_t each = mayBeMark ? ScriptOf(character) : IsLatin(character) ? HB_SCRIPT_LATIN : HB_SCRIPT_COMMON;
+        const hb_script_t each = mayBeMark            ? ScriptOf(character)
+                                 : IsLatin(character) ? HB_SCRIPT_LATIN
+                                                      : HB_SCRIPT_COMMON;
         const bool isShared = each == HB_SCRIPT_COMMON || each == HB_SCRIPT_INHERITED;
         if (!isShared && script != HB_SCRIPT_COMMON && each != script) break;
         if (!isShared) script = each;
@@ -86,9 +87,7 @@ std::vector<ShapedGlyph> TextShaper::Shape(std::u16string_view text, bool rightT
     hb_buffer_guess_segment_properties(buffer.get());
     hb_buffer_set_cluster_level(buffer.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
     // Pages have no kerning in any script, and ligatures only where letters need them.
-    const auto off = [](hb_tag_t tag) {
-        return hb_feature_t{tag, 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END};
-    };
+    const auto off = [](hb_tag_t tag) { return hb_feature_t{tag, 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END}; };
     const hb_feature_t features[] = {off(HB_TAG('k', 'e', 'r', 'n')), off(HB_TAG('l', 'i', 'g', 'a')),
                                      off(HB_TAG('c', 'l', 'i', 'g'))};
     hb_shape(font_->scaled.get(), buffer.get(), features, IsPlain(hb_buffer_get_script(buffer.get())) ? 3 : 1);

@@ -10,7 +10,7 @@ namespace base {
 // The beginning of a text that is of one script, with the blanks, digits and signs around its letters.
 struct ScriptPart {
     size_t length = 0;
-    bool isShaped = false;   // its letters join, carry marks or change their shapes and places by rules of the font
+    bool isShaped = false;     // its letters join, carry marks or change their shapes and places by rules of the font
     bool isReordered = false;  // they stand in another order than they are read, or may do
 };
 ScriptPart FirstScriptPart(std::u16string_view text);

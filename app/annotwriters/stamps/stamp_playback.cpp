@@ -8,7 +8,7 @@
 namespace rireriredor::tools {
 namespace {
 
-constexpr double kCapitalHeight = 0.72;  // of the font size
+constexpr double kCapitalHeight = 0.72;                                // of the font size
 constexpr double kFrameInset = 1, kFrameRadius = 5, kLeastMargin = 2;  // of text, from the sides
 
 int32_t Tint(int32_t color) {

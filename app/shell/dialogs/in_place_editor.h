@@ -33,7 +33,7 @@ class InPlaceEditor {
         // pixels. 0: as the font has it.
         double linePixels = 0, letterPixels = 0, baselinePixels = 0;
         double tabPixels = 0;  // between the columns that tabs lead to; 0: as usual
-        int margin = 2;  // between the frame and several lines
+        int margin = 2;        // between the frame and several lines
         friend bool operator==(const Font&, const Font&) = default;
     };
     struct Result {

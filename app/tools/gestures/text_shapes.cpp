@@ -413,8 +413,7 @@ bool ChangeText(int32_t handle, const std::u16string& text) {
     return ApplyEdit(*shape, u"Edit note", [&](Created& edited) {
         const double spare = edited.Box().Width() - LayoutOf(edited, kEndless).neededWidth;
         edited.text = text;
-        if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5)
-            KeepLinesWhole(edited, RoomForLines(edited));
+        if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5) KeepLinesWhole(edited, RoomForLines(edited));
         MakeRoomForLines(edited);
         if (wasOnPage) KeepOnPage(edited, ActivePage(edited.page).bounds);
     });

@@ -130,8 +130,7 @@ double FreeTextSetter::LineStep(double size) const {
 }
 
 double FreeTextSetter::Rise(const TFreeTextStyle& style) const {
-    return style_.rise +
-           style.size * (style.script == kSuperscript ? 0.33 : style.script == kSubscript ? -0.2 : 0);
+    return style_.rise + style.size * (style.script == kSuperscript ? 0.33 : style.script == kSubscript ? -0.2 : 0);
 }
 
 double FreeTextSetter::Padding(double width, double height) const {

@@ -191,15 +191,21 @@ bool IsOtherDrawing(const ObjectSource& source, const IPtr<IPdfDict>& annotation
            !HasShapeOf(subtype, shown, border.cloudIntensity > 0);
 }
 
-// Some programs leave the words of a text box, or their colour and size, to its picture.
-bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
+// Some programs leave the colour and size of a text box's words to its picture.
+bool HasOtherLook(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
     constexpr double kLeast = 0.75, kMost = 1.35;
     if (shown.textLooks.size() != 1) return !shown.textLooks.empty();
     const TFreeTextStyle style = ReadFreeTextStyle(source, annotation);
     const ShownThings::TextLook& look = *shown.textLooks.begin();
     const double size = look.size / 10.0 / style.size;
-    return WithoutBlanks(AnnotTextEntry(source, annotation, "Contents")).empty() || !IsLike(look.color, style.color) ||
-           size < kLeast || size > kMost;
+    return !IsLike(look.color, style.color) || size < kLeast || size > kMost;
+}
+
+// And some the words themselves.
+bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
+    const bool isUnsaid =
+        !shown.textLooks.empty() && WithoutBlanks(AnnotTextEntry(source, annotation, "Contents")).empty();
+    return isUnsaid || HasOtherLook(source, annotation, shown);
 }
 
 }  // namespace
@@ -211,7 +217,7 @@ bool KeepsTextLook(ObjectCache& cache, const ObjectSource& source, const IPtr<IP
     const bool hasParts = shown.textLooks.size() > 1 && !ReadFreeTextParts(source, annotation).empty();
     const bool hasFont =
         shown.text.empty() || IsFontAtHand(shown.font) || EmbeddedTextFont(cache, source, annotation, form);
-    return !shown.hasImage && hasFont && (hasParts || !IsOtherText(source, annotation, shown));
+    return !shown.hasImage && hasFont && (hasParts || !HasOtherLook(source, annotation, shown));
 }
 
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,

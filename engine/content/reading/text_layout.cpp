@@ -245,7 +245,8 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
         const TextRun& run = page.Run(index);
         const bool isTold = run.text.empty() && run.actualText >= 0 &&
                             page.actualTexts[static_cast<size_t>(run.actualText)].standsAtFirst;
-        if (!run.isHidden && !isTold && IsOnPage(page, PlaceOf(run, 0, run.advance)) && (run.text.empty() || run.advance == 0 || seen.Add(index)))
+        if (!run.isHidden && !isTold && IsOnPage(page, PlaceOf(run, 0, run.advance)) &&
+            (run.text.empty() || run.advance == 0 || seen.Add(index)))
             runs.push_back(index);
     }
     return runs;

@@ -53,7 +53,7 @@ struct FontRecord {
 // Records are never removed, and refer to each other by index, from 0.
 struct FontRecords {
     std::vector<FontRecord> fonts;
-    std::deque<TrueTypeFontInfo> programs;  // each once, found again by its `sourceKey`
+    std::deque<TrueTypeFontInfo> programs;        // each once, found again by its `sourceKey`
     std::map<int32_t, base::TextShaper> shapers;  // of the programs, by index, as they were needed
     std::vector<Type1FontInfo> type1Fonts;
     std::vector<CMapFontRecord> cmapFonts;

@@ -1,4 +1,5 @@
 #include "annotating.h"
+#include "app/annotwriters/writers/annot_style.h"
 #include "app/shell/settings/settings.h"
 
 namespace rireriredor::tools {
@@ -290,9 +291,10 @@ TEST_F(Annotating, ABoxGrowsWithItsTextAtEveryAngle) {
 TEST_F(Annotating, WordsKeepTheirLookWhenOthersAreCorrected) {
     const std::string richText =
         "<body><p>Pay <span style='font-weight:bold;color:#FF0000'>1000 EUR</span> until Monday</p></body>";
-    Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[50 140 250 170]/DA(/Helv 12 Tf 0 g)"
-                         "/Contents(Pay 1000 EUR until Monday)/RC(" +
-                         richText + ")>>]"));
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[50 140 250 170]/DA(/Helv 12 Tf 0 g)"
+                        "/Contents(Pay 1000 EUR until Monday)/RC(" +
+                        richText + ")>>]"));
     Run({"page 1 click 100 160 double", "key End", "type s", "key Ctrl+Enter"});
     EXPECT_EQ(OnlyShape().text, u"Pay 1000 EUR until Mondays");
     const auto count = [&](COLORREF wanted) {

@@ -71,14 +71,14 @@ TEST_F(TextWriting, JoinsArabicLettersByTheFontsRules) {
     } cases[] = {
         {u"ب", "beh.isol=ب "},
         {u"بب", "beh.init=ب beh.fina=ب dot= "},
-        {u"ببب", "beh.init=ب beh.tall=ب beh.fina=ب dot= "},  // by what comes behind it
+        {u"ببب", "beh.init=ب beh.tall=ب beh.fina=ب dot= "},           // by what comes behind it
         {u"باب", "beh.init=ب alef.fina=ا beh.isol=ب "},               // alef joins nothing behind it
         {u"ب\u064Eب", "beh.init=ب fatha=\u064E beh.fina=ب dot= "},    // marks don't part letters
         {u"ب\u0640ب", "beh.init=ب tatweel=\u0640 beh.fina=ب dot= "},  // tatweel joins both sides
         {u"ب\u200Cب", "beh.isol=ب beh.isol=\u200Cب "},                // written to keep them apart
         {u"لا", "lam_alef=لا "},
         {u"ل\u064Eا", "lam_alef=لا fatha=\u064E "},
-        {u"ب\u064E\u0651", "beh.isol=ب shadda=\u0651 fatha=\u064E "},
+        {u"ب\u064E\u0651", "beh.isol=ب fatha=\u064E shadda=\u0651 "},  // stacked the other way
     };
     for (const auto& test : cases) {
         std::string glyphs;

@@ -25,7 +25,7 @@ TEST_F(RightToLeftText, ComesBackFromThePageAsItWasTyped) {
     for (const MixedLine& line : lines) {
         const int32_t page = pdfAppendPage(document);
         pdfWriteText(document, 50, 500, line.typed.c_str());
-        EndPage(document);
+        pdfCloseOpenPage(document);
         EXPECT_EQ(base::EncodeUtf8(TextOfPage(document, page)), base::EncodeUtf8(line.typed));
     }
 }
