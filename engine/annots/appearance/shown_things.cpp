@@ -191,14 +191,25 @@ bool IsOtherDrawing(const ObjectSource& source, const IPtr<IPdfDict>& annotation
            !HasShapeOf(subtype, shown, border.cloudIntensity > 0);
 }
 
+bool IsLike(const ShownThings::TextLook& look, const TFreeTextStyle& style) {
+    constexpr double kLeast = 0.75, kMost = 1.35;
+    const double size = look.size / 10.0 / style.size;
+    return IsLike(look.color, style.color) && size >= kLeast && size <= kMost;
+}
+
 // Some programs leave the colour and size of a text box's words to its picture.
 bool HasOtherLook(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
-    constexpr double kLeast = 0.75, kMost = 1.35;
     if (shown.textLooks.size() != 1) return !shown.textLooks.empty();
-    const TFreeTextStyle style = ReadFreeTextStyle(source, annotation);
-    const ShownThings::TextLook& look = *shown.textLooks.begin();
-    const double size = look.size / 10.0 / style.size;
-    return !IsLike(look.color, style.color) || size < kLeast || size > kMost;
+    return !IsLike(*shown.textLooks.begin(), ReadFreeTextStyle(source, annotation));
+}
+
+// Whether the rich text knows each look that words have.
+bool KnowsLooks(const std::vector<FreeTextPart>& parts, const ShownThings& shown) {
+    return std::ranges::all_of(shown.textLooks, [&](const ShownThings::TextLook& look) {
+        return std::ranges::any_of(parts, [&](const FreeTextPart& part) {
+            return IsLike(look, part.style) && look.bold == part.style.bold && look.italic == part.style.italic;
+        });
+    });
 }
 
 // And some the words themselves.
@@ -214,7 +225,7 @@ bool KeepsTextLook(ObjectCache& cache, const ObjectSource& source, const IPtr<IP
                    const IPtr<IPdfStreamObj>& form) {
     if (!form || form->Has(kGeneratedKey)) return true;
     const ShownThings& shown = *WhatFormShows(cache, source, form);
-    const bool hasParts = shown.textLooks.size() > 1 && !ReadFreeTextParts(source, annotation).empty();
+    const bool hasParts = KnowsLooks(ReadFreeTextParts(source, annotation), shown);
     const bool hasFont =
         shown.text.empty() || IsFontAtHand(shown.font) || EmbeddedTextFont(cache, source, annotation, form);
     return !shown.hasImage && hasFont && (hasParts || !HasOtherLook(source, annotation, shown));
