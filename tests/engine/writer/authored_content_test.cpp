@@ -280,7 +280,7 @@ TEST(RichText, FromRightToLeftBeginsAtTheRightEdge) {
     const std::vector<SeenText> seen = TextsOf(doc.Bytes());
     std::string fromLeft;
     for (const SeenText& text : seen) fromLeft += text.text + "|";
-    EXPECT_EQ(fromLeft, "!|one|two|");
+    EXPECT_EQ(fromLeft, "\u200F!|one|two|");  // with the mark of its side
     EXPECT_NEAR(seen.back().at.x, 102, 0.01);
 }
 
