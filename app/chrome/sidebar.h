@@ -7,7 +7,6 @@
 #include "app/chrome/host.h"
 #include "app/chrome/icon_cache.h"
 #include "app/chrome/thumbnail_pane.h"
-#include "app/chrome/window_numbers.h"
 #include "platform/base/geometry.h"
 
 struct DeviceContext;

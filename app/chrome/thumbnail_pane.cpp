@@ -12,6 +12,8 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
+#include "app/chrome/window_numbers.h"
+#include "app/rendering/page_store.h"
 #include "app/rendering/thumb_view.h"
 #include "engine/api/render.h"
 #include "platform/base/numbers.h"

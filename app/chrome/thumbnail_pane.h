@@ -3,13 +3,14 @@
 #include <memory>
 
 #include "app/chrome/host.h"
-#include "app/rendering/page_store.h"
 #include "platform/base/geometry.h"
 
 struct DeviceContext;
 struct WindowHandle;
 
 namespace rireriredor {
+
+struct PageChanges;
 
 // The pages of the document as a strip of small pictures, drawn by a thread of its own. A press goes to a page.
 class ThumbnailPane {

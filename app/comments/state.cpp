@@ -5,6 +5,7 @@
 
 #include "app/comments/records/comment_list.h"
 #include "app/comments/windows/panel_slot.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 
 namespace rireriredor::comments {

@@ -6,6 +6,7 @@
 
 #include "app/forms/active_form.h"
 #include "app/forms/field_editor.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 

@@ -4,10 +4,11 @@
 #include "app/pages/objects/object_mode.h"
 #include "app/pages/ocr/languages.h"
 #include "app/pages/ocr/ocr_commands.h"
-#include "app/pages/organise/file_commands.h"
+#include "app/pages/organise/batch_print.h"
 #include "app/pages/organise/insert_pages.h"
-#include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
+#include "app/pages/organise/page_sources.h"
+#include "app/pages/organise/pages_into_files.h"
 #include "app/pages/watermark/watermark_commands.h"
 #include "app/shell/services/pages.h"
 
@@ -57,7 +58,6 @@ void Init() {
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);
-    LeaveObjectEditMode.Offer(EndObjectEditMode);
 }
 
 }  // namespace

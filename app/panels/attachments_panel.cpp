@@ -4,9 +4,9 @@
 #include <map>
 
 #include "app/shell/attachments.h"
-#include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
 #include "platform/base/files.h"
@@ -120,15 +120,12 @@ const AttachmentsPanel::Attachment* AttachmentsPanel::SelectedAttachment() const
 void AttachmentsPanel::OpenSelectedAttachment() const {
     if (!SelectedAttachment()) return;
     const Attachment chosen = *SelectedAttachment();
-    const SafeFileName safe = SanitizeAttachmentFileName(chosen.name);
-    if (IsBlockedExtension(safe.extension)) return WarnOfBlockedAttachment(chosen.name);
     const std::optional<std::string> bytes = BytesOf(chosen.annotation, chosen.index);
-    if (bytes && !ConfirmOpening(chosen.name, safe, *bytes)) return;
-    bool failed = !bytes;
-    const std::optional<std::u16string> path = bytes ? ExtractAttachment(safe, *bytes, failed) : std::nullopt;
-    if (failed) return ReportFailure(u"The attachment could not be extracted.");
-    if (path && !OpenWithDesktop(*path))
-        ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + *path);
+    const auto confirm = [&](const SafeFileName& safe) { return ConfirmOpening(chosen.name, safe, *bytes); };
+    const OpenedAttachment opened = OpenAttachmentOutside(chosen.name, bytes, confirm);
+    if (opened.result == OpenedAttachment::NotWritten) ReportFailure(u"The attachment could not be extracted.");
+    if (opened.result == OpenedAttachment::NotStarted)
+        ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + opened.path);
 }
 
 void AttachmentsPanel::SaveSelectedAttachmentAs() const {

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <span>
 
 #include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"
@@ -22,18 +24,16 @@ constexpr int kPropertyWidth = 130;  // at 96 dpi; less in a narrow panel
 // By TImportEncryption::cipher
 constexpr const char16_t* kSecurityMethods[] = {u"40-bit RC4",  u"128-bit RC4", u"128-bit RC4 (crypt filter)",
                                                 u"128-bit AES", u"256-bit AES", u"256-bit AES (revision 6)"};
-// The bits of /P (ISO 32000-2, table 22)
-constexpr uint32_t kPrinting = 0x4, kFinePrinting = 0x800;
 constexpr struct {
     const char16_t* label;
-    uint32_t bit;
-} kPermissions[] = {{u"Printing", kPrinting},
-                    {u"Changing the Document", 0x8},
-                    {u"Document Assembly", 0x400},
-                    {u"Content Copying", 0x10},
-                    {u"Content Copying for Accessibility", 0x200},
-                    {u"Commenting", 0x20},
-                    {u"Filling of Form Fields", 0x100}};
+    tavro::DeniedPermission bit;
+} kPermissions[] = {{u"Printing", tavro::kDenyPrinting},
+                    {u"Changing the Document", tavro::kDenyChanging},
+                    {u"Document Assembly", tavro::kDenyAssembly},
+                    {u"Content Copying", tavro::kDenyCopying},
+                    {u"Content Copying for Accessibility", tavro::kDenyAccessibility},
+                    {u"Commenting", tavro::kDenyCommenting},
+                    {u"Filling of Form Fields", tavro::kDenyFormFilling}};
 
 const char16_t* SecurityMethodName(int32_t code) {
     return static_cast<size_t>(code) < std::size(kSecurityMethods) ? kSecurityMethods[code] : u"unknown";
@@ -54,7 +54,7 @@ Rows SecurityRows(tavro::Handle document) {
         rows.push_back({u"Permissions Password", encryption.encrypted ? u"Yes" : u"No"});
     }
     for (const auto& [label, bit] : kPermissions) {
-        const bool isCoarse = bit == kPrinting && (denied & kFinePrinting);
+        const bool isCoarse = bit == tavro::kDenyPrinting && (denied & tavro::kDenyFinePrinting);
         rows.push_back({label, denied & bit ? u"Not Allowed" : isCoarse ? u"Low Resolution" : u"Allowed"});
     }
     if (encrypted) {
@@ -100,10 +100,8 @@ Rows ValidatedRows(const std::u16string& summary, const std::vector<ValidationRo
     Rows rows{{u"Signatures", summary}};
     for (const ValidationRow& result : results) {
         rows.push_back({result.field, result.status});
-        rows.push_back({u"    Signer", result.signer});
-        rows.push_back({u"    Certificate chain", result.chain});
-        rows.push_back({u"    Signed", result.time});
-        rows.push_back({u"    Modified since", result.modified});
+        for (const ValidationColumn& column : std::span(kValidationColumns).subspan(2))
+            rows.push_back({std::u16string(4, u' ') + column.title, result.*column.text});
     }
     return rows;
 }

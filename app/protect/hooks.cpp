@@ -7,23 +7,16 @@
 #include "app/protect/signing/placement_mode.h"
 #include "app/protect/signing/sign_command.h"
 #include "app/protect/validation/validate_command.h"
-#include "app/shell/documents/saving/saving.h"
 #include "app/shell/services/protect.h"
 
 namespace rireriredor::protect {
 namespace {
 
 void Init() {
-    SetPreSaveHook(PrePostSaveWarning);
-    SetProtectedSaveHooks([] { return HasPendingProtection(ActiveTab()); }, SaveWithPendingProtection);
     IsProtectionPending.Offer(HasPendingProtection);
     NewProtection.Offer(NewProtectionOf);
-}
-
-void OnDestroy() {
-    CancelPlacement();
-    SetPreSaveHook(nullptr);
-    SetProtectedSaveHooks(nullptr, nullptr);
+    IsSaveDeclined.Offer(DeclinesSave);
+    WriteProtected.Offer(SaveWithPendingProtection);
 }
 
 }  // namespace
@@ -40,7 +33,7 @@ FeatureHooks Hooks() {
             .init = Init,
             .onDocChanged = OnPlacementDocChanged,
             .paintOverlay = PaintPlacements,
-            .onDestroy = OnDestroy,
+            .onDestroy = CancelPlacement,
             .onKey = OnPlacementKey,
             .onMouse = OnPlacementMouse,
             .cursorAt = PlacementCursor,

@@ -1,5 +1,6 @@
 #include "app/protect/pending_protection.h"
 
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 
 namespace rireriredor::protect {

@@ -11,6 +11,7 @@
 #include "app/readaloud/player.h"
 #include "app/readaloud/sentences.h"
 #include "app/rendering/divided_words.h"
+#include "app/rendering/document_view.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::readaloud {

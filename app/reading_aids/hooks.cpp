@@ -12,6 +12,7 @@
 #include "app/reading_aids/start_page.h"
 #include "app/reading_aids/text/reflow_view.h"
 #include "app/reading_aids/text/text_viewer.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/window/window_chrome.h"
 #include "engine/api/render.h"
@@ -30,6 +31,7 @@ struct ViewPackageState {
     StatusBarAutoHide autoHide;
     PerTab<ViewHistory> history;
     DocumentWatch document;
+    Timer ticks;  // of the loupe and of scrolling
     Loupe loupe;
     ReadBar readBar;
     StartPage startPage;
@@ -45,11 +47,11 @@ bool IsMagnifying() {
 }
 
 void UpdateViewTimer() {
-    if (!state->autoScroll.running && !IsMagnifying()) return StopTimer(kViewTimer);
-    StartTimer(kViewTimer, kViewTickMilliseconds, [] {
+    if (!state->autoScroll.running && !IsMagnifying()) return state->ticks.Stop();
+    state->ticks.Start(kViewTickMilliseconds, [] {
         if (state->autoScroll.running) state->autoScroll.Step();
         if (IsMagnifying()) state->loupe.Tick();
-        if (!state->autoScroll.running && !IsMagnifying()) StopTimer(kViewTimer);
+        if (!state->autoScroll.running && !IsMagnifying()) state->ticks.Stop();
     });
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/rendering/layout_mode.h"
 #include "app/rendering/page_mapping.h"
 #include "app/rendering/page_store.h"
 #include "engine/api/geometry.h"
@@ -14,15 +15,6 @@
 namespace rireriredor {
 
 struct FramePlace;
-
-enum class LayoutMode : int32_t {
-    SinglePage = 0,
-    Continuous = 1,
-    ContinuousFacing = 2,
-    ContinuousFacingCover = 3,  // the first page stands alone on the right
-    Facing = 4,                 // one row at a time
-    FacingCover = 5
-};
 
 // Pages side by side; 0 for none.
 struct LayoutRow {

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <unordered_map>
 
+#include "engine/api/page_objects.h"
 #include "engine/api/text.h"
 
 namespace rireriredor {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "engine/api/page_objects.h"
 #include "engine/api/pages.h"
 #include "platform/base/text_fields.h"
 

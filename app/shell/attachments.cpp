@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 #include <vector>
 
+#include "app/shell/desktop.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/active.h"
 #include "app/shell/window/bands.h"
@@ -65,7 +67,7 @@ void CutTo(std::u16string& text, size_t length) {
     if (!text.empty() && text.back() >= 0xD800 && text.back() <= 0xDBFF) text.pop_back();
 }
 
-std::u16string ExtensionOf(const std::u16string& name) {
+std::u16string KeptExtension(const std::u16string& name) {
     const size_t dot = name.rfind(u'.');
     return dot == std::u16string::npos || dot == 0 || name.size() - dot > kLongestExtension
                ? u""
@@ -81,7 +83,7 @@ bool IsReservedDeviceName(const std::u16string& name) {
 }
 
 std::u16string Shortened(const std::u16string& name) {
-    const std::u16string extension = ExtensionOf(name);
+    const std::u16string extension = KeptExtension(name);
     std::u16string stem = name.substr(0, name.size() - extension.size());
     CutTo(stem, kLongestFileName - extension.size());
     while (base::EncodeUtf8(stem + extension).size() > kMostFileNameBytes) CutTo(stem, stem.size() - 1);
@@ -102,6 +104,40 @@ bool IsChangedExtraction(const std::u16string& path) {
     const std::string file = base::EncodeUtf8(path);
     const std::optional<std::string> bytes = base::FileExists(file) ? base::ReadWholeFile(file) : std::nullopt;
     return bytes && !base::FileName(base::Directory(file)).starts_with(base::HashText(*bytes));
+}
+
+void WarnOfBlockedAttachment(std::u16string_view name, const std::u16string& extension) {
+    const std::u16string text =
+        u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " + extension +
+        u" file, a type that can run programs on your computer. RirerIredor will not extract or open it.\n\n"
+        u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and "
+        u"open it yourself.";
+    Warn(text, u"Attachment blocked");
+}
+
+// Writes the attachment, marked as foreign, and gives its path. When the user has changed an earlier copy, he is asked
+// which one he wants: no path when neither.
+OpenedAttachment ExtractAttachment(const SafeFileName& name, std::string_view bytes) {
+    const std::string folder = FolderName(bytes);
+    std::u16string path = PathInFolder(name, folder);
+    if (IsChangedExtraction(path)) {
+        const Answer answer =
+            AskOrCancel(u"You have changed this attachment since it was opened. Your copy is\n\n    " + path +
+                            u"\n\nDo you want to open your copy? \"No\" opens the attachment as it is "
+                            u"in the document, and your copy stays where it is.",
+                        u"Open Attachment");
+        if (answer == Answer::Yes) return {.path = path};
+        if (answer == Answer::Cancel) return {};
+        for (int number = 2; IsChangedExtraction(path); ++number)
+            path = PathInFolder(name, folder + '-' + base::FormatInt(number));
+    }
+    const std::string file = base::EncodeUtf8(path);
+    if (base::FileExists(file)) return {.path = path};  // it may be open already
+    std::error_code ignored;
+    std::filesystem::create_directory(base::Directory(file), ignored);
+    if (!base::WritePrivateFile(file, bytes)) return {OpenedAttachment::NotWritten};
+    base::WriteZoneIdentifier(file);
+    return {.path = path};
 }
 
 }  // namespace
@@ -129,7 +165,7 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
     text.erase(0, text.find_first_not_of(u' '));
     safe.fileName = Shortened(text);
     if (IsReservedDeviceName(safe.fileName)) safe.fileName.insert(0, 1, u'_');
-    safe.extension = ExtensionOf(safe.fileName);
+    safe.extension = KeptExtension(safe.fileName);
     safe.changed = safe.fileName != name;
     return safe;
 }
@@ -139,43 +175,27 @@ bool IsBlockedExtension(std::u16string_view extension) {
                     LowerAscii((extension.starts_with(u'.') ? u"" : u".") + std::u16string(extension)));
 }
 
-void WarnOfBlockedAttachment(std::u16string_view name) {
-    const std::u16string text =
-        u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " +
-        SanitizeAttachmentFileName(name).extension +
-        u" file, a type that can run programs on your computer. RirerIredor will not extract or open it.\n\n"
-        u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and "
-        u"open it yourself.";
-    Warn(text, u"Attachment blocked");
+bool IsAttachmentProbe() {
+    return std::getenv("TR_ATTACH_PROBE");
 }
 
 std::u16string ExtractionPath(const SafeFileName& name, std::string_view bytes) {
     return PathInFolder(name, FolderName(bytes));
 }
 
-std::optional<std::u16string> ExtractAttachment(const SafeFileName& name, std::string_view bytes, bool& failed) {
-    failed = false;
-    const std::string folder = FolderName(bytes);
-    std::u16string path = PathInFolder(name, folder);
-    if (IsChangedExtraction(path)) {
-        const Answer answer =
-            AskOrCancel(u"You have changed this attachment since it was opened. Your copy is\n\n    " + path +
-                            u"\n\nDo you want to open your copy? \"No\" opens the attachment as it is "
-                            u"in the document, and your copy stays where it is.",
-                        u"Open Attachment");
-        if (answer == Answer::Yes) return path;
-        if (answer == Answer::Cancel) return {};
-        for (int number = 2; IsChangedExtraction(path); ++number)
-            path = PathInFolder(name, folder + '-' + base::FormatInt(number));
+OpenedAttachment OpenAttachmentOutside(std::u16string_view name, const std::optional<std::string>& bytes,
+                                       const std::function<bool(const SafeFileName&)>& mayOpen) {
+    const SafeFileName safe = SanitizeAttachmentFileName(name);
+    if (IsBlockedExtension(safe.extension)) {
+        WarnOfBlockedAttachment(name, safe.extension);
+        return {};
     }
-    const std::string file = base::EncodeUtf8(path);
-    if (base::FileExists(file)) return path;  // it may be open already
-    std::error_code ignored;
-    std::filesystem::create_directory(base::Directory(file), ignored);
-    failed = !base::WritePrivateFile(file, bytes);
-    if (failed) return {};
-    base::WriteZoneIdentifier(file);
-    return path;
+    if (!bytes) return {OpenedAttachment::NotWritten};
+    if (!mayOpen(safe)) return {};
+    OpenedAttachment opened = ExtractAttachment(safe, *bytes);
+    if (!opened.path.empty() && !IsAttachmentProbe() && !OpenWithDesktop(opened.path))
+        opened.result = OpenedAttachment::NotStarted;
+    return opened;
 }
 
 void RemoveOldExtractions() {

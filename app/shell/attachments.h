@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,14 +20,19 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name);
 
 // A type that runs as a program when it is opened.
 bool IsBlockedExtension(std::u16string_view extension);
-void WarnOfBlockedAttachment(std::u16string_view name);
 
 // Where an attachment of the active document is written in order to be opened. Every attachment has a place of its own,
 // and a copy that was changed there stays as it is.
 std::u16string ExtractionPath(const SafeFileName& name, std::string_view bytes);
-// Writes it there, marked as foreign, and gives its path. When the user has changed an earlier copy, he is asked which
-// one he wants: nothing when neither, and `failed` says whether the file could not be written.
-std::optional<std::u16string> ExtractAttachment(const SafeFileName& name, std::string_view bytes, bool& failed);
+// Opens an attachment with the program that the desktop has for it, unless it is of a type that runs or `mayOpen`,
+// which asks the user, declines. The caller says what has failed.
+struct OpenedAttachment {
+    enum Result { Done, NotWritten, NotStarted } result = Done;  // Done also when it was not to be opened
+    std::u16string path{};                                       // of its copy, if one was written
+};
+OpenedAttachment OpenAttachmentOutside(std::u16string_view name, const std::optional<std::string>& bytes,
+                                       const std::function<bool(const SafeFileName&)>& mayOpen);
+bool IsAttachmentProbe();     // TR_ATTACH_PROBE is set: a copy is written, and no program started
 void RemoveOldExtractions();  // but none that was changed
 // After a save: such a file lies where nobody looks for it, and the document has still the old one.
 void TellWhereExtractionIs(const std::u16string& savedPath);

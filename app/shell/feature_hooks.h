@@ -55,7 +55,7 @@ struct FeatureHooks {
     void (*onEdited)(const EditedPages& edited) = nullptr;  // the outermost EditScope has closed, not cancelled
     void (*onLayout)() = nullptr;                           // also when the dpi has changed
     void (*onThemeChanged)() = nullptr;
-    void (*onTimer)() = nullptr;  // four times a second; StartTimer has other rates
+    void (*onTimer)() = nullptr;  // four times a second; a Timer has other rates
     void (*paintOverlay)(const Painter& painter) = nullptr;
     void (*onDestroy)() = nullptr;  // the last call that a package gets
 

@@ -16,8 +16,6 @@
 #include "app/shell/window/appearance.h"
 #include "app/shell/window/window_chrome.h"
 #include "engine/api/handles.h"
-#include "platform/base/files.h"
-#include "platform/base/text.h"
 
 namespace rireriredor {
 namespace shell {
@@ -102,7 +100,7 @@ class ReaderBackstageHost final : public ui::BackstageHost {
     }
     void ClearRecent() override { WriteRecentFiles({}); }
     void OpenPath(const std::u16string& path) override {
-        if (OpenDocument(path) || base::FileExists(base::EncodeUtf8(path))) return;  // a password may be at hand later
+        if (OpenDocument(path) || FileExists(path)) return;  // a password may be at hand later
         std::vector<std::u16string> files = ReadRecentFiles();
         const auto missing = std::ranges::find(files, path);
         if (missing == files.end()) return;

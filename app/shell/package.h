@@ -18,5 +18,5 @@
 #include "app/shell/navigation/view_mapping.h"   // between pages and the window
 #include "app/shell/paths.h"
 #include "app/shell/window/bands.h"   // the window, its bands, invalidating
-#include "app/shell/window/timers.h"  // StartTimer, RunLater
+#include "app/shell/window/timers.h"  // Timer, RunLater
 #include "app/shell/window/wait_cursor.h"

@@ -27,6 +27,36 @@ std::u16string FileNameOfPath(const std::u16string& path) {
     return separator == std::u16string::npos ? path : path.substr(separator + 1);
 }
 
+std::u16string FolderOf(const std::u16string& path) {
+    return base::DecodePath(base::Directory(base::EncodeUtf8(path)));
+}
+
+std::u16string InFolder(const std::u16string& folder, const std::u16string& name) {
+    return base::DecodePath(base::JoinPath(base::EncodeUtf8(folder), base::EncodeUtf8(name)));
+}
+
+std::string ExtensionOf(const std::u16string& path) {
+    return base::Extension(base::EncodeUtf8(path));
+}
+
+std::u16string WithoutExtension(const std::u16string& path) {
+    const size_t name = path.size() - FileNameOfPath(path).size(), dot = path.rfind(u'.');
+    return dot == std::u16string::npos || dot <= name ? path : path.substr(0, dot);
+}
+
+std::u16string StemOf(const std::u16string& path) {
+    return FileNameOfPath(WithoutExtension(path));
+}
+
+bool FileExists(const std::u16string& path) {
+    return base::FileExists(base::EncodeUtf8(path));
+}
+
+bool FolderExists(const std::u16string& path) {
+    std::error_code ignored;
+    return std::filesystem::is_directory(base::EncodeUtf8(path), ignored);
+}
+
 bool SameFile(const std::u16string& a, const std::u16string& b) {
     return a == b || base::SamePath(base::EncodeUtf8(a), base::EncodeUtf8(b));
 }

@@ -7,6 +7,14 @@ namespace rireriredor {
 
 // The part behind the last separator; the whole path when it has none.
 std::u16string FileNameOfPath(const std::u16string& path);
+std::u16string FolderOf(const std::u16string& path);  // without the last separator; "." when there is none
+std::u16string InFolder(const std::u16string& folder, const std::u16string& name);
+std::string ExtensionOf(const std::u16string& path);  // lower case with its dot, or empty
+// A name that has no dot but its first keeps it.
+std::u16string WithoutExtension(const std::u16string& path);
+std::u16string StemOf(const std::u16string& path);  // the file's name without its extension
+bool FileExists(const std::u16string& path);        // false for a folder
+bool FolderExists(const std::u16string& path);
 // Whether both name one file, however they are written. Names that differ in case are two files.
 bool SameFile(const std::u16string& a, const std::u16string& b);
 // As seen from the root of the file system, so that it holds for the next run too.

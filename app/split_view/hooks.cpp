@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "app/chrome/command_names.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/settings/settings.h"

@@ -6,6 +6,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/window/painting.h"

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 
 namespace rireriredor::split_view {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/rendering/document_view.h"
 #include "app/shell/window/input.h"
 
 namespace rireriredor::split_view {

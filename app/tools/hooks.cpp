@@ -5,6 +5,7 @@
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
@@ -137,7 +138,7 @@ bool OnMouse(const MouseInput& mouse) {
 
 void OnLayout() {
     // The window is laid out at the start and after the preferences have changed.
-    const std::u16string author = ReadSettingString(u"Author", u"");
+    const std::u16string author = ReadSettingString(kAuthorSetting, u"");
     CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
     PlaceFormatPanel();
     KeepEditorOnShape();

@@ -23,8 +23,6 @@ std::u16string DecodePdfText(std::string_view bytes) {
 }
 
 constexpr std::string_view kBorderStyles[] = {"S", "B", "I", "U", "D"};
-constexpr std::string_view kLineEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
-                                             "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 
 // An unknown name or code counts as the first of the list.
 int32_t CodeOf(std::span<const std::string_view> names, std::string_view name) {
@@ -254,13 +252,13 @@ std::string_view BorderStyleName(int32_t style) {
 
 IPtr<IPdfArray> MakeLineEndings(int32_t start, int32_t end) {
     const IPtr<IPdfArray> both = NewPdfArray();
-    for (const int32_t ending : {start, end}) both->Append(NewPdfName(std::string(NameOf(kLineEndings, ending))));
+    for (const int32_t ending : {start, end}) both->Append(NewPdfName(std::string(NameOf(kLineEndingNames, ending))));
     return both;
 }
 
 std::pair<LineEnding, LineEnding> ReadLineEndings(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const auto code = [&](const IPtr<IPdfObj>& name) {
-        return static_cast<LineEnding>(CodeOf(kLineEndings, GetNameStr(source.Resolve(name))));
+        return static_cast<LineEnding>(CodeOf(kLineEndingNames, GetNameStr(source.Resolve(name))));
     };
     const IPtr<IPdfArray> both = source.ResolveKeyArray(annotation, "LE");
     return both ? std::pair(code(both->Get(0)), code(both->Get(1)))

@@ -341,18 +341,13 @@ bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::
     return isShown ? change.DoneWithNewLook() : change.Done();
 }
 
-bool SetAnnotInReplyTo(TTavroPdfDoc& doc, int32_t handle, int32_t target) {
+bool GroupAnnot(TTavroPdfDoc& doc, int32_t handle, int32_t target) {
     const Change change(doc, handle);
     const AnnotRecord* answered = FindLiveAnnotation(doc, target);
     if (!change || !answered || std::ranges::count(WithDependents(doc, *change.annot), answered)) return false;
     change.dict->Set("IRT", NewPdfRef(answered->object, 0));
+    change.dict->Set("RT", NewPdfName("Group"));
     NoteAnnotReferences(doc, *change.annot);
-    return true;
-}
-
-bool GroupAnnot(TTavroPdfDoc& doc, int32_t handle, int32_t target) {
-    if (!SetAnnotInReplyTo(doc, handle, target)) return false;
-    FindLiveAnnotation(doc, handle)->dict->Set("RT", NewPdfName("Group"));
     return true;
 }
 

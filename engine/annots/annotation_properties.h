@@ -50,7 +50,6 @@ bool SetAnnotFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags);
 bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open);
 // `text` is a PDF text string; a kind that is no TAnnotStringKind means the contents.
 bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::string& text);
-bool SetAnnotInReplyTo(TTavroPdfDoc& doc, int32_t handle, int32_t target);
 bool GroupAnnot(TTavroPdfDoc& doc, int32_t handle, int32_t target);
 
 }  // namespace tavro

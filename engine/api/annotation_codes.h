@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 // The codes in which the flat API speaks of annotations.
 namespace tavro {
@@ -50,6 +51,7 @@ constexpr int32_t kAnnotInvisible = 1, kAnnotHidden = 2, kAnnotPrint = 4, kAnnot
                   kAnnotNoView = 32, kAnnotReadOnly = 64, kAnnotLocked = 128, kAnnotToggleNoView = 256,
                   kAnnotLockedContents = 512;
 
+// A further one also needs a shape (annotation_figures.cpp) and a place among the choices of the format panel.
 enum LineEnding : int32_t {
     kEndingNone = 0,
     kEndingButt = 1,
@@ -62,6 +64,9 @@ enum LineEnding : int32_t {
     kEndingSlash = 8,
     kEndingSquare = 9
 };
+// By LineEnding, as they stand in /LE and in XFDF.
+constexpr std::string_view kLineEndingNames[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
+                                                 "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 
 enum TBorderStyle : int32_t {
     kBorderSolid = 0,
@@ -124,7 +129,5 @@ enum TStampName : int32_t {
 enum TFreeTextAlign : int32_t { kFreeTextLeft = 0, kFreeTextCenter = 1, kFreeTextRight = 2, kFreeTextJustified = 3 };
 enum TFreeTextScript : int32_t { kScriptNone = 0, kSuperscript = 1, kSubscript = 2 };
 enum TFreeTextList : int32_t { kListNone = 0, kListBullets = 1, kListNumbers = 2 };
-
-enum TAnnotArrangement : int32_t { kBringToFront, kBringForward, kSendBackward, kSendToBack };
 
 }  // namespace tavro

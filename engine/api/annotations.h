@@ -75,7 +75,6 @@ int32_t pdfFileAttachAnnot(Handle document, double x, double y, int32_t icon, An
 // These belong to another annotation and need no open page.
 int32_t pdfAddAnnotReply(Handle document, int32_t annotation, AnnotText author, AnnotText contents);
 int32_t pdfAddAnnotReviewState(Handle document, int32_t annotation, AnnotText author, AnnotText state);  // "Accepted"
-int32_t pdfAddAnnotPopup(Handle document, int32_t annotation);  // the one that it has, or else a new one
 
 // Reading them.
 
@@ -166,7 +165,6 @@ int32_t pdfSetAnnotFlags(Handle document, int32_t annotation, int32_t flags);
 int32_t pdfSetAnnotOpen(Handle document, int32_t annotation, int32_t open);  // of its pop-up, which opening makes
 int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, AnnotText text);  // TAnnotStringKind
 int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text);
-int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target);
 int32_t pdfGroupAnnot(Handle document, int32_t annotation, int32_t target);  // makes it a part of the other
 
 // Opens a template (templates.h) of the annotation's size, which is its appearance from pdfEndTemplate on, whatever is
@@ -206,11 +204,6 @@ int32_t pdfRestoreAnnot(Handle document, int32_t annotation);
 using AnnotSnapshot = std::shared_ptr<const struct AnnotState>;
 AnnotSnapshot pdfSnapshotAnnot(Handle document, int32_t annotation);
 int32_t pdfRestoreAnnotSnapshot(Handle document, const AnnotSnapshot& snapshot);
-
-// Its place in the order of its page, from 0 at the bottom; -1 for none. Deleted annotations keep theirs.
-int32_t pdfGetAnnotPlace(Handle document, int32_t annotation);
-int32_t pdfSetAnnotPlace(Handle document, int32_t annotation, int32_t place);
-int32_t pdfArrangeAnnot(Handle document, int32_t annotation, TAnnotArrangement arrangement);  // 0: it is there already
 
 // An annotation with its pop-up, its replies and all that they refer to; it outlives its document. Null for a widget.
 using AnnotCopy = std::shared_ptr<const struct CopiedAnnot>;

@@ -28,7 +28,22 @@ constexpr uint32_t kDocLazyAnnotations = 0x80000000;  // annotations and fields 
 constexpr uint32_t kDocumentOnDemand = kDocLazyContent | kDocLazyAnnotations;
 int32_t pdfGetDocFlags(Handle document);
 int32_t pdfSetDocFlags(Handle document, uint32_t flags);
-// 0 Author, 1 Creator, 2 Keywords, 3 Producer, 4 Subject, 5 Title, 6 Company, 10 CreationDate, 11 ModDate
+
+// The keys of the document information.
+enum InfoKey : int32_t {
+    kInfoAuthor = 0,
+    kInfoCreator = 1,
+    kInfoKeywords = 2,
+    kInfoProducer = 3,
+    kInfoSubject = 4,
+    kInfoTitle = 5,
+    kInfoCompany = 6,
+    kInfoPdfXVersion = 7,
+    kInfoUnnamed = 8,  // never written
+    kInfoPdfXConformance = 9,
+    kInfoCreationDate = 10,
+    kInfoModDate = 11
+};
 int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value);
 
 int32_t pdfSetModifiedNow(Handle document);  // there and in the XMP packet

@@ -132,14 +132,6 @@ int32_t pdfCreateFormField(Handle document, const char* name, const char16_t* ca
                            double y, double width, double height);  // a push button
 int32_t pdfAddSignatureField(Handle document, const char* name, int32_t reserved, double x, double y, double width,
                              double height);  // invisible without a size
-struct TNewField {
-    TFieldType type = kFieldText;
-    std::u16string name;  // a radio button joins the group of this name; the number is then its own
-    int32_t flags = 0, maxLength = 0;
-    std::u16string onState = u"Yes";
-    std::vector<TFieldOption> options;
-};
-int32_t pdfAddField(Handle document, const TNewField& field, double x, double y, double width, double height);
 
 enum TButtonIcon : int32_t { kButtonIconNormal = 0, kButtonIconDown = 1, kButtonIconRollover = 2 };
 // The picture fills the button in place of its face. Formats as PlaceImageBuffer takes them.
@@ -176,6 +168,7 @@ int32_t pdfSetFormScriptValues(Handle document, const char* values);
 // that script has done it itself; all texts are UTF-8. A script reaches nothing outside itself, and is stopped after
 // three seconds or 64 MiB.
 const char* pdfRunFormScript(Handle document, const char* script, const char* changes);
+int32_t pdfWasFormScriptStopped(Handle document);  // the last one
 // Of the last run: what it did to fields, as JSON arrays of texts: [name, "value", text...], [name, "choose",
 // place...], [name, "display", number], [name, "readonly", "true"], [name, "reset"]; and the messages that it had for
 // the user.

@@ -20,7 +20,4 @@ int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t leng
 // that it is, or else as a sheet of paper at most. How many pages came; 0 when one of the pictures cannot be read.
 int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length);
 
-// The number that a page has in the document's import source, wherever it stands now; 0 when it is not from there.
-int32_t pdfGetPageInSource(Handle document, int32_t page);
-
 }  // namespace tavro

@@ -31,9 +31,8 @@ int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* o
 // The same without a file: `take` gets the bytes piece by piece, and answers 0 to give up. It must not call the engine.
 using TTakeBytes = int32_t (*)(void* context, const void* bytes, uint64_t length);
 int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSaveOptions* options = nullptr);
-// Null on failure. The bytes hold until the next save to memory or pdfReleaseSavedBytes.
+// Null on failure. The bytes hold until the next save to memory.
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options = nullptr);
-void pdfReleaseSavedBytes(Handle document);
 
 // What pages are printed on. A wide page turns upright paper.
 struct TPrintSheet {

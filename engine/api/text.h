@@ -4,12 +4,13 @@
 
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
-#include "engine/api/page_objects.h"
 
 // The text of pages. Pages count from 1. Positions are in the page's user space, in points with y up: PageGeometry
 // leads from there to the page as it is shown. Text of forms counts like the page's own, that of layers which the
 // document has switched off does not. Right-to-left text is given and taken in the order in which it is read.
 namespace tavro {
+
+struct PsrCommandList;  // page_objects.h
 
 // Text as a reader sees it, with spaces and line feeds: of a whole page, or of what begins within x0, y0, x1, y1. It
 // belongs to the document and holds until the next call for it; null when there is none.

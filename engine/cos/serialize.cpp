@@ -234,6 +234,12 @@ void SerializeObject(const IPdfObj& object, const IPtr<IPdfStream>& out) {
     serializer.Flush();
 }
 
+std::string SerializedText(const IPtr<IPdfObj>& object) {
+    const IPtr<IPdfStream> text = NewMemoryPdfStream();
+    if (object) SerializeObject(*object, text);
+    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+}
+
 void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation,
                          const IPtr<IPdfObj>& object) {
     struct CurrentObject {

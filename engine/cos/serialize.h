@@ -10,6 +10,7 @@ namespace tavro {
 
 // The PDF text of any object; IPdfObj::Serialize of every kind ends here. The same object always gives the same bytes.
 void SerializeObject(const IPdfObj& object, const IPtr<IPdfStream>& out);
+std::string SerializedText(const IPtr<IPdfObj>& object);  // none for null
 
 // "12 0 obj ... endobj". Strings and stream data inside pass through the thread's encryptor.
 void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation,

@@ -5,6 +5,7 @@
 #include "engine/api/imports.h"
 #include "engine/cos/doc_importer.h"
 #include "engine/cos/security.h"
+#include "engine/cos/serialize.h"
 #include "engine/cos/stream.h"
 #include "engine/document/catalog.h"
 #include "engine/document/values/pdf_text.h"
@@ -150,10 +151,7 @@ std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key) {
 std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber) {
     const OpenedSource* source = CurrentSource(doc);
     const IPtr<IPdfObj> object = source ? source->parser->GetObject(objectNumber) : IPtr<IPdfObj>();
-    if (!object) return {};
-    const IPtr<IPdfStream> text = NewMemoryPdfStream();
-    object->Serialize(text);
-    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+    return SerializedText(object);
 }
 
 bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {

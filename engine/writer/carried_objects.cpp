@@ -132,9 +132,7 @@ uint32_t CarriedObjects::SameStream(const ObjectSource& from, const IPtr<IPdfStr
 std::string CarriedObjects::DictText(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) {
     const IPtr<IPdfDict> dict = CopyOfDict(AsDict(CarryDict(from, stream)));
     dict->Remove("Length");
-    const IPtr<IPdfStream> text = NewMemoryPdfStream();
-    SerializeObject(*dict, text);
-    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+    return SerializedText(dict);
 }
 
 // A value without references is the same in every file, and is shared, not copied.

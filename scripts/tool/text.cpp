@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <string>
 
+#include "engine/api/page_objects.h"
 #include "engine/api/pages.h"
 #include "engine/api/text.h"
 #include "opened_file.h"

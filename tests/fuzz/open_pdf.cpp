@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/api/page_objects.h"
 #include "engine/tavro.h"
 #include "opened_pdf.h"
 

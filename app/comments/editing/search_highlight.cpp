@@ -11,6 +11,7 @@
 #include "app/comments/windows/open_notes.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/annotations.h"
 #include "platform/base/numbers.h"
@@ -34,7 +35,7 @@ using Bindings = std::vector<std::shared_ptr<SearchHighlightRecord>>;
 PerDocument<Bindings> searchHighlights;
 
 std::u16string CommentAuthorName() {
-    std::u16string name = ReadSettingString(u"Author", u"");
+    std::u16string name = ReadSettingString(kAuthorSetting, u"");
     if (name.empty()) name = base::DecodeUtf8(base::UserName());
     return name.empty() ? u"RirerIredor" : name;
 }

@@ -7,6 +7,7 @@
 #include "app/comments/records/comment_texts.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "engine/api/page_objects.h"
 #include "engine/api/pages.h"
 #include "engine/api/text.h"
 #include "platform/base/numbers.h"

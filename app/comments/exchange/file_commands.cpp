@@ -222,7 +222,7 @@ void ImportComments() {
                                   {u"FDF form data (*.fdf)", u"*.fdf"},
                                   AllFiles()}});
     if (!path || !RequireEditableDocument(kImportTitle)) return;
-    if (base::Extension(base::EncodeUtf8(*path)) == ".fdf") return ImportFdf(*path);
+    if (ExtensionOf(*path) == ".fdf") return ImportFdf(*path);
     ImportXfdf(*path);
 }
 

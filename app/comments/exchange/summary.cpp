@@ -23,7 +23,6 @@ namespace {
 using namespace tavro;
 
 constexpr char16_t kSummaryTitle[] = u"Comments summary: ";
-constexpr uint32_t kCreatorKey = 1, kTitleKey = 5;
 constexpr int32_t kOriginTopLeft = 1;
 constexpr double kPageWidth = 595, kPageHeight = 842, kMargin = 56, kLeastRightMargin = 20, kFontSize = 10,
                  kLeading = 14;
@@ -117,8 +116,8 @@ bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16s
     const Handle document = pdfNewPDF();
     const std::unique_ptr<std::remove_pointer_t<Handle>, int32_t (*)(Handle)> owner(document, pdfDeleteDocument);
     if (!pdfCreateNewPDF(document, path.c_str())) return false;
-    pdfSetDocInfo(document, kTitleKey, (kSummaryTitle + documentName).c_str());
-    pdfSetDocInfo(document, kCreatorKey, u"RirerIredor");
+    pdfSetDocInfo(document, kInfoTitle, (kSummaryTitle + documentName).c_str());
+    pdfSetDocInfo(document, kInfoCreator, u"RirerIredor");
     pdfSetOrigin(document, kOriginTopLeft);
     std::u16string text = WithLineBreaks(BuildCommentsSummaryText(records, documentName), u"\n");
     std::ranges::replace(text, u'\t', u' ');

@@ -18,9 +18,7 @@ constexpr struct XfdfElement {
                      {tavro::kTypeStamp, "stamp"},       {tavro::kTypeStrikeOut, "strikeout"},
                      {tavro::kTypeText, "text"},         {tavro::kTypeUnderline, "underline"}};
 
-// In the order of LineEnding and of TFreeTextAlign.
-constexpr std::string_view kXfdfEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
-                                             "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
+// In the order of TFreeTextAlign.
 constexpr std::string_view kXfdfAlignments[] = {"left", "centered", "right"};
 // The stamps that every reader can draw.
 constexpr std::string_view kXfdfStamps[] = {

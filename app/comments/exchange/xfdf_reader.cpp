@@ -142,8 +142,8 @@ void ReadLook(const Source& source, CommentSpec& spec) {
     if (style == "cloudy") spec.borderEffect = source.Number("intensity") < 2 ? 1 : 2;
     if (style == "cloudy" || style == "dash") spec.dashes = source.List("dashes");
     if (style == "dash" && spec.dashes.empty()) spec.dashes = {3};
-    spec.startEnding = source.Keyword<LineEnding>("head", kXfdfEndings);
-    spec.endEnding = source.Keyword<LineEnding>("tail", kXfdfEndings);
+    spec.startEnding = source.Keyword<LineEnding>("head", kLineEndingNames);
+    spec.endEnding = source.Keyword<LineEnding>("tail", kLineEndingNames);
     if (const double scale = source.Number("scale"); scale > 0) {
         spec.measurement = {source.Text("viewport"),     scale,
                             source.Text("unit"),         source.Text("area-unit"),

@@ -39,7 +39,7 @@ std::string ColorAttribute(std::string_view name, int32_t color) {
 }
 
 std::string EndingAttribute(std::string_view name, LineEnding ending) {
-    return ending == kEndingNone ? "" : Attribute(name, kXfdfEndings[ending]);
+    return ending == kEndingNone ? "" : Attribute(name, kLineEndingNames[ending]);
 }
 
 std::string Element(const std::string& name, const std::string& inside) {

@@ -29,6 +29,7 @@ void ReadWantedWords();
 struct Slot : PanelHost {
     CommentsPanel panel{*this};
     std::pair<uint64_t, bool> shown{0, true};  // the version of the comments, and whether that was all of them
+    Timer filling;
 
     void UpdateRows() {
         const std::pair now(CommentsVersion(), AreAllCommentsRead());
@@ -98,11 +99,12 @@ void ToggleCommentsPanel() {
 }
 
 void UpdateCommentsPanel() {
-    StopTimer(kCommentsTimer);
-    if (!slot || !IsCommentsPanelShown()) return;
+    if (!slot) return;
+    slot->filling.Stop();
+    if (!IsCommentsPanelShown()) return;
     if (!AreAllCommentsRead()) {
         ReadMoreComments();
-        StartTimer(kCommentsTimer, kFillPause, UpdateCommentsPanel);
+        slot->filling.Start(kFillPause, UpdateCommentsPanel);
     }
     slot->UpdateRows();
 }

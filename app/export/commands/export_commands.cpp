@@ -133,9 +133,7 @@ class CopyForProgram {
         }
     }
 
-    std::u16string Path() const {
-        return base::DecodeUtf8(base::JoinPath(folder_.Path(), base::EncodeUtf8(ActiveFileName())));
-    }
+    std::u16string Path() const { return InFolder(base::DecodePath(folder_.Path()), ActiveFileName()); }
     const ExportResult& Result() const { return result_; }
 
   private:
@@ -246,10 +244,7 @@ void OneNoteCommand() {
 }
 
 std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind) {
-    const std::u16string name = FileNameOfPath(path);
-    const size_t dot = name.rfind(u'.');
-    const std::u16string stem = name.empty() ? u"Document" : dot == 0 ? name : name.substr(0, dot);
-    return path.substr(0, path.size() - name.size()) + stem + RowOf(kind).extension;
+    return (path.empty() ? u"Document" : WithoutExtension(path)) + RowOf(kind).extension;
 }
 
 bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {

@@ -6,6 +6,7 @@
 #include "app/forms/data/form_data.h"
 #include "app/forms/field_editor.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
 #include "engine/api/fields.h"
@@ -90,7 +91,7 @@ void ExportFormDataToFile() {
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
     // The name that was typed says more than the type that the dialog happened to show.
-    const std::string extension = base::Extension(base::EncodeUtf8(*path));
+    const std::string extension = ExtensionOf(*path);
     for (const auto& [ending, its] : {std::pair(".xfdf", kXfdf), std::pair(".fdf", kFdf), std::pair(".csv", kCsv)}) {
         if (extension == ending) format = its;
     }

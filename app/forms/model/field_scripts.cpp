@@ -138,7 +138,7 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
                               ",selStart:" + std::to_string(event.start) + ",selEnd:" + std::to_string(event.end) +
                               ",target:getField(" + JsonText(field.name) + ")});event.source=event.target;\n";
     const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));
-    wasStopped_ = answer == u"JSERROR: interrupted" || answer == u"JSERROR: out of memory";
+    wasStopped_ = tavro::pdfWasFormScriptStopped(model_.document);
     std::optional<JsonRows> rows = ParseJsonRows(answer);
     if (!rows || rows->size() != 1 || rows->front().size() < 3) return result;
     Texts& words = rows->front();

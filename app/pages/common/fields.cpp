@@ -12,14 +12,12 @@
 namespace rireriredor::pages {
 namespace {
 
-constexpr int32_t kHighestPageNumber = 1'000'000;
-
 // Takes a page number off the front; 0 when there is none.
 int32_t TakePageNumber(std::u16string_view& text) {
     int32_t number = 0;
     for (; !text.empty() && text[0] >= u'0' && text[0] <= u'9'; text.remove_prefix(1)) {
         number = number * 10 + (text[0] - u'0');
-        if (number > kHighestPageNumber) return 0;
+        if (number > kHighestNumber) return 0;
     }
     return number;
 }
@@ -30,22 +28,12 @@ bool Take(std::u16string_view& text, char16_t sign) {
     return true;
 }
 
-std::optional<double> LeadingNumber(std::u16string_view field, bool whole) {
-    std::string text = base::EncodeUtf8(field);
-    text.erase(0, text.find_first_not_of(" \t\r\n"));
-    if (text.starts_with('+')) text.erase(0, 1);
-    if (whole) text.resize(std::min(text.find_first_not_of("-0123456789"), text.size()));
-    double number = 0;
-    const bool isRead = std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc();
-    return isRead && std::isfinite(number) ? std::optional(number) : std::nullopt;
-}
-
 }  // namespace
 
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount) {
     std::u16string packed(text);
     std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t'; });
-    if (packed.empty()) packed = u"1-" + base::IntToWide(std::min(pageCount, kHighestPageNumber));
+    if (packed.empty()) packed = u"1-" + base::IntToWide(std::min(pageCount, kHighestNumber));
     std::u16string_view rest = packed;
     PageList pages;
     do {
@@ -64,15 +52,6 @@ bool ReadPageRange(const Dialog& dialog, const std::u16string& text, int32_t pag
     if (!read) return dialog.Refuse(u"The page range is not valid: " + text);
     pages = std::move(*read);
     return true;
-}
-
-double ParseFieldDouble(std::u16string_view text, double otherwise) {
-    return LeadingNumber(text, false).value_or(otherwise);
-}
-
-int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise) {
-    return static_cast<int32_t>(
-        std::clamp<double>(LeadingNumber(text, true).value_or(otherwise), INT32_MIN, INT32_MAX));
 }
 
 void AddPageCountNote(Dialog& dialog) {

@@ -14,6 +14,7 @@ namespace rireriredor::pages {
 
 using PageList = std::vector<int32_t>;  // ascending, each page once, from 1
 
+inline constexpr int32_t kHighestNumber = 1'000'000;  // that a field takes
 inline constexpr char16_t kPageRangeLabel[] = u"Pages (e.g. 1-3,7)";
 
 // "1-3,7" or "7;1-3"; a blank text is every page. Pages beyond the end are left out. Nothing for a text that is no
@@ -21,10 +22,6 @@ inline constexpr char16_t kPageRangeLabel[] = u"Pages (e.g. 1-3,7)";
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount);
 // For a dialog's `check`: the range as it was typed, or a dialog that stays open and says that it is none.
 bool ReadPageRange(const Dialog& dialog, const std::u16string& text, int32_t pageCount, PageList& pages);
-
-// The number with which the text begins.
-double ParseFieldDouble(std::u16string_view text, double otherwise);
-int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise);
 
 void AddPageCountNote(Dialog& dialog);
 

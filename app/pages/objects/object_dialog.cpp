@@ -19,7 +19,8 @@ namespace {
 using tavro::Matrix;
 
 constexpr char16_t kCaption[] = u"Edit Object";
-constexpr double kNoAngle = 0.05, kNoTurn = 0.005, kSmallestScale = 0.01;
+constexpr double kNoAngle = 0.05, kNoTurn = 0.005;
+constexpr double kFarthestMove = 14400, kSmallestPercent = 1, kLargestPercent = 10000;
 constexpr double kLetter = 2;  // points, a narrow one
 constexpr int kRoomForALine = 600;
 
@@ -59,8 +60,8 @@ void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Poin
     const bool isText = object.kind == PageObjectKind::Text;
     const std::u16string oldText = isText ? ObjectText(list, object) : u"";
     const double angle = std::abs(object.angle) < kNoAngle ? 0 : std::round(object.angle * 1000.0) / 1000;
-    std::u16string text = oldText, moveX = u"0", moveY = u"0", percent = u"100",
-                   rotation = base::DecodeUtf8(base::FormatShortest(angle));
+    std::u16string text = oldText;
+    double moveX = 0, moveY = 0, percent = 100, rotation = angle;
     Dialog dialog(kCaption);
     if (!oldText.empty()) {
         const auto [start, end] = WordInText(list, object, point);
@@ -74,16 +75,15 @@ void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Poin
     if (isText && oldText.empty())
         dialog.Note(u"(Text in this font cannot be re-edited; move/scale/rotate still work.)");
     dialog.Note(Description(object));
-    dialog.Text(u"Move X (pt)", moveX);
-    dialog.Text(u"Move Y (pt)", moveY);
-    dialog.Text(u"Scale (%)", percent);
-    dialog.Text(u"Rotate (deg, CCW)", rotation);
+    dialog.Number(u"Move X (pt)", moveX, -kFarthestMove, kFarthestMove);
+    dialog.Number(u"Move Y (pt)", moveY, -kFarthestMove, kFarthestMove);
+    dialog.Number(u"Scale (%)", percent, kSmallestPercent, kLargestPercent);
+    dialog.Number(u"Rotate (deg, CCW)", rotation, -360, 360);
     dialog.Buttons(u"Apply");
     if (!dialog.Run() || DocumentSerial() != serial) return;
 
-    const Matrix move = Matrix::Translate(ParseFieldDouble(moveX, 0), ParseFieldDouble(moveY, 0));
-    const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
-    const double turn = ParseFieldDouble(rotation, angle) - angle;
+    const Matrix move = Matrix::Translate(moveX, moveY);
+    const double scale = percent / 100, turn = rotation - angle;
     const bool isTransformed = move != Matrix() || scale != 1 || std::abs(turn) >= kNoTurn;
     if (!isTransformed && text == oldText) return;
     const double besideBefore = TextBesidePage(page);

@@ -40,6 +40,7 @@ struct ObjectEditState {
     uint64_t keysSeries = 0;
     tavro::Point wayOfKeys;  // that the object has not gone yet
     bool isSlow = false;
+    Timer keysRest;
 };
 
 std::optional<ObjectEditState> mode;
@@ -110,7 +111,7 @@ void Nudge(tavro::Point onScreen, double step) {
     mode->wayOfKeys.y += step * way.y / length;
     if (!mode->isSlow) return FinishObjectMove();
     constexpr uint32_t kRest = 150;  // milliseconds; a held key comes more often
-    StartTimer(kPagesTimer, kRest, FinishObjectMove);
+    mode->keysRest.Start(kRest, FinishObjectMove);
     InvalidateDocumentArea();
 }
 
@@ -219,7 +220,7 @@ bool HasUnfinishedObjectMove() {
 }
 
 void FinishObjectMove() {
-    StopTimer(kPagesTimer);
+    if (mode) mode->keysRest.Stop();
     if (!HasUnfinishedObjectMove()) return;
     const tavro::Point way = std::exchange(mode->wayOfKeys, {});
     if (!mode->selection || mode->document != DocumentSerial()) return;
@@ -248,7 +249,7 @@ bool IsEditKindChecked(int32_t kind) {
 void OnObjectsDocChanged() {
     if (!mode || mode->document == DocumentSerial()) return;
     // A save leaves the tab without a document for a moment, and then with another one.
-    StopTimer(kPagesTimer);
+    mode->keysRest.Stop();
     EndPress();
     mode->wayOfKeys = {};
     mode->selection = mode->hover = nullptr;

@@ -7,6 +7,7 @@
 #include "app/pages/ocr/ocr_run.h"
 #include "app/rendering/page_objects.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/text.h"
 #include "platform/base/numbers.h"
@@ -15,7 +16,6 @@
 namespace rireriredor::pages {
 namespace {
 
-constexpr char16_t kLanguageSetting[] = u"ocrLang", kEnglish[] = u"eng";
 constexpr size_t kPagesWithoutAsking = 20;
 constexpr int32_t kProbedFirstPages = 8, kLettersOfAText = 8, kLettersOfAStamp = 150;
 
@@ -28,7 +28,9 @@ bool FindRecogniserOrWarn(const std::u16string& ending, const std::u16string& ca
 }
 
 OcrOptions OptionsFor(const std::u16string& language, int32_t dpi) {
-    return {.recogniser = recogniser, .language = base::EncodeUtf8(language.empty() ? kEnglish : language), .dpi = dpi};
+    return {.recogniser = recogniser,
+            .language = base::EncodeUtf8(language.empty() ? kUsualOcrLanguage : language),
+            .dpi = dpi};
 }
 
 std::u16string PagesText(int64_t count) {
@@ -110,7 +112,8 @@ void QuickRecognitionCommand() {
     const std::u16string caption = u"Quick Recognition";
     if (!FindRecogniserOrWarn(u".", caption)) return;
     int which = kCurrentPage, isAccurate = 0;
-    std::u16string range = base::IntToWide(CurrentPage()), language = ReadSettingString(kLanguageSetting, kEnglish);
+    std::u16string range = base::IntToWide(CurrentPage()),
+                   language = ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage);
     Dialog dialog(u"Quick Recognition (OCR)");
     dialog.Choice(u"Recognise", {u"Current page", u"All pages", u"Page range (below)"}, which);
     dialog.Text(kPageRangeLabel, range).EnabledIf([&] { return which == kRange; });
@@ -137,7 +140,7 @@ void QuickRecognitionCommand() {
     if (pages.size() > kPagesWithoutAsking && !Ask(question, caption)) return;
     if (!PrepareForPageEdit(caption)) return;
     const OcrResult result = RunOcr(pages, OptionsFor(language, isAccurate == 1 ? 300 : 200));
-    if (result.pagesWritten > 0) WriteSettingString(kLanguageSetting, language);  // it is installed
+    if (result.pagesWritten > 0) WriteSettingString(kOcrLanguageSetting, language);  // it is installed
     Report(result, static_cast<int64_t>(leftOut), caption);
 }
 
@@ -155,7 +158,7 @@ bool MakeDocumentSearchable() {
     if (!pages || !FindRecogniserOrWarn(u", so the document cannot be made searchable.", caption)) return false;
     std::erase_if(*pages, [](int32_t page) { return !IsScan(page); });
     if (pages->empty() || !PrepareForPageEdit(caption)) return false;
-    const OcrResult result = RunOcr(*pages, OptionsFor(ReadSettingString(kLanguageSetting, kEnglish), 200));
+    const OcrResult result = RunOcr(*pages, OptionsFor(ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage), 200));
     if (result.pagesWritten == 0) WarnOfNothing(result, u"OCR cancelled -- the document was not changed.", caption);
     return result.wordsWritten > 0;
 }

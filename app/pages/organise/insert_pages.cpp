@@ -32,19 +32,17 @@ int32_t PageToInsertAfter() {
 // Adds the fields for the place and runs the dialog: the number that the first new page gets, 0 when the user gave up.
 int32_t RunInsertLocationDialog(Dialog& dialog) {
     constexpr int kAfterPage = 0, kBeforePage = 1;
-    const int32_t current = CurrentPage(), offered = PageToInsertAfter();
-    const std::u16string before = base::IntToWide(current), after = base::IntToWide(offered);
-    int location = kAfterPage;
-    std::u16string pageText = after;
+    const int before = CurrentPage(), after = PageToInsertAfter();
+    int location = kAfterPage, page = after;
     dialog.Choice(u"Location", {u"After page", u"Before page", u"First page", u"Last page"}, location).OnChange([&] {
-        if (pageText == before || pageText == after) pageText = location == kAfterPage ? after : before;
+        if (page == before || page == after) page = location == kAfterPage ? after : before;
     });
-    dialog.Text(u"Page", pageText).EnabledIf([&] { return location <= kBeforePage; });
+    dialog.Number(u"Page", page, 1, kHighestNumber).EnabledIf([&] { return location <= kBeforePage; });
     AddPageCountNote(dialog);
     dialog.Buttons(u"Insert");
     if (!dialog.Run() || !HasDocument()) return 0;
-    const int32_t page = std::clamp(ParseFieldInt(pageText, current), 1, PageCount());
-    const int32_t positions[] = {page + 1, page, 1, PageCount() + 1};
+    const int32_t count = PageCount(), chosen = std::min(page, count);
+    const int32_t positions[] = {chosen + 1, chosen, 1, count + 1};
     return positions[std::max(location, 0)];
 }
 
@@ -192,22 +190,19 @@ void InsertBlankPageCommand() {
     const std::u16string caption = u"Insert Blank Page";
     const tavro::PageGeometry current = GeometryOf(ActiveDocument(), CurrentPage());
     constexpr int kCustomSize = 5;
-    int choice = 0;
-    std::u16string widthText = base::IntToWide(std::lround(current.Width())),
-                   heightText = base::IntToWide(std::lround(current.Height())), countText = u"1";
+    int choice = 0, wanted = 1;
+    tavro::Point custom{std::round(current.Width()), std::round(current.Height())};
     Dialog dialog(caption);
     dialog.Choice(u"Page size",
                   {u"Same as current page", u"A4 portrait (595 x 842)", u"A4 landscape", u"Letter portrait (612 x 792)",
                    u"Letter landscape", u"Custom (below)"},
                   choice);
     const auto isCustom = [&] { return choice == kCustomSize; };
-    dialog.Text(u"Custom width (pt)", widthText).EnabledIf(isCustom);
-    dialog.Text(u"Custom height (pt)", heightText).EnabledIf(isCustom);
-    dialog.Text(u"Number of pages", countText);
+    dialog.Number(u"Custom width (pt)", custom.x, 0, kHighestNumber).EnabledIf(isCustom);
+    dialog.Number(u"Custom height (pt)", custom.y, 0, kHighestNumber).EnabledIf(isCustom);
+    dialog.Number(u"Number of pages", wanted, 1, kMostBlankPages);
     tavro::Point size;
     dialog.check = [&] {
-        const tavro::Point custom{ParseFieldDouble(widthText, current.Width()),
-                                  ParseFieldDouble(heightText, current.Height())};
         const tavro::Point sizes[] = {
             {current.Width(), current.Height()}, {595, 842}, {842, 595}, {612, 792}, {792, 612}, custom};
         size = sizes[std::max(choice, 0)];
@@ -216,7 +211,6 @@ void InsertBlankPageCommand() {
     };
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
-    const int32_t wanted = std::clamp(ParseFieldInt(countText, 1), 1, kMostBlankPages);
     const auto insert = [&](tavro::Handle document) {
         int32_t count = 0;
         while (count < wanted && InsertBlankPageAt(document, position + count, size.x, size.y)) ++count;

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_sources.h"
 
 // New pages for the active document.
 namespace rireriredor::pages {

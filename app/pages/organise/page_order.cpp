@@ -148,16 +148,12 @@ void RotatePagesCommand() {
 void MovePageCommand() {
     const std::u16string caption = u"Move Page";
     const int32_t count = PageCount();
-    std::u16string fromText = base::IntToWide(CurrentPage()),
-                   toText = base::IntToWide(std::min(CurrentPage() + 1, count));
+    int from = CurrentPage(), to = std::min(from + 1, count);
     Dialog dialog(caption);
-    dialog.Text(u"Move page", fromText);
-    dialog.Text(u"To position (1-" + base::IntToWide(count) + u")", toText);
+    dialog.Number(u"Move page", from, 0, kHighestNumber);
+    dialog.Number(u"To position (1-" + base::IntToWide(count) + u")", to, 0, kHighestNumber);
     dialog.Buttons(u"Move");
-    int32_t from = 0, to = 0;
     dialog.check = [&] {
-        from = ParseFieldInt(fromText, 0);
-        to = ParseFieldInt(toText, 0);
         return (std::min(from, to) >= 1 && std::max(from, to) <= count) ||
                dialog.Refuse(u"Page numbers must be between 1 and " + base::IntToWide(count) + u".");
     };

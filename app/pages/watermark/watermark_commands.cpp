@@ -1,13 +1,13 @@
 #include "app/pages/watermark/watermark_commands.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/watermark/watermark.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
-#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -17,62 +17,72 @@ namespace {
 constexpr int32_t kColours[] = {0x0000FF, 0x808080, 0xFF0000, 0x000000, 0x00A000};
 constexpr int kImageKind = 1;
 
-// A field that holds what was typed into it the last time.
-struct RememberedField {
+struct RememberedNumber {
     const char16_t* name;
-    std::u16string text;
+    double least, most, value;
 
-    RememberedField(const char16_t* setting, const char16_t* otherwise)
-        : name(setting), text(ReadSettingString(setting, otherwise)) {}
+    RememberedNumber(const char16_t* setting, double otherwise, double from, double to)
+        : name(setting), least(from), most(to) {
+        const std::optional<double> kept = base::ParseReal(base::EncodeUtf8(ReadSettingString(setting, {})));
+        value = kept && *kept >= least && *kept <= most ? *kept : otherwise;
+    }
 };
 
+// Holds what was typed into the dialog the last time.
 struct WatermarkFields {
-    int kind = ParseFieldInt(ReadSettingString(u"wmKind", u"0"), 0) == kImageKind;
-    int colour = std::clamp<int>(ParseFieldInt(ReadSettingString(u"wmColor", u"0"), 0), 0, std::ssize(kColours) - 1);
-    RememberedField text{u"wmText", u"CONFIDENTIAL"}, image{u"wmImage", u""}, size{u"wmSize", u"60"},
-        opacity{u"wmOpacity", u"30"}, angle{u"wmAngle", u"45"}, scale{u"wmScale", u"50"};
+    int kind = ReadSettingString(u"wmKind", {}) == u"1" ? kImageKind : 0;
+    RememberedNumber colour{u"wmColor", 0, 0, static_cast<double>(std::ssize(kColours) - 1)},
+        size{u"wmSize", 60, 4, 500}, opacity{u"wmOpacity", 30, 0, 100}, angle{u"wmAngle", 45, -360, 360},
+        scale{u"wmScale", 50, 1, 100};
+    std::u16string text = ReadSettingString(u"wmText", u"CONFIDENTIAL"), imagePath = ReadSettingPath(u"wmImage");
     std::u16string range;
     PageList pages;
 
     void Remember() const {
         WriteSettingString(u"wmKind", base::IntToWide(kind));
-        WriteSettingString(u"wmColor", base::IntToWide(colour));
-        for (const RememberedField* field : {&text, &image, &size, &opacity, &angle, &scale}) {
-            WriteSettingString(field->name, field->text);
-        }
+        WriteSettingString(u"wmText", text);
+        WriteSettingPath(u"wmImage", imagePath);
+        for (const RememberedNumber* number : {&colour, &size, &opacity, &angle, &scale})
+            WriteSettingString(number->name, base::DecodeUtf8(base::FormatShortest(number->value)));
     }
 };
 
 bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& accept, WatermarkFields& fields) {
     const FileTypes images{{u"Images", u"*.png;*.jpg;*.jpeg;*.bmp;*.tif;*.tiff;*.gif"}, PdfFileTypes().back()};
     Dialog dialog(caption);
+    const auto addNumber = [&dialog](const char16_t* label, RememberedNumber& number) {
+        return dialog.Number(label, number.value, number.least, number.most);
+    };
+    int colour = static_cast<int>(fields.colour.value);
     dialog.Choice(u"Type", {u"Text", u"Image"}, fields.kind);
     const auto isImage = [&] { return fields.kind == kImageKind; };
     const auto isText = [&] { return !isImage(); };
-    dialog.Text(u"Text", fields.text.text).EnabledIf(isText);
-    dialog.Text(u"Image file", fields.image.text).EnabledIf(isImage);
+    dialog.Text(u"Text", fields.text).EnabledIf(isText);
+    dialog.Text(u"Image file", fields.imagePath).EnabledIf(isImage);
     const auto browse = [&] {
-        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.image.text});
+        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.imagePath});
         if (!path) return;
-        fields.image.text = *path;
+        fields.imagePath = *path;
         fields.kind = kImageKind;
     };
     dialog.Button(u"Browse...", browse).Beside();
-    dialog.Text(u"Font size (pt)", fields.size.text).EnabledIf(isText);
-    dialog.Choice(u"Colour", {u"Red", u"Gray", u"Blue", u"Black", u"Green"}, fields.colour).EnabledIf(isText);
-    dialog.Text(u"Opacity (%)", fields.opacity.text);
-    dialog.Text(u"Rotation (degrees)", fields.angle.text);
-    dialog.Text(u"Image width (% of page)", fields.scale.text).EnabledIf(isImage);
+    addNumber(u"Font size (pt)", fields.size).EnabledIf(isText);
+    dialog.Choice(u"Colour", {u"Red", u"Gray", u"Blue", u"Black", u"Green"}, colour).EnabledIf(isText);
+    addNumber(u"Opacity (%)", fields.opacity);
+    addNumber(u"Rotation (degrees)", fields.angle);
+    addNumber(u"Image width (% of page)", fields.scale).EnabledIf(isImage);
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     dialog.check = [&] {
-        if (isImage() && !base::FileExists(base::EncodeUtf8(fields.image.text))) {
+        if (isImage() && !FileExists(fields.imagePath)) {
             return dialog.Refuse(u"Choose an image file.");
         }
-        if (isText() && fields.text.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
+        if (isText() && fields.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
         return ReadPageRange(dialog, fields.range, PageCount(), fields.pages);
     };
-    return dialog.Run();
+    if (!dialog.Run()) return false;
+    fields.colour.value = std::max(colour, 0);
+    return true;
 }
 
 std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& caption, const std::u16string& accept) {
@@ -80,13 +90,13 @@ std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& capt
     if (!RunWatermarkDialog(caption, accept, fields)) return {};
     const bool isImage = fields.kind == kImageKind;
     fields.Remember();
-    return WatermarkSettings{.text = isImage ? u"" : fields.text.text,
-                             .imagePath = isImage ? fields.image.text : u"",
-                             .fontSize = std::clamp(ParseFieldDouble(fields.size.text, 60), 4.0, 500.0),
-                             .colour = kColours[std::max(fields.colour, 0)],
-                             .opacity = std::clamp(ParseFieldDouble(fields.opacity.text, 30), 0.0, 100.0) / 100,
-                             .angle = ParseFieldDouble(fields.angle.text, 45),
-                             .scale = std::clamp(ParseFieldDouble(fields.scale.text, 50), 1.0, 100.0) / 100,
+    return WatermarkSettings{.text = isImage ? u"" : fields.text,
+                             .imagePath = isImage ? fields.imagePath : u"",
+                             .fontSize = fields.size.value,
+                             .colour = kColours[static_cast<size_t>(fields.colour.value)],
+                             .opacity = fields.opacity.value / 100,
+                             .angle = fields.angle.value,
+                             .scale = fields.scale.value / 100,
                              .pages = fields.pages};
 }
 

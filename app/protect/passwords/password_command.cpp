@@ -7,6 +7,7 @@
 #include "app/protect/saving/copies.h"
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "engine/api/imports.h"
 #include "platform/base/text.h"

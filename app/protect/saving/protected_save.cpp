@@ -130,9 +130,9 @@ std::u16string WhoKeepsSignatures() {
                                          u" since it was opened here, so that file may not have them either.";
 }
 
-bool PrePostSaveWarning(Handle document, const std::u16string& target) {
+bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
-    if (history.saveWarningConfirmed) return true;
+    if (history.saveWarningConfirmed) return false;
     const Protection protection = PendingFor(ActiveProtection());
     std::u16string warning = LossOfSignatures(document, protection);
     const bool isReplaced = SameFile(target, ActivePath());
@@ -145,9 +145,10 @@ bool PrePostSaveWarning(Handle document, const std::u16string& target) {
         CanAppend(document, protection) != UpdateAnswer::Possible) {
         warning += kEncryptedNote;
     }
-    if (warning.empty()) return true;
-    return history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save", Tone::Warning,
-                                                  isLoss ? Enter::Declines : Enter::Agrees);
+    if (warning.empty()) return false;
+    history.saveWarningConfirmed =
+        Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees);
+    return !history.saveWarningConfirmed;
 }
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,

@@ -27,8 +27,8 @@ std::u16string LossOfSignatures(tavro::Handle document, const Protection& protec
 // Whether they are still to be had from the active document's file, in a sentence.
 std::u16string WhoKeepsSignatures();
 
-// The shell's hooks for saving the active document.
-bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path);
+// What the shell asks for when it saves the active document (services/protect.h).
+bool DeclinesSave(tavro::Handle document, const std::u16string& path);
 Written SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
                                   std::string& password);
 

@@ -8,7 +8,6 @@
 #include "app/protect/signing/placed_fields.h"
 #include "app/protect/signing/sign_command.h"
 #include "app/shell/package.h"
-#include "app/shell/services/pages.h"
 #include "engine/api/fields.h"
 
 namespace rireriredor::protect {
@@ -113,7 +112,6 @@ void TogglePlacement() {
     if (isPlacing) return CancelPlacement();
     // An active tool would get the mouse first.
     features::DeselectAll();
-    pages::LeaveObjectEditMode();
     isPlacing = true;
     waitingFields = WaitingFields();
     InvalidateDocumentArea();

@@ -5,6 +5,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 
 namespace rireriredor::protect {
@@ -60,7 +61,7 @@ void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t wa
 
 void TimeStampDocumentCommand() {
     constexpr int kSaveCopy = 237;
-    std::u16string server = ReadSettingString(u"TsaUrl", u"");
+    std::u16string server = ReadSettingString(kTimeStampServerSetting, u"");
     if (server.empty()) server = kUsualTimeStampServer;
     Dialog dialog(kStampTitle);
     dialog.Text(u"Time stamp server (RFC 3161 URL):", server).Id(236).LabelAbove();
@@ -76,7 +77,7 @@ void TimeStampDocumentCommand() {
     };
     const int answer = dialog.Run();
     if (!answer) return;
-    WriteSettingString(u"TsaUrl", server);
+    WriteSettingString(kTimeStampServerSetting, server);
     if (answer == kSaveCopy) return SaveTimeStampedCopy(server);
     ActiveProtection().timeStampServer = server;
     ActiveProtection().hasFailed = false;

@@ -130,7 +130,7 @@ class SignDialog {
             const std::optional<crypto::DigitalId> id = ReadPkcs12File(path_, base::EncodeUtf8(password_), error);
             if (!id) return Refuse(error);
             signature_ = SettingsFor(*id, AbsolutePath(path_), base::EncodeUtf8(password_));
-            WriteSettingString(u"SignPfxPath", AbsolutePath(path_));
+            WriteSettingPath(u"SignPfxPath", AbsolutePath(path_));
         }
         signature_.field = fields_[static_cast<size_t>(field_)];
         if (!signature_.doubt.empty() &&
@@ -161,7 +161,7 @@ class SignDialog {
     SignaturePlacement* const placement_;
     int source_ = kFile;
     std::optional<SignatureSettings> stored_;
-    std::u16string storeName_ = u"(none chosen)", path_ = ReadSettingString(u"SignPfxPath", u""), password_;
+    std::u16string storeName_ = u"(none chosen)", path_ = ReadSettingPath(u"SignPfxPath"), password_;
     std::u16string reason_ = ReadSettingString(u"SignReason", u"I approve this document");
     std::u16string location_ = ReadSettingString(u"SignLocation", u""),
                    contact_ = ReadSettingString(u"SignContact", u"");

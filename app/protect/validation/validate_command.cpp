@@ -162,6 +162,13 @@ std::optional<Results> CheckActiveFile() {
     return results;
 }
 
+std::vector<ListView::Column> Columns() {
+    std::vector<ListView::Column> columns;
+    for (const panels::ValidationColumn& column : panels::kValidationColumns)
+        columns.push_back({column.title, column.width});
+    return columns;
+}
+
 class ValidationWindow {
   public:
     explicit ValidationWindow(Results results) {
@@ -186,7 +193,8 @@ class ValidationWindow {
         details_.clear();
         for (const SignatureCheckResult& result : results_) {
             const ValidationRow& row = rows.emplace_back(RowOf(result));
-            cells.push_back({row.field, row.status, row.signer, row.chain, row.time, row.modified});
+            ListView::Row& texts = cells.emplace_back();
+            for (const panels::ValidationColumn& column : panels::kValidationColumns) texts.push_back(row.*column.text);
             details_ += (details_.empty() ? u"" : u"\n") + Details(result);
             Log(row);
         }
@@ -205,12 +213,7 @@ class ValidationWindow {
 
     Results results_;
     std::u16string summary_, details_;
-    ListView list_{{{u"Field", 110},
-                    {u"Signature", 130},
-                    {u"Signer", 165},
-                    {u"Certificate chain", 110},
-                    {u"Signed", 145},
-                    {u"Modified since", 100}}};
+    ListView list_{Columns()};
     Dialog dialog_{kTitle};
 };
 

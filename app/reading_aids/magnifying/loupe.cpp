@@ -7,6 +7,7 @@
 #include "app/chrome/theme.h"
 #include "app/reading_aids/magnifying/seen_pages.h"
 #include "app/reading_aids/view_font.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
 #include "platform/base/numbers.h"

@@ -7,6 +7,7 @@
 #include "app/reading_aids/magnifying/page_region.h"
 #include "app/reading_aids/magnifying/seen_pages.h"
 #include "app/reading_aids/view_font.h"
+#include "app/rendering/document_view.h"
 #include "app/rendering/page_bitmap.h"
 #include "app/shell/package.h"
 #include "engine/api/geometry.h"

@@ -707,9 +707,8 @@ std::u16string WindowText(HWND window) {
 }
 
 bool PromptForText(const std::u16string& title, const std::u16string& label, std::u16string& text, bool multiline) {
-    constexpr int kAnswerId = 101;
     Dialog dialog(title);
-    (multiline ? dialog.TextArea(label, text) : dialog.Text(label, text)).LabelAbove().Id(kAnswerId);
+    (multiline ? dialog.TextArea(label, text) : dialog.Text(label, text)).LabelAbove().Id(kPromptAnswerId);
     return dialog.Run();
 }
 

@@ -129,6 +129,7 @@ class Dialog {
 std::u16string ControlText(std::u16string text);
 std::u16string WindowText(WindowHandle* window);  // for the shell; lines end with "\n"
 
+inline constexpr int kPromptAnswerId = 101;  // of the only field in a dialog that asks one question
 // One question; false when the user gave up.
 bool PromptForText(const std::u16string& title, const std::u16string& label, std::u16string& text,
                    bool multiline = false);

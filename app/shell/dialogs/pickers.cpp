@@ -6,7 +6,6 @@
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/active.h"
 #include "app/shell/paths.h"
-#include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
 
@@ -20,7 +19,7 @@ std::vector<std::u16string> Ask(BOOL (*show)(OPENFILENAMEW*), const FileRequest&
     static bool hasEnded = false;
     std::u16string filter, answer = request.path, folder = request.folder;
     if (!hasEnded && folder.empty() && answer.find(u'/') == answer.npos && HasDocument()) {
-        folder = base::DecodePath(base::Directory(base::EncodeUtf8(ActivePath())));
+        folder = FolderOf(ActivePath());
     }
     for (const FileType& type : request.types) filter += type.label + u'\0' + type.patterns + u'\0';
     answer.resize(answer.size() + kAnswerRoom);

@@ -280,10 +280,9 @@ void WritePreferences(ManualWriter& writer) {
 }
 
 bool WritePages(tavro::Handle document) {
-    enum InfoKey : uint32_t { kAuthor = 0, kSubject = 4, kTitle = 5 };
-    tavro::pdfSetDocInfo(document, kTitle, u"RirerIredor User Manual");
-    tavro::pdfSetDocInfo(document, kAuthor, u"RirerIredor");
-    tavro::pdfSetDocInfo(document, kSubject, u"The ribbon, the drop-downs, the shortcuts, the command line");
+    tavro::pdfSetDocInfo(document, tavro::kInfoTitle, u"RirerIredor User Manual");
+    tavro::pdfSetDocInfo(document, tavro::kInfoAuthor, u"RirerIredor");
+    tavro::pdfSetDocInfo(document, tavro::kInfoSubject, u"The ribbon, the drop-downs, the shortcuts, the command line");
     ManualWriter writer(document);
     WriteTitle(writer);
     WriteErrands(writer);

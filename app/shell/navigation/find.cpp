@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/chrome/window_numbers.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/tab_state.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/pages.h"

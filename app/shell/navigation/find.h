@@ -3,8 +3,6 @@
 #include <cstddef>
 #include <string>
 
-#include "app/chrome/window_numbers.h"
-
 namespace rireriredor {
 
 constexpr size_t kLongestSearchText = 255;

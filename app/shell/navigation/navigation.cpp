@@ -75,9 +75,10 @@ void MoveToY(int32_t y) {
 // Smooth scrolling: a third of the way at each step.
 constexpr UINT kGlideMilliseconds = 12;
 std::optional<int32_t> glideTarget;
+Timer glideTimer;
 
 void StopGliding() {
-    if (std::exchange(glideTarget, {})) StopTimer(kGlideTimer);
+    if (std::exchange(glideTarget, {})) glideTimer.Stop();
 }
 
 void Glide() {
@@ -88,7 +89,7 @@ void Glide() {
 
 void GlideTo(int32_t y) {
     glideTarget = y;
-    StartTimer(kGlideTimer, kGlideMilliseconds, Glide);
+    glideTimer.Start(kGlideMilliseconds, Glide);
 }
 
 // Changes how the pages are laid out and brings the place that was at the point `fixed` of the view back there.
@@ -280,6 +281,10 @@ void ScrollBy(int32_t dy) {
     const int32_t page = app.view.CurrentPage();
     GoToPage(page + (dy > 0 ? 1 : -1));
     if (dy < 0 && app.view.CurrentPage() != page) ScrollToY(INT32_MAX);
+}
+
+void FinishGliding() {
+    while (glideTarget) Glide();
 }
 
 void ScrollByScreen(bool down) {

@@ -3,13 +3,15 @@
 #include <cstdint>
 #include <optional>
 
-#include "app/rendering/document_view.h"
+#include "app/rendering/layout_mode.h"
 #include "app/shell/settings/remembered.h"
 #include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
 // Moves the view of the active document. Without one nothing happens.
 namespace rireriredor {
+
+class DocumentView;
 
 int32_t CurrentPage();   // from 1; 0 without a document
 float ViewZoom();        // pixels a point
@@ -30,6 +32,7 @@ void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.
 void ScrollBy(int32_t dy);
 void ScrollByScreen(bool down);
+void FinishGliding();  // smooth scrolling comes to its end at once
 
 // The place that is shown, in a form that holds for another screen and another layout, and going back to it.
 DocumentPlace CurrentPlace();

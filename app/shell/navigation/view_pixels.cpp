@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "app/rendering/document_view.h"
 #include "app/shell/documents/tabs/active.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/window/bands.h"

@@ -11,6 +11,5 @@ inline Service<bool()> HasSearchableText;  // the active document
 inline Service<bool()> MakeSearchable;     // recognises the text of its pictures; whether it has text then
 inline Service<std::vector<Proposal>()> RecognisedLanguages;
 inline Service<bool()> IsEditingObjects;  // the mouse is for the objects of the pages then
-inline Service<void()> LeaveObjectEditMode;
 
 }  // namespace rireriredor::pages

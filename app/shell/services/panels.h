@@ -11,6 +11,15 @@ namespace rireriredor::panels {
 struct ValidationRow {
     std::u16string field, status, signer, chain, time, modified;
 };
+struct ValidationColumn {
+    const char16_t* title;
+    std::u16string ValidationRow::*text;
+    int width;  // at 96 dpi
+};
+inline constexpr ValidationColumn kValidationColumns[] = {
+    {u"Field", &ValidationRow::field, 110},   {u"Signature", &ValidationRow::status, 130},
+    {u"Signer", &ValidationRow::signer, 165}, {u"Certificate chain", &ValidationRow::chain, 110},
+    {u"Signed", &ValidationRow::time, 145},   {u"Modified since", &ValidationRow::modified, 100}};
 // For the Digital Signatures panel, which shows them at once, and for as long as the file stays as it is. The summary
 // is one sentence.
 inline Service<void(const std::u16string& path, const std::u16string& summary, const std::vector<ValidationRow>& rows)>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/rendering/document_view.h"
+#include "app/rendering/layout_mode.h"
 
 namespace rireriredor {
 
@@ -22,6 +22,10 @@ enum class Unit { Points, Millimetres, Inches, Centimetres };
 inline constexpr char16_t kRulerUnitSetting[] = u"view.rulerUnit";
 Unit PreferredUnit();
 void WritePreferredUnit(Unit unit);
+// Settings that packages read as well. Without an author name each has one of its own.
+inline constexpr char16_t kAuthorSetting[] = u"Author", kTimeStampServerSetting[] = u"TsaUrl",
+                          kRestoreSessionSetting[] = u"RestoreSession";
+inline constexpr char16_t kOcrLanguageSetting[] = u"ocrLang", kUsualOcrLanguage[] = u"eng";
 int HitReach(int pixels);  // how near the pointer has to come to something small: twice as far in touch mode
 
 }  // namespace rireriredor

@@ -34,10 +34,10 @@ Dialog::Texts ZoomTexts() {
 struct Values {
     int zoom = IndexOfZoom(PreferredZoomPercent());
     int singlePage = PreferredLayout() == LayoutMode::SinglePage;
-    bool restoreSession = ReadSettingBool(u"RestoreSession", false);
-    std::u16string author = ReadSettingString(u"Author", u"");
-    std::u16string server = ReadSettingString(u"TsaUrl", u"");
-    std::u16string language = ReadSettingString(u"ocrLang", u"eng");
+    bool restoreSession = ReadSettingBool(kRestoreSessionSetting, false);
+    std::u16string author = ReadSettingString(kAuthorSetting, u"");
+    std::u16string server = ReadSettingString(kTimeStampServerSetting, u"");
+    std::u16string language = ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage);
     std::u16string wheelLines = base::IntToWide(PreferredWheelLines());
     int unit = static_cast<int>(PreferredUnit());
     int touch = IsTouchMode();
@@ -47,10 +47,10 @@ void Store(const Values& values) {
     WritePreferredZoomPercent(kZooms[static_cast<size_t>(std::max(values.zoom, 0))]);
     if (ReadPreference("continuous") == (values.singlePage > 0)) WritePreference("continuous", values.singlePage <= 0);
     WriteSettingDword(u"DefaultLayout", values.singlePage > 0);
-    WriteSettingBool(u"RestoreSession", values.restoreSession);
-    WriteSettingString(u"Author", values.author);
-    WriteSettingString(u"TsaUrl", values.server);
-    WriteSettingString(u"ocrLang", values.language);
+    WriteSettingBool(kRestoreSessionSetting, values.restoreSession);
+    WriteSettingString(kAuthorSetting, values.author);
+    WriteSettingString(kTimeStampServerSetting, values.server);
+    WriteSettingString(kOcrLanguageSetting, values.language);
     const int64_t lines = base::ParseInteger(base::EncodeUtf8(values.wheelLines)).value_or(0);
     WriteSettingDword(u"WheelLines", lines >= 0 && lines <= kMostWheelLines ? static_cast<int32_t>(lines) : 0);
     WritePreferredUnit(static_cast<Unit>(values.unit));

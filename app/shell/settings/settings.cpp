@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "app/shell/paths.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/settings.h"
@@ -115,6 +116,14 @@ void WriteSettingString(const std::u16string& subject, const std::u16string& nam
 
 void WriteSettingString(const std::u16string& name, const std::u16string& text) {
     WriteSettingString({}, name, text);
+}
+
+std::u16string ReadSettingPath(const std::u16string& name) {
+    return PathFromSettings(ReadSettingString(name, {}));
+}
+
+void WriteSettingPath(const std::u16string& name, const std::u16string& path) {
+    WriteSettingString(name, PathForSettings(path));
 }
 
 std::vector<std::u16string> ReadSettingStringList(const std::u16string& name) {

@@ -44,6 +44,9 @@ std::u16string ReadSettingString(const std::u16string& subject, const std::u16st
 std::u16string ReadSettingString(const std::u16string& name, const std::u16string& otherwise);
 void WriteSettingString(const std::u16string& subject, const std::u16string& name, const std::u16string& text);
 void WriteSettingString(const std::u16string& name, const std::u16string& text);
+// A path whose file's name is not UTF-8 comes back as it was, too.
+std::u16string ReadSettingPath(const std::u16string& name);
+void WriteSettingPath(const std::u16string& name, const std::u16string& path);
 std::vector<std::u16string> ReadSettingStringList(const std::u16string& name);
 void WriteSettingStringList(const std::u16string& name, const std::vector<std::u16string>& list);
 

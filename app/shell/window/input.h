@@ -50,8 +50,6 @@ struct MouseInput {
     bool control = false, shift = false;
     bool pressed = false;  // the left button is down
     int wheel = 0;         // away from the user; often a part of a notch
-
-    bool IsAt(const RECT& rect) const { return PtInRect(&rect, at); }
 };
 
 // The mouse over the main window. Who holds it hears of moves and of the release from beyond the window too, until the

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/chrome/pictures.h"
+#include "app/chrome/window_numbers.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/password_prompt.h"
@@ -14,6 +15,7 @@
 #include "app/shell/documents/tabs/session.h"
 #include "app/shell/documents/tabs/spare_time_import.h"
 #include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
@@ -45,6 +47,8 @@ constexpr UINT kTimerMilliseconds = 250;
 constexpr int kFirstWidth = 1100, kFirstHeight = 900;
 constexpr int kSmallestWidth = 680, kSmallestHeight = 420;
 constexpr int kNarrowestView = 360, kLowestView = 120;
+
+Timer tickTimer;
 
 void OnTimer();
 
@@ -387,8 +391,13 @@ HWND OpenMainWindow() {
     ShowWindow(main, show);
     StartupStep("ShowWindow");
     // Not before: a window manager may take its time, and the last session waits for what the command line names.
-    StartTimer(kTickTimer, kTimerMilliseconds, OnTimer);
+    tickTimer.Start(kTimerMilliseconds, OnTimer);
     return main;
+}
+
+void TickByHand() {
+    tickTimer.Stop();
+    OnTimer();
 }
 
 void OpenFirstDocuments(const std::vector<std::u16string>& files) {

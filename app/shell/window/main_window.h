@@ -14,4 +14,7 @@ void OpenFirstDocuments(const std::vector<std::u16string>& files);
 // Opens the window and the files, and runs until the window is closed. Returns the program's exit code.
 int RunMainWindow(const std::vector<std::u16string>& files);
 
+// What the window does four times a second, once. From then on its clock stands: whoever calls this keeps the time.
+void TickByHand();
+
 }  // namespace rireriredor

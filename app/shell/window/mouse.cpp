@@ -72,10 +72,12 @@ void Pan(int x, int y) {
     if (App().view.ScrollXMax() > 0) ScrollToX(pointer.panStartScrollX + pointer.panStart.x - x);
 }
 
+Timer edgeTimer;
+
 // While a selection is dragged beyond the edge of the view the pages come along, the faster the further out it is.
 void ScrollAtEdge() {
     const ApplicationState& app = App();
-    if (!app.selection.selecting) return StopTimer(kEdgeTimer);
+    if (!app.selection.selecting) return edgeTimer.Stop();
     const POINT at = PointerInWindow();
     const RECT& area = app.window.documentArea;
     if (IsInDocumentArea(at.x, at.y)) return;
@@ -167,7 +169,7 @@ void BeginPageDrag(int x, int y) {
 
 void BeginTextDrag(int x, int y) {
     SetCapture(App().window.main);
-    StartTimer(kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
+    edgeTimer.Start(kEdgeMilliseconds, ScrollAtEdge);
     BeginSelection(x, y);
 }
 

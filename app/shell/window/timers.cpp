@@ -3,32 +3,42 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <utility>
 
+#include "app/chrome/window_numbers.h"
 #include "app/shell/window/bands.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {
 
-std::map<UINT_PTR, std::function<void()>> timers;
+struct RunningTimer {
+    uintptr_t* number;  // the timer's own
+    std::function<void()> tick;
+};
+std::map<uintptr_t, RunningTimer> timers;  // by number
 std::mutex laterLock;
 std::deque<std::function<void()>> later;
 
 }  // namespace
 
-void StartTimer(TimerId id, UINT milliseconds, std::function<void()> tick) {
-    timers[id] = std::move(tick);
-    SetTimer(MainWindow(), id, milliseconds, nullptr);
+void Timer::Start(uint32_t milliseconds, std::function<void()> tick) {
+    static uintptr_t lastNumber = 0;
+    if (!number_) number_ = ++lastNumber;
+    timers[number_] = {&number_, std::move(tick)};
+    SetTimer(MainWindow(), number_, milliseconds, nullptr);
 }
 
-void StopTimer(TimerId id) {
-    if (timers.erase(id)) KillTimer(MainWindow(), id);
+void Timer::Stop() {
+    if (!number_) return;
+    KillTimer(MainWindow(), number_);
+    timers.erase(std::exchange(number_, 0));
 }
 
-void OnTimerMessage(UINT_PTR id) {
-    const auto timer = timers.find(id);
+void OnTimerMessage(uintptr_t number) {
+    const auto timer = timers.find(number);
     if (timer == timers.end()) return;
-    const std::function<void()> tick = timer->second;  // it may stop its timer
+    const std::function<void()> tick = timer->second.tick;  // it may stop its timer
     tick();
 }
 
@@ -48,7 +58,10 @@ void OnRunLaterMessage() {
 }
 
 void StopAllTimers() {
-    while (!timers.empty()) StopTimer(static_cast<TimerId>(timers.begin()->first));
+    for (const auto& [number, timer] : std::exchange(timers, {})) {
+        KillTimer(MainWindow(), number);
+        *timer.number = 0;
+    }
     const std::lock_guard guard(laterLock);
     later.clear();
 }

@@ -3,21 +3,30 @@
 #include <cstdint>
 #include <functional>
 
-#include "app/chrome/window_numbers.h"
-
 namespace rireriredor {
 
-// Calls `tick` again and again on the thread of the windows, until StopTimer or the end of the main window. Starting a
-// timer that runs begins it anew.
-void StartTimer(TimerId id, uint32_t milliseconds, std::function<void()> tick);
-void StopTimer(TimerId id);
+// Calls a function again and again on the thread of the windows, until it is stopped, its owner goes or the main window
+// ends.
+class Timer {
+  public:
+    Timer() = default;
+    ~Timer() { Stop(); }
+    Timer(const Timer&) = delete;
+    Timer& operator=(const Timer&) = delete;
+
+    void Start(uint32_t milliseconds, std::function<void()> tick);  // anew when it runs
+    void Stop();
+
+  private:
+    uintptr_t number_ = 0;  // while it runs
+};
 
 // From any thread: `work` runs on the thread of the windows when the present message is done with. What still waits at
 // the end of the main window is dropped.
 void RunLater(std::function<void()> work);
 
 // For the main window.
-void OnTimerMessage(uintptr_t id);
+void OnTimerMessage(uintptr_t number);
 void OnRunLaterMessage();
 void StopAllTimers();
 

@@ -273,14 +273,15 @@ LRESULT CaptionHitTest(int x, int y) {
 // A click on the document's name opens its properties, unless the window was moved by it or a second click follows.
 void FollowTitleClick(bool isPress, int x, int y) {
     static std::optional<POINT> pressedAt;  // on the screen: the window comes along when it is moved
-    StopTimer(kTitleTimer);
+    static Timer doubleClickTime;
+    doubleClickTime.Stop();
     POINT now{};
     GetCursorPos(&now);
     const std::optional<POINT> before = std::exchange(pressedAt, isPress ? std::optional(now) : std::nullopt);
     const bool isClick = !isPress && before && before->x == now.x && before->y == now.y;
     if (!isClick || !Parts().ribbon.IsDocumentName(x, y)) return;
-    StartTimer(kTitleTimer, GetDoubleClickTime(), [] {
-        StopTimer(kTitleTimer);
+    doubleClickTime.Start(GetDoubleClickTime(), [] {
+        doubleClickTime.Stop();
         ShowDocumentProperties();
     });
 }

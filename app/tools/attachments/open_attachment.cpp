@@ -1,9 +1,6 @@
 #include "app/tools/attachments/open_attachment.h"
 
-#include <cstdlib>
-
 #include "app/shell/attachments.h"
-#include "app/shell/desktop.h"
 #include "app/shell/package.h"
 #include "app/tools/attachments/document_trust.h"
 #include "app/tools/controller/controller.h"
@@ -17,11 +14,6 @@ namespace {
 
 void Fail(const std::u16string& text) {
     Warn(text, u"File attachment");
-}
-
-void Launch(const std::u16string& path) {
-    if (!OpenWithDesktop(path))
-        Fail(u"No application is registered to open \"" + FileNameOfPath(path) + u"\".\n\nIt was saved to:\n" + path);
 }
 
 // -1 for none.
@@ -48,16 +40,17 @@ void OpenAttachment(int32_t annotation) {
     if (!exists || (!wasRead && info.fileName.empty())) return Fail(u"This annotation has no embedded file.");
     if (bytes.empty()) return Fail(u"The embedded file could not be read.");
 
-    const SafeFileName name = SanitizeAttachmentFileName(info.fileName.empty() ? u"attachment.bin" : info.fileName);
-    if (IsBlockedExtension(name.extension)) return WarnOfBlockedAttachment(info.fileName);
-    const bool isProbe = std::getenv("TR_ATTACH_PROBE");  // it is written without a question, and not opened
-    if (!isProbe && !ConfirmDocumentTrust()) return;
-    bool failed = false;
-    const std::optional<std::u16string> path = ExtractAttachment(name, bytes, failed);
-    if (failed) return Fail(u"The attachment could not be written to the temporary folder.");
-    if (!path) return;
-    ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(*path).c_str(), bytes.size());
-    if (!isProbe) Launch(*path);
+    const OpenedAttachment opened =
+        OpenAttachmentOutside(info.fileName.empty() ? u"attachment.bin" : info.fileName, bytes,
+                              [](const SafeFileName&) { return IsAttachmentProbe() || ConfirmDocumentTrust(); });
+    if (!opened.path.empty())
+        ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(opened.path).c_str(),
+                 bytes.size());
+    if (opened.result == OpenedAttachment::NotWritten)
+        Fail(u"The attachment could not be written to the temporary folder.");
+    if (opened.result == OpenedAttachment::NotStarted)
+        Fail(u"No application is registered to open \"" + FileNameOfPath(opened.path) + u"\".\n\nIt was saved to:\n" +
+             opened.path);
 }
 
 bool OpenAttachmentAt(int x, int y) {

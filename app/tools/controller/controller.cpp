@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/annotwriters/document/read_shape.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/tools/controller/trace.h"

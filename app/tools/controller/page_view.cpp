@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
 

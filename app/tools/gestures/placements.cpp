@@ -58,8 +58,7 @@ std::optional<std::u16string> PathToAttach(const std::u16string& path, const bas
     for (const TabInfo& tab : Tabs()) {
         ++index;
         if (!tab.dirty || !SameFile(tab.path, path)) continue;
-        const std::u16string copy =
-            base::DecodePath(base::JoinPath(folder.Path(), base::FileName(base::EncodeUtf8(path))));
+        const std::u16string copy = InFolder(base::DecodePath(folder.Path()), FileNameOfPath(path));
         std::u16string error;
         if (WriteTabCopy(index, copy, &error)) return copy;
         Warn(u"The file could not be attached.\n" + error, u"Attach File");

@@ -1,9 +1,8 @@
 #include "app/tools/images/image_files.h"
 
+#include "app/shell/paths.h"
 #include "engine/api/documents.h"
 #include "engine/api/templates.h"
-#include "platform/base/files.h"
-#include "platform/base/text.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -18,7 +17,7 @@ constexpr std::pair<std::string_view, PictureFormat> kExtensions[] = {
 }  // namespace
 
 std::optional<PictureFormat> PictureFormatOf(const std::u16string& path) {
-    const std::string extension = base::Extension(base::EncodeUtf8(path));
+    const std::string extension = ExtensionOf(path);
     for (const auto& [known, format] : kExtensions) {
         if (extension == known) return format;
     }

@@ -18,7 +18,6 @@
 #include "app/tools/images/image_locator.h"
 #include "engine/api/annotations.h"
 #include "engine/api/picture_files.h"
-#include "platform/base/files.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {
@@ -105,9 +104,8 @@ std::optional<std::u16string> ChooseImageFile() {
         ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});
     if (!path || type <= 0 || PictureFormatOf(*path) != PictureFormat::Png) return path;
     // The name that was offered is left over from the first type. The dialog has not asked about the new one.
-    path->replace(path->rfind(u'.'), path->npos, kExtensions[type]);
-    if (base::FileExists(base::EncodeUtf8(*path)) &&
-        !Ask(FileNameOfPath(*path) + u" already exists.\nDo you want to replace it?"))
+    *path = WithoutExtension(*path).append(kExtensions[type]);
+    if (FileExists(*path) && !Ask(FileNameOfPath(*path) + u" already exists.\nDo you want to replace it?"))
         return std::nullopt;
     return path;
 }

@@ -17,6 +17,7 @@ namespace {
 constexpr uint32_t kPause = 2500;  // milliseconds, enough to begin the second name
 
 Created drawn;  // without handles when there is none
+Timer pause;    // after its last stroke
 
 // Undo takes the annotation away with all its strokes, so that only the first one is a step.
 bool AddToAnnotation() {
@@ -33,7 +34,7 @@ bool AddToAnnotation() {
 }  // namespace
 
 void HoldSignature() {
-    StopTimer(kMiscTimer);
+    pause.Stop();
 }
 
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
@@ -48,13 +49,13 @@ void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
     } else if (!AddToAnnotation()) {
         return;
     }
-    StartTimer(kMiscTimer, kPause, [] {
+    pause.Start(kPause, [] {
         if (FinishSignature()) EndOfUse();
     });
 }
 
 bool FinishSignature() {
-    StopTimer(kMiscTimer);
+    pause.Stop();
     const Created signature = std::exchange(drawn, {});
     if (signature.handles.empty()) return false;
     AddFsSignature(SignatureKind::Drawn, {}, signature.points, signature.strokeSizes);

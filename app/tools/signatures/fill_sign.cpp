@@ -76,9 +76,9 @@ std::vector<FsSignature> SavedSignatures(const char16_t* caption) {
 void SignatureFromImage() {
     const std::optional<std::u16string> path = ChooseOpenFile({.title = u"Signature image",
                                                                .types = {ImageFileType(), {u"All files", u"*.*"}},
-                                                               .path = ReadSettingString(kImagePathSetting, {})});
+                                                               .path = ReadSettingPath(kImagePathSetting)});
     if (!path) return;
-    WriteSettingString(kImagePathSetting, *path);
+    WriteSettingPath(kImagePathSetting, *path);
     AddFsSignature(SignatureKind::Image, *path, {});
     SelectImageStamp(*path, cmd::kFillSignImage);
 }

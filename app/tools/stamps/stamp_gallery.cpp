@@ -24,11 +24,11 @@ void StampGallery::Show(POINT at, std::vector<CustomStamp> customStamps, PickCal
     scrollY_ = 0;
     Build();
     Open(at, size_);
-    StartTimer(kToolsTimer, 1000, [this] { RefreshClocks(); });
+    clock_.Start(1000, [this] { RefreshClocks(); });
 }
 
 void StampGallery::OnClosed() {
-    StopTimer(kToolsTimer);
+    clock_.Stop();
     cells_.clear();
 }
 

@@ -8,6 +8,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/annotwriters/stamps/stamp_picture.h"
 #include "app/shell/window/popup_window.h"
+#include "app/shell/window/timers.h"
 #include "app/tools/stamps/custom_stamps.h"
 
 namespace rireriredor::tools {
@@ -56,6 +57,7 @@ class StampGallery final : public PopupWindow {
     std::vector<Section> sections_;
     std::vector<CustomStamp> customStamps_;
     PickCallback onPick_;
+    Timer clock_;
 };
 
 }  // namespace rireriredor::tools

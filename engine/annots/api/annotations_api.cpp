@@ -5,7 +5,6 @@
 #include "engine/annots/annotation_copies.h"
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_info.h"
-#include "engine/annots/annotation_order.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/annotation_snapshots.h"
 #include "engine/annots/api/annotation_frame.h"
@@ -145,10 +144,6 @@ int32_t pdfAddAnnotReviewState(Handle document, int32_t annotation, AnnotText au
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         return AddReviewState(doc, annotation, TextArgument(author), NarrowPdfText(TextArgument(state)));
     });
-}
-
-int32_t pdfAddAnnotPopup(Handle document, int32_t annotation) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return AddPopup(doc, annotation); });
 }
 
 int32_t pdfAddViewport(Handle document, const char* name, double x0, double y0, double x1, double y1) {
@@ -307,9 +302,6 @@ int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, Ann
 int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text) {
     return pdfSetAnnotString(document, annotation, kAnnotSubject, text);
 }
-int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target) {
-    return Forward(document, SetAnnotInReplyTo, annotation, target);
-}
 
 int32_t pdfGroupAnnot(Handle document, int32_t annotation, int32_t target) {
     return Forward(document, GroupAnnot, annotation, target);
@@ -343,17 +335,6 @@ AnnotSnapshot pdfSnapshotAnnot(Handle document, int32_t annotation) {
 int32_t pdfRestoreAnnotSnapshot(Handle document, const AnnotSnapshot& snapshot) {
     return ChangeDocument(document,
                           [&](TTavroPdfDoc& doc) { return snapshot && RestoreAnnotSnapshot(doc, *snapshot); });
-}
-
-int32_t pdfGetAnnotPlace(Handle document, int32_t annotation) {
-    return AskAnnot(
-        document, annotation, [](TTavroPdfDoc&, const AnnotRecord& annot) { return AnnotPlace(annot); }, -1);
-}
-int32_t pdfSetAnnotPlace(Handle document, int32_t annotation, int32_t place) {
-    return Forward(document, SetAnnotPlace, annotation, place);
-}
-int32_t pdfArrangeAnnot(Handle document, int32_t annotation, TAnnotArrangement arrangement) {
-    return Forward(document, ArrangeAnnot, annotation, arrangement);
 }
 
 AnnotCopy pdfCopyAnnot(Handle document, int32_t annotation) {

@@ -271,11 +271,6 @@ int32_t pdfAddSignatureField(Handle document, const char* name, int32_t, double 
     });
 }
 
-int32_t pdfAddField(Handle document, const TNewField& field, double x, double y, double width, double height) {
-    return AddOnOpenPage(document, {x, y, width, height}, kSmallestField,
-                         [&](auto& doc, auto& page, const Rect& rect) { return AddField(doc, field, page, rect); });
-}
-
 int32_t SetButtonImage(Handle document, int32_t field, int32_t icon, const char*, const void* bytes, uint32_t length) {
     return bytes ? Forward(document, SetButtonIcon, field, icon,
                            std::string_view(static_cast<const char*>(bytes), length))
@@ -337,6 +332,10 @@ const char* pdfRunFormScript(Handle document, const char* script, const char* ch
         const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(changes)).result;
         return result.empty() ? nullptr : result.c_str();
     });
+}
+
+int32_t pdfWasFormScriptStopped(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return FormScriptsOf(doc).wasStopped; });
 }
 
 const char* pdfGetFormScriptFields(Handle document) {

@@ -12,6 +12,14 @@
 // annotation of its page. Rectangles are in default user space; the result is the field's handle.
 namespace tavro {
 
+struct TNewField {
+    TFieldType type = kFieldText;
+    std::u16string name;  // a radio button joins the group of this name; the number is then its own
+    int32_t flags = 0, maxLength = 0;
+    std::u16string onState = u"Yes";
+    std::vector<TFieldOption> options;
+};
+
 // A field with its widget. With a `parent` it stands inside that group or field, as "parent.name"; the result is 0 when
 // that can have no kids. A radio button joins the group of its name.
 int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect, int32_t parent = 0);

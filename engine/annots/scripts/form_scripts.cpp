@@ -74,6 +74,7 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     Interpreter::Result result = interpreter.Call("formHost.begin", changes);
     // Through eval, what a script declares with let and const is its own, and it can run again.
     if (result.ok) result = interpreter.Call("eval", script);
+    scripts.wasStopped = interpreter.IsSpent();
     const auto ask = [&](const char* question) {
         const Interpreter::Result answer = result.ok ? interpreter.Evaluate(question) : Interpreter::Result{};
         return answer.ok ? answer.text : std::string();

@@ -17,8 +17,9 @@ struct FormScripts {
 
     std::string values;  // a JSON object of all fields by name
 
-    std::string result;  // "JSERROR" and the reason, when it failed
-    std::string fields;  // as JSON, what it has done to fields
+    std::string result;       // "JSERROR" and the reason, when it failed
+    bool wasStopped = false;  // it ran into a limit
+    std::string fields;       // as JSON, what it has done to fields
     std::string alerts, console;
 };
 

@@ -2,16 +2,60 @@
 
 #include <quickjs.h>
 
+#include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <new>
+#include <utility>
 
-// The matcher of regular expressions calls this whenever it backtracks; cmake/fetch_quickjs.cmake patches the call in.
-extern "C" int lre_must_stop(void* context) {
-    constexpr unsigned kStepsBetweenLooks = 4096;
-    thread_local unsigned steps = 0;
-    return ++steps % kStepsBetweenLooks == 0 &&
-           static_cast<tavro::Interpreter*>(JS_GetContextOpaque(static_cast<JSContext*>(context)))->IsOutOfTime();
+namespace {
+
+thread_local tavro::Interpreter* running = nullptr;
+
+class Turn {
+  public:
+    explicit Turn(tavro::Interpreter* interpreter) : outer_(std::exchange(running, interpreter)) {}
+    ~Turn() { running = outer_; }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+
+  private:
+    tavro::Interpreter* const outer_;
+};
+
+// How far the clocks here are ahead of UTC, in milliseconds.
+double ClockOffset(double utc) {
+    const auto seconds = static_cast<time_t>(std::floor(utc / 1000));
+    tm local{};
+    return localtime_r(&seconds, &local) ? static_cast<double>(local.tm_gmtoff) * 1000 : 0;
 }
+
+}  // namespace
+
+// The interpreter's own sources call these; cmake/fetch_quickjs.cmake puts the calls in.
+extern "C" {
+
+// Whether the script that runs on this thread is out of time. `work` says how much was done since the last question, in
+// letters that were compared or the like.
+int script_must_stop(unsigned work) {
+    constexpr unsigned kWorkBetweenLooks = 1 << 20;
+    thread_local unsigned done = 0;
+    if (!running || (done += work + 1) < kWorkBetweenLooks) return running && running->IsSpent();
+    done = 0;
+    return running->IsOutOfTime();
+}
+
+// The UTC at which the clocks here show `local`, both in milliseconds since 1970. An hour that they show twice is the
+// first one; one that they leave out goes on from before the change (ECMA-262, 21.4.1.26).
+double script_utc_of(double local) {
+    constexpr double kDay = 86'400'000, kLastTime = 8.64e15;
+    if (!(std::abs(local) <= kLastTime + kDay)) return local;
+    const double before = ClockOffset(local - kDay), after = ClockOffset(local + kDay);
+    const bool isAfter = ClockOffset(local - before) != before && ClockOffset(local - after) == after;
+    return local - (isAfter ? after : before);
+}
+
+}  // extern "C"
 
 namespace tavro {
 
@@ -90,6 +134,7 @@ template <class Run>
 Interpreter::Result Interpreter::Guarded(Run run) {
     JS_UpdateStackTop(runtime_);
     deadline_ = std::chrono::steady_clock::now() + timeLimit_;
+    const Turn turn(this);  // to the end: the text of a value can be a script's own work
     JSValue value = run();
     Result result{!JS_IsException(value), {}};
     if (!result.ok) value = JS_GetException(context_);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/api/page_objects.h"
 #include "engine/api/text.h"
 #include "engine/content/operators/text_state.h"
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "engine/api/page_objects.h"
 #include "engine/content/editing/object_edits.h"
 
 namespace tavro {

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "engine/api/page_objects.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/reading/characters.h"
 

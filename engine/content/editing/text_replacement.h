@@ -2,31 +2,13 @@
 
 #include <functional>
 #include <optional>
-#include <span>
 #include <string_view>
 #include <vector>
 
-#include "engine/content/operators/content_serializer.h"
+#include "engine/content/editing/string_edits.h"
 #include "engine/content/reading/text_layout.h"
 
 namespace tavro {
-
-// A part of what a new text is shown with.
-struct CodePiece {
-    std::string bytes = {};
-    std::string fontAlias = {};  // among the page's resources; empty for the font of the text around it
-    double scale = 1;            // of another font, whose letters may be higher or lower
-    double width = 0;            // of codes in another font, in parts of the size of the text around
-    double number = 0;           // behind the codes, as a TJ array has it
-};
-
-// Codes of a shown string that give way to others.
-struct StringEdit {
-    int32_t run = 0;
-    size_t start = 0, end = 0;  // in its bytes
-    std::vector<CodePiece> codes;
-    bool closesGap = false;  // the numbers in front of the string go
-};
 
 // The bytes that show a text in a font; false when it lacks a character.
 using TextEncoder = std::function<bool(const RunFont& font, std::u16string_view text, std::string& bytes)>;
@@ -50,9 +32,5 @@ std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, co
                                                    std::u16string_view newText, const TextEncoder& encode,
                                                    const OtherFontEncoder& encodeInOther = {},
                                                    MovedLine* moved = nullptr);
-
-// What the edits of any number of replacements do to the content; nothing when two of them touch the same code.
-std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,
-                                                        std::vector<StringEdit> edits);
 
 }  // namespace tavro

@@ -7,7 +7,7 @@
 
 #include "engine/api/geometry.h"
 
-// What callers of the flat API can add to a document, and no opened file brings along. See engine/authoring.
+// What can be added to a document, and no opened file brings along. See engine/authoring.
 namespace tavro {
 
 // Logical structure (ISO 32000-2, 14.7). When there is any, it replaces that of an opened file. Elements refer to each

@@ -6,25 +6,11 @@
 #include <utility>
 #include <vector>
 
+#include "engine/api/documents.h"
 #include "engine/document/records/annotation_records.h"
 #include "engine/document/records/dict_entry.h"
 
 namespace tavro {
-
-enum InfoKey : int32_t {
-    kInfoAuthor = 0,
-    kInfoCreator = 1,
-    kInfoKeywords = 2,
-    kInfoProducer = 3,
-    kInfoSubject = 4,
-    kInfoTitle = 5,
-    kInfoCompany = 6,
-    kInfoPdfXVersion = 7,
-    kInfoUnnamed = 8,  // never written
-    kInfoPdfXConformance = 9,
-    kInfoCreationDate = 10,
-    kInfoModDate = 11
-};
 
 struct InfoEntry {
     int32_t key = kInfoAuthor;

@@ -78,12 +78,4 @@ int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length)
     });
 }
 
-int32_t pdfGetPageInSource(Handle document, int32_t page) {
-    return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> int32_t {
-        const TTavroPdfPage* record = doc.PageAt(page - 1);
-        const bool isOwn = record && doc.import->current && record->sourcePage.source == doc.import->current->id;
-        return isOwn ? record->sourcePage.index + 1 : 0;
-    });
-}
-
 }  // namespace tavro

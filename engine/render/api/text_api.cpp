@@ -1,23 +1,20 @@
+#include "engine/api/page_objects.h"
 #include "engine/api/text.h"
 
 #include <algorithm>
 #include <functional>
 #include <map>
 
-#include "engine/api/form_texts.h"
-#include "engine/api/words.h"
 #include "engine/content/editing/psr_context.h"
 #include "engine/content/finding/document_search.h"
 #include "engine/content/reading/font_text_metrics.h"
-#include "engine/content/reading/page_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/records/handed_out.h"
-#include "engine/document/source/import_source.h"
-#include "engine/generate/form_unfolding.h"
 #include "engine/generate/replacement_fonts.h"
 #include "engine/render/annotation_appearances.h"
+#include "engine/render/text_of_page.h"
 
-// Text is found on annotations too, which are drawn as forms above the page. That is why this stands here.
+// In this folder because text is found on annotations too, which are drawn as forms above the page.
 namespace tavro {
 namespace {
 
@@ -74,25 +71,6 @@ void FillQuad(const TextQuad& from, TTextQuad& quad) {
     }
 }
 
-std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations,
-                                           ContentObserver* observer = nullptr) {
-    PageContent page;
-    // A file that is open but was not imported is read where it is.
-    const bool isOfSource = doc.PageCount() == 0 && doc.import->current;
-    if (!(isOfSource ? ReadPageContent(*doc.import->current->parser, pageIndex, page)
-                     : PageContentOf(doc, pageIndex, page))) {
-        return nullptr;
-    }
-    const OptionalContent layers =
-        isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import->current->parser->GetCatalog(),
-                                                                             "OCProperties"))
-                   : DocumentLayers(doc);
-    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
-    // Few annotations are nothing but text.
-    if (observer && !above.empty()) observer->Image({});
-    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers, observer});
-}
-
 std::vector<int32_t> RunsIn(const PageText& page, const float* area) {
     return area ? ReadableRunsIn(page, {area[0], area[1], area[2], area[3]}) : ReadableRuns(page);
 }
@@ -121,29 +99,6 @@ int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float*
 
 int32_t pdfExtractShownText(Handle document, int32_t page, const char16_t** text, uint32_t* length) {
     return HandOutText(document, page, nullptr, true, text, length);
-}
-
-int32_t pdfReadShownPage(Handle document, int32_t number, TShownPage* facts, WordCallback callback, void* userData) {
-    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        GraphicsFinder graphics;
-        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &graphics);
-        if (!page) return false;
-        const std::vector<int32_t> runs = ReadableRuns(*page);
-        if (facts) {
-            const GlyphCount count = CountGlyphs(*page, runs);
-            *facts = {count.all, count.unreadable, graphics.HasFound()};
-        }
-        if (!callback) return true;
-        ForEachWord(*page, JoinTextRuns(*page, runs), [&](const PageWord& word) {
-            const TShownWord shown{word.text.data(),  static_cast<int32_t>(word.text.size()),
-                                   word.followsBlank, word.start.x,
-                                   word.start.y,      word.end.x,
-                                   word.end.y,        word.size,
-                                   word.isInvisible};
-            callback(userData, &shown);
-        });
-        return true;
-    });
 }
 
 Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {
@@ -286,13 +241,6 @@ int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFind
         return context->Replace(match ? StretchOf(*context, *match) : context->selection, newText,
                                 std::bind_front(EncodeForDocumentFont, std::ref(doc)),
                                 std::bind_front(EncodeInOtherFont, std::ref(doc), std::ref(*page), context->fontNames));
-    });
-}
-
-int32_t pdfUnfoldFormAt(Handle document, int32_t page, double x, double y) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        TTavroPdfPage* found = doc.PageAt(page - 1);
-        return found && UnfoldFormAt(doc, *found, DocumentLayers(doc), {x, y});
     });
 }
 

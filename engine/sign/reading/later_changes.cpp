@@ -6,6 +6,7 @@
 #include <set>
 #include <string_view>
 
+#include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/object_source.h"
 #include "engine/cos/serialize.h"
@@ -21,9 +22,7 @@ namespace {
 // Programs write the same string in parentheses or in hexadecimal digits.
 std::string TextOf(const IPtr<IPdfObj>& object) {
     if (object && object->Type() == kPdfString) return '(' + GetStringBytes(object);
-    const IPtr<IPdfStream> text = NewMemoryPdfStream();
-    if (object) SerializeObject(*object, text);
-    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+    return SerializedText(object);
 }
 
 using Keys = std::initializer_list<std::string_view>;
@@ -53,6 +52,17 @@ bool IsSame(const IPtr<IPdfObj>& a, const IPtr<IPdfObj>& b, Keys exceptions = {}
     };
     return !stream == !otherStream && (!stream || data(stream) == data(otherStream)) && hasAllOf(dict, other) &&
            hasAllOf(other, dict);
+}
+
+// What of a field or widget filling in leaves as it is. Programs also note when they did it.
+IPtr<IPdfDict> WithoutValue(const IPtr<IPdfDict>& field) {
+    if (AsStream(field)) return field;  // no field has data
+    const IPtr<IPdfDict> rest = NewPdfDict();
+    for (uint32_t i = 0; i < field->Count(); ++i) {
+        const std::string key = field->KeyAt(i);
+        if (key != "M" && !ChangesWithValue(key)) rest->Set(key, field->ValueAt(i));
+    }
+    return rest;
 }
 
 bool IsEmptyValue(const IPtr<IPdfObj>& value) {
@@ -180,7 +190,7 @@ class Revisions {
     enum class FieldChange { Look, FilledIn, Overwritten };
 
     bool AllowsField(const std::u16string& field, const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& changed) {
-        if (!IsSame(old, changed, {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "M"})) return false;
+        if (!IsSame(WithoutValue(old), WithoutValue(changed))) return false;
         const IPtr<IPdfObj> value = FieldView(before_, old).Inherited("V");
         const bool hasSameValue = IsSame(value, FieldView(now_, changed).Inherited("V"));
         if (hasSameValue && IsDrawnForForm(old, changed)) return rights_.MayFillIn();

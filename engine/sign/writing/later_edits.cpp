@@ -105,12 +105,6 @@ bool IsNothing(const IPtr<IPdfObj>& value) {
     return !value || value->Type() == kPdfNull;
 }
 
-std::string TextOf(const IPtr<IPdfObj>& value) {
-    const IPtr<IPdfStream> text = NewMemoryPdfStream();
-    SerializeObject(*value, text);
-    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
-}
-
 std::set<std::string> KeysOf(const IPtr<IPdfDict>& one, const IPtr<IPdfDict>& other) {
     std::set<std::string> keys;
     for (const IPtr<IPdfDict>& dict : {one, other}) {
@@ -162,7 +156,7 @@ class EditWriter {
                 return IsCopyOf(dict->Get(key.c_str()), other->Get(key.c_str()));
             });
         }
-        return TextOf(value) == TextOf(inFile);
+        return SerializedText(value) == SerializedText(inFile);
     }
 
     std::vector<std::string> ChangedKeys(const IPtr<IPdfDict>& now, const IPtr<IPdfDict>& inFile,

@@ -83,13 +83,6 @@ int32_t pdfHasLostItsFile(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) { return ChangedSource(doc) != nullptr; });
 }
 
-void pdfReleaseSavedBytes(Handle document) {
-    ChangeDocument(document, [](TTavroPdfDoc& doc) {
-        std::string().swap(doc.output->buffer);
-        return true;
-    });
-}
-
 int32_t pdfSetEncryptedOutput(Handle document, const char16_t* path, const char* openPassword,
                               const char* ownerPassword, uint32_t strength, int32_t deniedPermissions) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -230,6 +231,8 @@ Session::Session(int argc, char** argv) {
         running.reset(new Running{argc > 0 ? 1 : 0, nullptr, nullptr});
         running->application = std::make_unique<Application>(running->argc, argv);
     }
+    // Qt has taken over the user's locale. Libraries that read and write numbers for files must not see it.
+    std::setlocale(LC_NUMERIC, "C");
     if (QGuiApplication::platformName() == "offscreen") QuietWithoutDisplay();
     QApplication::setQuitOnLastWindowClosed(false);
     running->loop = std::make_unique<MessageLoop>();

@@ -1,4 +1,5 @@
 #include "walk.h"
+#include "app/shell/documents/tabs/working_document.h"
 
 #include <unistd.h>
 
@@ -14,9 +15,9 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/host.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
-#include "app/shell/window/timers.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -48,7 +49,7 @@ void LetNewerFileCome() {
     if (std::exchange(last, now) == now) return;
     for (int look = 0; look < kLooks; ++look) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1001));
-        OnTimerMessage(kTickTimer);
+        TickByHand();
     }
     if (IsActiveFileNewer() && LookOfFile(tab.working.pathUtf8, Accept::OnlyWhole))
         Fault("the tab does not show what its file is now");
@@ -56,11 +57,8 @@ void LetNewerFileCome() {
 
 // With the real clock, a seed would take other steps on a slower machine.
 void PassTime() {
-    constexpr UINT kNever = INT32_MAX;
-    constexpr int kTicksOfAGlide = 100;
-    SetTimer(App().window.main, kTickTimer, kNever, nullptr);
-    for (int tick = 0; tick < kTicksOfAGlide; ++tick) OnTimerMessage(kGlideTimer);
-    OnTimerMessage(kTickTimer);
+    FinishGliding();
+    TickByHand();
     LetNewerFileCome();
 }
 

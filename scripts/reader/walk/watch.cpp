@@ -1,4 +1,6 @@
 #include "watch.h"
+#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/working_document.h"
 
 #include <malloc.h>
 

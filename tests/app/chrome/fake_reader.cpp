@@ -1,4 +1,5 @@
 #include "fake_reader.h"
+#include "app/chrome/window_numbers.h"
 
 #include <algorithm>
 #include <cstdlib>

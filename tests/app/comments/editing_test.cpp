@@ -1,5 +1,6 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/windows/open_notes.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/host.h"
 #include "app/shell/navigation/find.h"
 #include "platform/base/text.h"

@@ -5,7 +5,7 @@
 #include <tuple>
 
 #include "app/pages/ocr/recogniser.h"
-#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_sources.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
@@ -21,16 +21,6 @@ TEST(Fields, PageRanges) {
         EXPECT_FALSE(ParsePageRange(text, 8)) << base::EncodeUtf8(text);
     }
     EXPECT_FALSE(ParsePageRange(u"", 0));
-}
-
-TEST(Fields, NumbersAreReadFromTheFront) {
-    EXPECT_EQ(ParseFieldInt(u" +3abc", 9), 3);
-    EXPECT_EQ(ParseFieldInt(u"-2e3", 9), -2);
-    EXPECT_EQ(ParseFieldInt(u"abc", 9), 9);
-    EXPECT_EQ(ParseFieldInt(u"99999999999999", 9), INT32_MAX);
-    EXPECT_EQ(ParseFieldDouble(u"-1.5 pt", 9), -1.5);
-    EXPECT_EQ(ParseFieldDouble(u"nan", 9), 9);
-    EXPECT_EQ(ParseFieldDouble(u"", 9), 9);
 }
 
 TEST(Fields, ASuffixGoesBeforeTheExtension) {

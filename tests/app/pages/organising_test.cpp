@@ -146,7 +146,7 @@ TEST_F(Organising, WhatIsRefusedChangesNothing) {
     const std::pair<Steps, std::string> cases[] = {
         {{"command f-pages-delete", "set Pages (e.g. 1-3,7) = 1-9", "press Delete"}, "You cannot delete every page."},
         {{"key Ctrl+Shift+R", "set Pages (e.g. 1-3,7) = 3-1", "press Rotate"}, "The page range is not valid: 3-1"},
-        {{"key Ctrl+Shift+M", "set Move page = abc", "press Move"}, "Page numbers must be between 1 and 3."},
+        {{"key Ctrl+Shift+M", "set Move page = 9", "press Move"}, "Page numbers must be between 1 and 3."},
         {{"command f-pages-insert-file", "file " + Path("b.pdf"), "set Pages of the file (blank = all 1) = 1,x",
           "press Insert"},
          "The page range is not valid: 1,x"},

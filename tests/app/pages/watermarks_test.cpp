@@ -64,6 +64,20 @@ TEST_F(Watermarks, AScanWithoutItsResolutionIsMarkedLikeASheet) {
     EXPECT_NEAR(mark.Width() / PictureOf(original, 1, 9).width, 165.0 / 595, 0.02);
 }
 
+TEST_F(Watermarks, ADecimalCommaIsOne) {
+    Open(NumberedPdf("A", 1));
+    Picture marked[2];
+    for (const int i : {0, 1}) {
+        Run({"command f-watermark-add", "set Text = HHHH", "set Rotation (degrees) = steep", "press Add",
+             "expect Enter a number from -360 to 360.", "press OK",
+             std::string("set Rotation (degrees) = 33") + (i ? ",5" : ".5"), "press Add"});
+        marked[i] = PictureOf(Saved(), 1);
+        Run({"command f-edit-undo"});
+    }
+    EXPECT_EQ(marked[0], marked[1]);
+    Run({"command f-watermark-add", "expect 33.5", "press Cancel"});
+}
+
 TEST_F(Watermarks, ALongTextIsMadeSmallerUntilItFits) {
     const std::string original = Open(PagesPdf({{}, {"", "/MediaBox[0 0 792 300]"}}));
     for (const char* angle : {"0", "45", "90"}) {

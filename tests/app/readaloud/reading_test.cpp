@@ -1,6 +1,7 @@
 #include "app/chrome/command_names.h"
 #include "app/readaloud/sentences.h"
 #include "app/rendering/divided_words.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "reader/speech_service.h"
 

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/navigation/links.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/package.h"

@@ -1,3 +1,4 @@
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "app/shell/services/split_view.h"
 #include "app/split_view/spreads.h"

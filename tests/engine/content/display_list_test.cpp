@@ -1,4 +1,5 @@
 #include "engine/content/editing/display_list.h"
+#include "engine/api/page_objects.h"
 
 #include <gtest/gtest.h>
 

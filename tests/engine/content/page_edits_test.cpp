@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "engine/api/page_objects.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/editing/text_replacement.h"

@@ -45,8 +45,8 @@ TEST_F(AnnotationUndo, DeletingTakesPopupAndRepliesAndRestoringBringsJustThose) 
 TEST_F(AnnotationUndo, NewRepliesGoWithWhatTheyAnswer) {
     const int32_t reply = pdfAddAnnotReply(document, kStamp, u"me", u"why?");
     const int32_t review = pdfAddAnnotReviewState(document, reply, u"you", u"Accepted");
-    EXPECT_FALSE(pdfSetAnnotInReplyTo(document, kStamp, review)) << "a circle";
-    EXPECT_TRUE(pdfSetAnnotInReplyTo(document, kSecondReply, reply));
+    EXPECT_FALSE(pdfGroupAnnot(document, kStamp, review)) << "a circle";
+    EXPECT_TRUE(pdfGroupAnnot(document, kSecondReply, reply));
     SavedFile file(Saved(document));
     EXPECT_TRUE(file.IsSame("page 1/Annots/8/IRT/IRT", "page 1/Annots/4"));
     EXPECT_EQ(file.Text("page 1/Annots/8/State"), "(Accepted)");
@@ -80,19 +80,6 @@ TEST_F(AnnotationUndo, ASnapshotBringsBackTheVeryFile) {
         pdfAnnotCount(other.document);
         EXPECT_FALSE(pdfRestoreAnnotSnapshot(other.document, changed));
     }
-}
-
-TEST_F(AnnotationUndo, ArrangingPassesWhatIsSeen) {
-    pdfDeleteAnnot(document, kStamp);
-    const int32_t place = pdfGetAnnotPlace(document, kSquare);
-    EXPECT_FALSE(pdfArrangeAnnot(document, kSquare, kSendToBack));
-    EXPECT_TRUE(pdfArrangeAnnot(document, kSquare, kBringForward));
-    EXPECT_EQ(Order(), (Handles{kPopup, kReply, kSecondReply, kInk, kSquare, kFreeText}));
-    EXPECT_TRUE(pdfArrangeAnnot(document, kSquare, kBringToFront));
-    EXPECT_EQ(SavedFile(Saved(document)).Text("page 1/Annots/5/Subtype"), "/Square");
-    EXPECT_TRUE(pdfSetAnnotPlace(document, kSquare, place));
-    pdfRestoreAnnot(document, kStamp);
-    EXPECT_EQ(Order(), (Handles{kSquare, kPopup, kReply, kSecondReply, kStamp, kInk, kFreeText}));
 }
 
 TEST_F(AnnotationUndo, ACopyOutlivesItsDocumentWithAllThatItHolds) {

@@ -23,7 +23,7 @@ TEST(Save, WritesWhatChangedInAnAnnotation) {
     pdfSetAnnotBorderStyle(opened.document, kSquare, kBorderSolid);
     pdfSetAnnotBorderWidth(opened.document, kSquare, 5);
     pdfSetAnnotString(opened.document, kSquare, kAnnotContents, "new");
-    pdfAddAnnotPopup(opened.document, kReply);
+    pdfSetAnnotOpen(opened.document, kReply, -1);
     {
         SavedFile file(SavedFile::Save(opened.document));
         EXPECT_EQ(file.Text("page 1/Annots/0/C"), "[1 0 0]");

@@ -1,4 +1,5 @@
 #include "engine/annots/fields/fdf_import.h"
+#include "engine/annots/fields/field_creation.h"
 #include "engine/api/contents.h"
 #include "engine/api/fields.h"
 #include "engine/api/page_assembly.h"
@@ -210,13 +211,14 @@ TEST(Forms, GetNewFieldsOfEveryKind) {
     const int32_t signature = pdfAddSignatureField(form.document, "Signature1", 0, 10, 50, 90, 30);
     EXPECT_EQ(pdfTemplateWidth(form.document, pdfBeginFieldAppearance(form.document, signature)), 30) << "upright";
     pdfEndTemplate(form.document);
+    TTavroPdfDoc& doc = *DocFromHandle(form.document);
     for (const TFieldType type : {kFieldCheckBox, kFieldComboBox, kFieldListBox, kFieldText}) {
         const int32_t field =
-            pdfAddField(form.document, {type, u"new", 0, 0, u"\u0416", {{u"\u0416", u""}}}, 0, 0, 40, 20);
+            AddField(doc, {type, u"new", 0, 0, u"\u0416", {{u"\u0416", u""}}}, *doc.PageAt(1), {0, 0, 40, 20});
         EXPECT_TRUE(pdfSetFieldValue(form.document, field, u"\u0416"));
     }
     for (const char16_t* state : {u"x", u"y"}) {
-        pdfAddField(form.document, {kFieldRadioButton, u"group", 0, 0, state, {}}, 0, 0, 9, 9);
+        AddField(doc, {kFieldRadioButton, u"group", 0, 0, state, {}}, *doc.PageAt(1), {0, 0, 9, 9});
     }
     EXPECT_TRUE(pdfSetFieldValue(form.document, form.Field(u"group"), u"y"));
     pdfCloseOpenPage(form.document);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/shell/documents/tabs/parked_stores.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/chrome/window_numbers.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/state.h"

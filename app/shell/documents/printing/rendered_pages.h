@@ -2,7 +2,6 @@
 
 #include <cstdint>
 
-#include "app/chrome/window_numbers.h"
 #include "platform/ui/types.h"
 
 namespace rireriredor {

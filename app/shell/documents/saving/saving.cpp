@@ -16,8 +16,10 @@
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/binding.h"
 #include "app/shell/documents/tabs/busy.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/newer_file.h"
 #include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/services/protect.h"
@@ -37,10 +39,6 @@ namespace rireriredor {
 namespace {
 
 using tavro::Handle;
-
-PreSaveHook preSaveHook;
-std::function<bool()> isProtectionPending;
-ProtectedWriter writeProtected;
 
 // Imports what was left in the file while the document was only read. On any thread: a page that takes long to draw has
 // the document for as long.
@@ -161,13 +159,11 @@ bool CompleteInBackground(Handle document, const std::u16string& target) {
 
 Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
     const Handle document = ActiveDocument();
-    if (preSaveHook && !preSaveHook(document, target)) return Written::Cancelled;
-    if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
-        return WriteDocument(document, target, &error);
-    }
+    if (protect::IsSaveDeclined(document, target)) return Written::Cancelled;
+    if (!protect::IsProtectionPending(ActiveTab())) return WriteDocument(document, target, &error);
     if (IsSaveFailureInjected(&error)) return Written::No;
     if (!CompleteInBackground(document, target)) return Written::Cancelled;
-    const Written written = writeProtected(document, target, error, password);
+    const Written written = protect::WriteProtected(document, target, error, password);
     if (error.empty()) error = u"The document could not be secured on save.";
     return written;
 }
@@ -386,15 +382,6 @@ bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     const Handle document = TabAt(tab).working.document;
     const DocumentFacts* facts = FindDocumentFacts(document);
     return !facts->encrypted && (!facts->signedFile || KeepsSignatures(document)) && WriteTabCopy(tab, target);
-}
-
-void SetPreSaveHook(PreSaveHook hook) {
-    preSaveHook = std::move(hook);
-}
-
-void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write) {
-    isProtectionPending = std::move(pending);
-    writeProtected = std::move(write);
 }
 
 }  // namespace rireriredor

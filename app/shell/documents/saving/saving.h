@@ -41,7 +41,7 @@ bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* err
                   std::span<const int32_t> pages = {});
 // For who writes a complete document in a way of his own. Both work on a thread of their own and show how far they are
 // where it takes long, so that a slow disk holds up no window. The old file stays until the new one is whole.
-enum class Written { Yes, No, Cancelled };
+enum class Written { No, Yes, Cancelled };
 Written WriteCopy(tavro::Handle document, const std::u16string& target, const tavro::TSaveOptions& options,
                   std::u16string* error);
 Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress& progress)>& write);
@@ -51,16 +51,5 @@ bool WritePrintedCopy(const std::u16string& target, std::u16string* error);
 
 // Only for a tab with changes that is not the active one. Not when that would cost a password or a signature.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
-
-// Asked before anything is written. False when the user, who was told what the save costs, does not want it.
-using PreSaveHook = std::function<bool(tavro::Handle document, const std::u16string& target)>;
-void SetPreSaveHook(PreSaveHook hook);
-
-// While `pending` says that a password, a signature or a time stamp waits for the active document, `write` makes the
-// file in the shell's place. It gets the live document, complete, and leaves it unchanged; it replaces the target whole
-// or not at all (SafeSave). `password` is the one that opened the document, and is left as the one that opens the file.
-using ProtectedWriter = std::function<Written(tavro::Handle document, const std::u16string& target,
-                                              std::u16string& error, std::string& password)>;
-void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write);
 
 }  // namespace rireriredor

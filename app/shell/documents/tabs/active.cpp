@@ -24,8 +24,7 @@ std::u16string ActiveFileName() {
 }
 
 std::u16string ActiveFileStem() {
-    const std::u16string name = ActiveFileName();
-    return name.substr(0, name.rfind(u'.'));
+    return StemOf(ActivePath());
 }
 
 int32_t PageCount() {

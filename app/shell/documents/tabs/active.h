@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <string>
 
-#include "app/shell/documents/tabs/working_document.h"
 #include "engine/api/handles.h"
 
 // The document that is shown. Without one: false, null, empty and 0.

@@ -9,6 +9,7 @@
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/printing/rendered_pages.h"
 #include "app/shell/documents/tabs/parked_stores.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"

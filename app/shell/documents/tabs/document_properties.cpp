@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <sstream>
 
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/state.h"
 #include "engine/api/contents.h"
+#include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/render.h"
 #include "platform/base/numbers.h"
@@ -13,15 +15,13 @@
 namespace rireriredor {
 namespace {
 
-enum InfoKey : int32_t { kAuthor, kCreator, kKeywords, kProducer, kSubject, kTitle, kCreationDate = 10, kModDate = 11 };
-
-std::u16string InfoText(tavro::Handle document, InfoKey key) {
+std::u16string InfoText(tavro::Handle document, tavro::InfoKey key) {
     const std::u16string text = tavro::pdfGetImportInfoText(document, key);
     return text.substr(0, text.find(u'\0'));  // some producers write the zero that ends their string
 }
 
 // D:20240131093000+01'00' becomes 2024-01-31 09:30:00.
-std::u16string InfoDate(tavro::Handle document, InfoKey key) {
+std::u16string InfoDate(tavro::Handle document, tavro::InfoKey key) {
     const std::u16string text = InfoText(document, key);
     if (text.size() < 16 || !text.starts_with(u"D:")) return text;
     const auto part = [&](size_t at, size_t length) { return text.substr(at, length); };
@@ -65,7 +65,7 @@ ui::DocumentProperties ReadDocumentProperties() {
     const tavro::Handle document = working.document;
     const int32_t encrypted = tavro::pdfImportIsEncrypted(document);
     const std::u16string version = Version(document);
-    const auto info = [&](InfoKey key) { return InfoText(document, key); };
+    const auto info = [&](tavro::InfoKey key) { return InfoText(document, key); };
     ui::DocumentProperties properties;
     properties.description = {{u"File", app.document.path},
                               {u"PDF Version", version},
@@ -73,14 +73,14 @@ ui::DocumentProperties ReadDocumentProperties() {
                               {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
                               {u"Page Size", PageSize(document)},
                               {u"Pages", base::IntToWide(working.pageCount)},
-                              {u"Title", info(kTitle)},
-                              {u"Subject", info(kSubject)},
-                              {u"Creator", info(kCreator)},
-                              {u"Author", info(kAuthor)},
-                              {u"Producer", info(kProducer)},
-                              {u"Keywords", info(kKeywords)}};
-    properties.dates = {{u"Last Modified", InfoDate(document, kModDate)},
-                        {u"Created", InfoDate(document, kCreationDate)}};
+                              {u"Title", info(tavro::kInfoTitle)},
+                              {u"Subject", info(tavro::kInfoSubject)},
+                              {u"Creator", info(tavro::kInfoCreator)},
+                              {u"Author", info(tavro::kInfoAuthor)},
+                              {u"Producer", info(tavro::kInfoProducer)},
+                              {u"Keywords", info(tavro::kInfoKeywords)}};
+    properties.dates = {{u"Last Modified", InfoDate(document, tavro::kInfoModDate)},
+                        {u"Created", InfoDate(document, tavro::kInfoCreationDate)}};
     properties.security = {{u"Security Method", encrypted > 0 ? u"Password Security" : u"No Security"},
                            {u"Encrypted", YesNo(encrypted)},
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},

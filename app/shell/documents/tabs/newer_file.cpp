@@ -1,7 +1,9 @@
 #include "app/shell/documents/tabs/newer_file.h"
 
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/state.h"
 #include "platform/base/files.h"

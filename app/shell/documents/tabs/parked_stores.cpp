@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/chrome/window_numbers.h"
 #include "engine/api/render.h"
 #include "platform/base/memory.h"
 #include "platform/ui/window.h"

@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "app/chrome/window_numbers.h"
 #include "app/rendering/page_store.h"
 #include "app/rendering/text_search.h"
 #include "app/shell/documents/tabs/working_document.h"

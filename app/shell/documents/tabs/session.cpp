@@ -6,6 +6,7 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/paths.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
@@ -47,7 +48,7 @@ void Write(SessionState now) {
 }  // namespace
 
 void RestoreSession() {
-    if (ReadSettingDword(u"RestoreSession", 0) == 0 || TabCount() > 0 || IsNoState()) return;
+    if (ReadSettingDword(kRestoreSessionSetting, 0) == 0 || TabCount() > 0 || IsNoState()) return;
     const int32_t active = ReadSettingDword(kActiveTab, 0);
     uint64_t front = 0;
     int32_t number = 0;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/shell/documents/tabs/working_document.h"
+#include "app/shell/documents/tabs/accept.h"
 #include "engine/api/handles.h"
 
 // One tab for each open document. Only the active one's is bound: it has a running page store and a view.

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/paths.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "app/shell/documents/tabs/accept.h"
 #include "engine/api/handles.h"
 #include "platform/base/files.h"
 
@@ -28,11 +29,6 @@ struct WorkingDocument {
 
 enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, NeedsCertificate, Damaged, Cancelled };
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
-enum class Accept {
-    Anything,
-    Unasked,   // no question for a password
-    OnlyWhole  // no file that had to be repaired, and no question for a password
-};
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
 // names it. Asks the password hook for an encrypted file that `password` does not open. Shows how far it is when it
@@ -43,20 +39,6 @@ void CloseWorking(WorkingDocument& record);
 bool IsFileUnchanged(const WorkingDocument& record);  // since it was opened
 
 std::u16string EngineLastMessage(tavro::Handle document);  // to put behind the text of a failure
-
-// What a save has to know about the file that a document came from. Kept as long as the document is open.
-struct DocumentFacts {
-    bool encrypted = false;
-    int32_t cipher = 0;  // as pdfGetImportEncryption tells it
-    uint32_t deniedPermissions = 0;
-    std::string password;        // that opened it, in UTF-8
-    bool signedFile = false;     // it has signatures that a rewrite breaks
-    bool catalogPending = true;  // pdfImportCatalog has still to run before the first save
-    int32_t missingPages = 0;    // pages of the file that could not be imported: a save would lose them
-    bool isCutOff = false;       // there may have been more pages, but nothing tells how many
-};
-void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
-DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open
 
 // Answers false when the user gave up. `attempt` counts from 0.
 using PasswordHook = std::function<bool(const std::u16string& path, int32_t attempt, std::string& password)>;

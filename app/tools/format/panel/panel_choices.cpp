@@ -31,11 +31,13 @@ bool AskColour(int32_t& field, int32_t insteadOfNone) {
     return colour.has_value();
 }
 
-bool AskNumber(const char16_t* caption, const std::u16string& question, std::u16string text, double& field,
+// `text` is the number as it is offered.
+bool AskNumber(const char16_t* caption, const std::u16string& question, const std::u16string& text, double& field,
                double least, double most) {
-    if (!PromptForText(caption, question, text)) return false;
-    const double value = LeadingNumber(text);
-    if (value < least || value > most) return false;
+    double value = base::ParseReal(base::EncodeUtf8(text)).value_or(field);
+    Dialog dialog(caption);
+    dialog.Number(question, value, least, most).LabelAbove().Id(kPromptAnswerId);
+    if (!dialog.Run()) return false;
     field = value;
     return true;
 }
@@ -149,13 +151,14 @@ bool ChooseUnit(Choices& menu, State& state) {
 }
 
 bool AskScale(State& state) {
+    constexpr double kSmallestRatio = 0.000001, kLargestRatio = 1e9;
     const bool isMetric = IsMetricUnit(state.unitName);
     const double inThat = isMetric ? 2.54 : 1;
     double scale = state.unitsPerInch / inThat;
     if (!AskNumber(u"Scale Ratio",
                    (isMetric ? u"1 cm on the page equals how many " : u"1 inch on the page equals how many ") +
                        state.unitName + u'?',
-                   SignificantText(scale, 4), scale, std::nextafter(0.0, 1.0), HUGE_VAL))
+                   SignificantText(scale, 4), scale, kSmallestRatio, kLargestRatio))
         return false;
     state.unitsPerInch = scale * inThat;
     return true;
@@ -211,7 +214,7 @@ bool ChooseLineSpacing(Choices& menu, State& state) {
     menu.OfferNumbers(state.lineSpacing, {1, 1.15, 1.5, 2, 2.5, 3}, 2);
     menu.OfferCustom([&] {
         return AskNumber(u"Line spacing", u"Multiple of the font size:", base::FixedToWide(state.lineSpacing, 2),
-                         state.lineSpacing, std::nextafter(0.05, 1.0), std::nextafter(10.0, 1.0));
+                         state.lineSpacing, 0.1, 9.9);
     });
     return menu.Show();
 }
@@ -219,7 +222,7 @@ bool ChooseLineSpacing(Choices& menu, State& state) {
 bool ChooseRotation(State& state, int32_t angle) {
     double degrees = angle;
     if (angle == kTypedAngle && !AskNumber(u"Rotation", u"Degrees anticlockwise (0-359):",
-                                           base::FixedToWide(state.rotation, 0), degrees, -HUGE_VAL, HUGE_VAL))
+                                           base::FixedToWide(state.rotation, 0), degrees, -360, 360))
         return false;
     state.rotation = std::fmod(std::fmod(degrees, 360) + 360, 360);
     return true;

@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "engine/api/listings.h"
 #include "engine/api/save.h"
 #include "opened_pdf.h"

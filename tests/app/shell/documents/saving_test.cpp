@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "app/shell/package.h"
+#include "app/shell/services/protect.h"
 #include "app/shell/settings/remembered.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
@@ -91,13 +92,14 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
              },
              [&] { setrlimit(RLIMIT_FSIZE, &before); }, "expect The file could not be written:", "press OK"});
     }
-    SetPreSaveHook([](auto&&...) { return false; });  // the user was asked and declined
+    protect::IsSaveDeclined.Offer([](auto&&...) { return true; });  // the user was asked and declined
     Run({"key Ctrl+S"});
     EXPECT_TRUE(Read("document.pdf") == ThreePages() && IsDocumentDirty() && CanUndo());
-    SetPreSaveHook({});
-    SetProtectedSaveHooks(Always, [](auto&&...) { return Written::No; });
+    protect::IsSaveDeclined.Offer({});
+    protect::IsProtectionPending.Offer([](auto&&...) { return true; });
+    protect::WriteProtected.Offer([](auto&&...) { return Written::No; });
     fails("The document could not be secured on save.");
-    SetProtectedSaveHooks({}, {});
+    protect::IsProtectionPending.Offer({});
     Run({[&] { SaveDocumentAs(WidePath("no/folder.pdf")); }, "expect Could not create a file next to", "press OK"});
 
     Run({"key Ctrl+Z", "key Ctrl+Shift+Z", "key Ctrl+S"});
@@ -190,7 +192,7 @@ TEST_F(Saving, KeepsBothPasswordsAndTheRestrictions) {
     Judge({"qpdf", "--encrypt", "user", "owner", "256", "--print=none", "--", Path("plain.pdf"), path});
     Run({[&] { OpenDocument(WidePath("locked.pdf")); }, "type user", "press OK"});
     TurnPage(1);
-    SetPreSaveHook({});
+    protect::IsSaveDeclined.Offer({});
     Run({"key Ctrl+S"});  // and opens it again without asking
     EXPECT_TRUE(IsTurned(path, 1, "user"));
     const std::string facts = Judge({"qpdf", "--password=owner", "--show-encryption", path});

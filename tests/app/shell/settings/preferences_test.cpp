@@ -1,4 +1,5 @@
 #include "app/shell/settings/preferences.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/settings/settings.h"
 
 #include "app/shell/package.h"

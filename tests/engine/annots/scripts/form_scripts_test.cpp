@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <ctime>
+#include <optional>
+#include <string>
+
 #include "engine/document/catalog.h"
 
 namespace tavro {
@@ -11,21 +16,68 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
     TTavroPdfDoc doc;
     const struct {
         const char *script, *result;
+        bool wasStopped = false;
     } cases[] = {
-        {"{ let text = 'x'; for (;;) text += text; }", "JSERROR: out of memory"},
-        {"var all = []; for (;;) all.push('x'.repeat(1e6) + all.length)", "JSERROR: out of memory"},
+        {"{ let text = 'x'; for (;;) text += text; }", "JSERROR: out of memory", true},
+        {"var all = []; for (;;) all.push('x'.repeat(1e6) + all.length)", "JSERROR: out of memory", true},
+        {"throw 'out of memory'", "JSERROR: out of memory"},
         {"(function f() { f(); })()", "JSERROR: InternalError: stack overflow"},
         {"typeof std + typeof os + typeof require", "undefinedundefinedundefined"},
     };
-    for (const auto& c : cases) EXPECT_EQ(RunJavaScript(doc, c.script).result, c.result) << c.script;
+    for (const auto& c : cases) {
+        EXPECT_EQ(RunJavaScript(doc, c.script).result, c.result) << c.script;
+        EXPECT_EQ(FormScriptsOf(doc).wasStopped, c.wasStopped) << c.script;
+    }
 
-    for (const char* script : {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))",
-                               "[].indexOf.call({length: 2 ** 50}, 1)", "[].includes.call({length: 2 ** 50}, 1)",
-                               "({toString() { for (;;); }})"}) {
+    for (const char* script :
+         {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))",
+          "[].indexOf.call({length: 2 ** 50}, 1)", "[].includes.call({length: 2 ** 50}, 1)",
+          "({toString() { for (;;); }})", "'a'.repeat(8e6).indexOf('a'.repeat(4e6) + 'b')",
+          "'a'.repeat(8e6).split('a'.repeat(4e6) + 'b')", "'\\u0316\\u0301'.repeat(1e6).normalize('NFD')",
+          "const text = 'a'.repeat(8e6); for (;;) text.toUpperCase()",
+          "Array(1e5).fill().map(() => 'a'.repeat(500)).sort(); for (;;);"}) {
         Interpreter interpreter(std::chrono::milliseconds(20));
         EXPECT_EQ(interpreter.Evaluate(script).text, "interrupted") << script;
     }
     EXPECT_EQ(RunJavaScript(doc, "AFMakeNumber('1,5')").result, "1.5");
+}
+
+class TimeZone {
+  public:
+    explicit TimeZone(const char* name) {
+        if (const char* old = std::getenv("TZ")) old_ = old;
+        Set(name);
+    }
+    ~TimeZone() { Set(old_ ? old_->c_str() : nullptr); }
+
+  private:
+    static void Set(const char* name) {
+        name ? setenv("TZ", name, 1) : unsetenv("TZ");
+        tzset();
+    }
+    std::optional<std::string> old_;
+};
+
+TEST(FormScripts, KeepDatesAndTimesAroundTheChangeOfSummerTime) {
+    constexpr char kBerlin[] = "CET-1CEST,M3.5.0,M10.5.0/3", kNewYork[] = "EST5EDT,M3.2.0,M11.1.0",
+                   kSydney[] = "AEST-10AEDT,M10.1.0,M4.1.0/3";
+    const struct {
+        const char *zone, *local, *shown;
+    } cases[] = {
+        {kBerlin, "2026,2,29,1,30", "2026-2-29 1:30"},    {kBerlin, "2026,2,29,2,30", "2026-2-29 3:30"},
+        {kBerlin, "2026,9,25,2,30", "2026-9-25 2:30"},    {kNewYork, "2026,2,8,6,30", "2026-2-8 6:30"},
+        {kNewYork, "2026,2,8,2,30", "2026-2-8 3:30"},     {kNewYork, "2026,10,1,1,30", "2026-10-1 1:30"},
+        {kSydney, "2026,8,20 + 14", "2026-9-4 0:0"},      {kSydney, "2026,3,5,2,30", "2026-3-5 2:30"},
+        {"UTC0", "1969,11,31,23,59", "1969-11-31 23:59"},
+    };
+    for (const auto& c : cases) {
+        const TimeZone zone(c.zone);
+        const std::string script = std::string("{ const d = new Date(") + c.local +
+                                   "); `${d.getFullYear()}-${d.getMonth()}-${d.getDate()} ${d.getHours()}:"
+                                   "${d.getMinutes()}` }";
+        EXPECT_EQ(Interpreter().Evaluate(script).text, c.shown) << c.zone << " " << c.local;
+    }
+    EXPECT_EQ(Interpreter().Evaluate("new Date(NaN, 1).getTime() + new Date(1e9, 1).getTime()").text, "NaN");
 }
 
 TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {

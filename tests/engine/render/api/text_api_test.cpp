@@ -1,3 +1,4 @@
+#include "engine/api/page_objects.h"
 #include "engine/api/text.h"
 
 #include <gtest/gtest.h>

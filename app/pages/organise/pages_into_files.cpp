@@ -1,4 +1,4 @@
-#include "app/pages/organise/file_commands.h"
+#include "app/pages/organise/pages_into_files.h"
 
 #include <algorithm>
 #include <span>
@@ -6,15 +6,13 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/organise/insert_pages.h"
-#include "app/pages/organise/page_files.h"
-#include "app/shell/dialogs/progress.h"
-#include "app/shell/documents/printing/printing.h"
+#include "app/pages/organise/page_sources.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/pages.h"
-#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -31,9 +29,8 @@ std::u16string PathForPage(const std::u16string& output, int32_t page) {
 // A name for new files that replaces none: neither the file itself nor one for each page.
 std::u16string FreeOutput(const std::u16string& path) {
     const auto isTaken = [](const std::u16string& name) {
-        bool taken = base::FileExists(base::EncodeUtf8(name));
-        for (int32_t page = 1; page <= PageCount() && !taken; ++page)
-            taken = base::FileExists(base::EncodeUtf8(PathForPage(name, page)));
+        bool taken = FileExists(name);
+        for (int32_t page = 1; page <= PageCount() && !taken; ++page) taken = FileExists(PathForPage(name, page));
         return taken;
     };
     std::u16string free = path;
@@ -50,7 +47,7 @@ bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, co
             return dialog.Refuse(u"Choose a different file: the copy cannot replace the open document.");
         }
         if (tab >= 0) return dialog.Refuse(FileNameOfPath(path) + u" is open in another tab. Close it first.");
-        if (base::FileExists(base::EncodeUtf8(path))) replaced.push_back(path);
+        if (FileExists(path)) replaced.push_back(path);
     }
     if (replaced.empty()) return true;
     const std::u16string first = FileNameOfPath(replaced[0]);
@@ -60,40 +57,6 @@ bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, co
                caption, Tone::Warning, Enter::Declines) &&
            std::ranges::all_of(replaced,
                                [&](const std::u16string& path) { return MayPartFromOtherNames(path, caption); });
-}
-
-struct BatchPrintResult {
-    int32_t files = 0, pages = 0;
-    int32_t failures = 0;  // files and pages alike
-    std::u16string firstError;
-
-    void Fail(int32_t count, const std::u16string& error) {
-        failures += count;
-        if (firstError.empty()) firstError = error;
-    }
-};
-
-// One job for each file, until the user cancels. What a tab shows is printed from there.
-BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<std::u16string>& paths) {
-    ProgressWindow progress(u"Batch Print", u"");
-    BatchPrintResult result;
-    for (const std::u16string& path : paths) {
-        const std::u16string name = FileNameOfPath(path);
-        const int32_t tab = TabShowing(path);
-        const std::optional<OpenedFile> file = tab < 0 ? std::optional<OpenedFile>(std::in_place, path) : std::nullopt;
-        const tavro::Handle document = file ? file->Document() : Tabs()[static_cast<size_t>(tab)].document;
-        if (document) {
-            const PrintOutcome outcome =
-                PrintPages(document, chosen.pages(tavro::pdfPageCount(document)), chosen.printer.get(), name, progress);
-            if (outcome.aborted) break;
-            result.pages += outcome.printed;
-            result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
-        } else {
-            result.Fail(1, u"Could not open " + path + u"\n" + file->Problem());
-        }
-        ++result.files;
-    }
-    return result;
 }
 
 // Pages go into a file on disk at once, and cannot be taken back there as in a tab. The file of last time stands in the
@@ -127,20 +90,21 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
 
 void InsertPagesIntoFileCommand() {
     const std::u16string caption = u"Insert Into File";
-    const std::u16string lastTarget = ReadSettingString(kTargetSetting, {});
-    std::u16string target = lastTarget, range, place = u"0", output;
+    const std::u16string lastTarget = ReadSettingPath(kTargetSetting);
+    std::u16string target = lastTarget, range, output;
+    int place = 0;
     bool opensResult = true;
     PageList pages;
     Dialog dialog(caption);
     dialog.Path(u"Insert into", target, PathKind::Open, {.title = u"Insert into"});
     dialog.Text(u"Pages of this document (blank = all)", range);
-    dialog.Text(u"At page of that file (0 = end)", place);
+    dialog.Number(u"At page of that file (0 = end)", place, 0, kHighestNumber);
     dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as", .asksToReplace = false});
     dialog.Note(u"Without a name for the result, the pages go into that file itself.");
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
     dialog.check = [&] {
-        if (!base::FileExists(base::EncodeUtf8(target))) return dialog.Refuse(u"Choose an existing target file.");
+        if (!FileExists(target)) return dialog.Refuse(u"Choose an existing target file.");
         if (TabShowing(target) == ActiveTab()) {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
         }
@@ -150,8 +114,8 @@ void InsertPagesIntoFileCommand() {
     };
     if (!dialog.Run()) return;
 
-    WriteSettingString(kTargetSetting, target);
-    const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
+    WriteSettingPath(kTargetSetting, target);
+    const int32_t position = place ? place : INT32_MAX;
     const bool intoTarget = output.empty() || SameFile(output, target);
     std::u16string problem;
     PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};
@@ -223,25 +187,6 @@ void ExtractPagesCommand() {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
     }
     OpenDocument(paths[0]);
-}
-
-void BatchPrintCommand() {
-    const std::u16string caption = u"Batch Print";
-    FileList files{OtherTabPaths()};
-    if (HasDocument()) files.paths.insert(files.paths.begin(), ActivePath());
-    Dialog dialog(caption);
-    AddFileList(dialog, u"Files to print", files, 8);
-    dialog.Buttons(u"Print...");
-    if (!dialog.Run()) return;
-    if (files.paths.empty()) return Inform(u"Add at least one file.", caption);
-
-    const ChosenPrinter chosen = ChoosePrinter();
-    if (!chosen.printer) return;
-    const BatchPrintResult result = BatchPrintFiles(chosen, files.paths);
-    const std::u16string report =
-        u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";
-    if (result.failures == 0) return Inform(report, caption);
-    Warn(report + u"\n" + base::IntToWide(result.failures) + u" failed. " + result.firstError, caption);
 }
 
 }  // namespace rireriredor::pages

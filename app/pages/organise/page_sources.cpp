@@ -1,4 +1,4 @@
-#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_sources.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -6,6 +6,7 @@
 
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "engine/api/documents.h"
@@ -133,11 +134,6 @@ FolderFiles FilesOfFolder(const std::u16string& folder) {
     return files;
 }
 
-std::u16string WithoutExtension(const std::u16string& path) {
-    const size_t last = path.find_last_of(u"./\\");
-    return last != path.npos && path[last] == u'.' ? path.substr(0, last) : path;
-}
-
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix) {
     return std::u16string(path).insert(WithoutExtension(path).size(), suffix);
 }
@@ -176,7 +172,7 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
     const OpenedFile file(path, passwords);
     problem = file.Problem();
     if (!file.Document()) {
-        const bool isOther = base::Extension(base::EncodeUtf8(path)) != ".pdf";
+        const bool isOther = ExtensionOf(path) != ".pdf";
         if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
             problem =
                 u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged or too large.";

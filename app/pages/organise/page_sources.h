@@ -24,7 +24,6 @@ struct FolderFiles {
 };
 FolderFiles FilesOfFolder(const std::u16string& folder);                                    // without the open document
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
-std::u16string WithoutExtension(const std::u16string& path);
 
 // The question about a password is for a file that the user has named, not for one out of a folder.
 enum class Passwords { Asked, NotAsked };

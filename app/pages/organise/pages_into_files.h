@@ -1,10 +1,9 @@
 #pragma once
 
-// Pages of the active document into other files, and files to the printer.
+// Pages of the active document into other files.
 namespace rireriredor::pages {
 
 void InsertPagesIntoFileCommand();
 void ExtractPagesCommand();
-void BatchPrintCommand();
 
 }  // namespace rireriredor::pages

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace rireriredor::pages {
+
+void BatchPrintCommand();  // several files, one after the other
+
+}  // namespace rireriredor::pages
