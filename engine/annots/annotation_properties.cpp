@@ -320,12 +320,21 @@ bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::
     if (!change) return false;
     if (static_cast<size_t>(kind) >= std::size(kTextKeys)) kind = kAnnotContents;
     const std::u16string old = AnnotTextEntry(change.table, change.dict, kTextKeys[kind]);
-    change.dict->Set(kTextKeys[kind], NewPdfLitStr(text));
-    const bool isNew = old != AnnotTextEntry(change.table, change.dict, kTextKeys[kind]);
+    const IPtr<IPdfDict> entries = NewPdfDict();
+    entries->Set(kTextKeys[kind], NewPdfLitStr(text));
+    const std::u16string given = AnnotTextEntry(change.table, entries, kTextKeys[kind]);
+    std::vector<FreeTextPart> parts;
+    if (kind == kAnnotContents && change.type == kTypeFreeText)
+        parts = FreeTextPartsFor(change.table, change.dict, given);
+    change.dict->Set(kTextKeys[kind], entries->Get(kTextKeys[kind]));
+    const bool isNew = old != given;
     if (!isNew || kind == kAnnotCreationDate || kind == kAnnotModificationDate) return true;
     // Readers prefer the rich text (/RC), which would go on showing the old comment.
-    if (kind == kAnnotContents && change.type == kTypeFreeText) DropRichText(change.table, change.dict);
-    if (kind == kAnnotContents) change.dict->Remove("RC");
+    if (kind == kAnnotContents && change.type == kTypeFreeText) {
+        WriteFreeTextParts(change.table, change.dict, parts);
+    } else if (kind == kAnnotContents) {
+        change.dict->Remove("RC");
+    }
     const bool showsText = change.type == kTypeFreeText || change.dict->Has(kLabelSizeKey) ||
                            GetBoolOr(change.table.ResolveKey(change.dict, "Cap"), false);
     const bool isShown = showsText && (kind == kAnnotContents || kind == kAnnotDefaultStyle);

@@ -44,7 +44,7 @@ Face NearestFace(std::string_view name) {
     for (const auto& known : kFormFontNames) {
         if (name == known.name) name = known.baseFont;
     }
-    Face face{"Arial", ContainsIgnoreCase(name, {"bold", "black"}), ContainsIgnoreCase(name, {"ital", "oblique"}),
+    Face face{"Arial", ContainsIgnoreCase(name, {"bold", "black"}), SaysItalic(name),
               IsBase14Name(name) || IsBase14Name(MapToBase14Name(name, 0))};
     if (ContainsIgnoreCase(name, {"cour", "mono", "consol"})) {
         face.family = "Courier New";
@@ -152,6 +152,10 @@ IPtr<IPdfObj> LooseFont(SharedFonts& fonts, int32_t object) {
 // A composite font that the file does not bring shows nothing where it isn't installed.
 bool ShowsEverywhere(const PageFont& font) {
     return !font.AsType3() && !font.IsVertical() && (font.Description().program || !font.IsComposite());
+}
+
+bool IsSameFont(const IPtr<IPdfObj>& one, const IPtr<IPdfObj>& other) {
+    return one == other || (RefObjNum(one) > 0 && RefObjNum(one) == RefObjNum(other));
 }
 
 bool IsPlainName(std::string_view name) {
@@ -334,11 +338,12 @@ std::vector<TextLine> AppearanceText::Wrap(std::u16string_view text, double size
 }
 
 void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line, double size, double x, double y,
-                          double wordSpacing) {
+                          double wordSpacing, std::span<const uint8_t> levels) {
     if (line.empty() || !(size > 0)) return;
     const std::string afterBlank =
         wordSpacing == 0 ? "" : "> " + FormatRealDecimals(-1000 * wordSpacing / size, 2) + " <";
-    const auto setFont = [&](const std::string& name, const IPtr<IPdfObj>& font) {
+    const auto setFont = [&](std::string name, const IPtr<IPdfObj>& font) {
+        while (shownFonts_->Has(name) && !IsSameFont(shownFonts_->Get(name), font)) name += '1';
         shownFonts_->Set(name, font);
         content.text += "/" + name + " ";
         content({size}, "Tf");
@@ -352,13 +357,16 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
         }
         wasMadeUp = isMadeUp;
     };
+    const std::vector<TextPiece> pieces =
+        font_ ? std::vector<TextPiece>() : CutIntoPieces(FontDocument(), line, documentFont_, levels);
+    const std::string_view mark = BeginMixedLine(pieces);
+    content.text += mark;
     content({}, "BT")({x, y}, "Td");
     if (font_) {
         makeUp(madeUp_, x);
-        const std::u16string visual = InVisualOrder(line);
         std::string hex;
-        for (size_t place = 0; place < visual.size();) {
-            const char32_t character = base::NextCodePoint(visual, place);
+        for (size_t place = 0; place < line.size();) {
+            const char32_t character = base::NextCodePoint(line, place);
             for (const char byte : CodeOf(character).bytes) AppendHex(hex, static_cast<uint8_t>(byte), 2);
             if (character == U' ') hex += afterBlank;
         }
@@ -367,27 +375,24 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
     } else {
         TTavroPdfDoc& doc = FontDocument();
         double at = x;
-        for (const TextPiece& piece : CutIntoPieces(doc, line, documentFont_)) {
+        for (const TextPiece& piece : pieces) {
             FontObject(doc, piece.font);
             MarkGlyphsUsed(doc, piece);
             const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(piece.font)];
             makeUp(MadeUpStyle(record.fontName), at);
-            std::string hex;
             double spacing = 0;
-            for (const TextPiece::Glyph& glyph : piece.glyphs) {
-                AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);
-                if (glyph.text == u" ") hex += afterBlank;
-                spacing += charSpacing_ + (glyph.text == u" " ? wordSpacing : 0);
-            }
+            for (const TextPiece::Glyph& glyph : piece.glyphs)
+                spacing += charSpacing_ + (glyph.IsBlank() ? wordSpacing : 0);
             at += horizontalScale_ * (piece.Width(size) + spacing);
             const IPtr<IPdfObj> font =
                 fonts_.doc ? NewPdfRef(record.object, 0) : LooseFont(FontsToLookAt(), record.object);
             setFont("F" + std::to_string(record.id), font);
-            content.text += piece.composed.empty() ? "[<" + hex + ">] TJ\n" : ShowComposed(piece, size, wordSpacing);
+            content.text += ShownGlyphs(record, piece, size, wordSpacing);
         }
     }
     if (wasMadeUp && strokesBold_) content({0}, "Tr");
     content({}, "ET");
+    if (!mark.empty()) content({}, "EMC");
 }
 
 void AppearanceText::SetLetterSpacing(double charSpacing, double horizontalScale) {

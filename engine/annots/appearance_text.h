@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -48,8 +49,8 @@ struct TextFonts {
 //
 //     AppearanceText text(doc, style.font, value);
 //     content.text += style.FillColor();
-//     for (const TextLine& line : text.Wrap(value, size, width)) text.Show(content, line.text, size, x, y -= leading);
-//     NewFormXObject(content.text, box, text.Resources());
+//     for (const TextLine& line : text.Wrap(value, size, width)) text.Show(content, line.text, size, x, y -= leading,
+//     0, line.levels); NewFormXObject(content.text, box, text.Resources());
 //
 // What is measured and shown must consist of characters of the text that it was made with.
 class AppearanceText {
@@ -68,11 +69,14 @@ class AppearanceText {
 
     double Width(std::u16string_view line, double size);
     std::vector<TextLine> Wrap(std::u16string_view text, double size, double width, size_t mostLines = SIZE_MAX);
-    // Writes whole text objects in the current fill colour; the point is the left end of the baseline.
+    // Writes whole text objects in the current fill colour; the point is the left end of the baseline. A line of a
+    // paragraph has its levels.
     void Show(ContentStreamWriter& content, std::u16string_view line, double size, double x, double y,
-              double wordSpacing = 0);
+              double wordSpacing = 0, std::span<const uint8_t> levels = {});
     // What the caller's operators do to the letters that are shown: Tc, and Tz as a factor.
     void SetLetterSpacing(double charSpacing, double horizontalScale);
+    // Both then give the fonts that either has shown.
+    void ShareResources(const AppearanceText& other) { shownFonts_ = other.shownFonts_; }
     // The characters that no installed font draws.
     std::u16string MissingFrom(std::u16string_view text);
     // A resource dictionary with the fonts of what has been shown.

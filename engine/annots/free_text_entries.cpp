@@ -10,6 +10,7 @@
 #include "engine/cos/number_format.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/values/values.h"
+#include "platform/base/rich_text.h"
 #include "platform/base/text.h"
 #include "platform/base/text_fields.h"
 #include "platform/base/xml.h"
@@ -78,10 +79,8 @@ std::string LeadingStyles(const std::u16string& richText) {
     return css;
 }
 
-Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+Declarations ParseDeclarations(const std::string& css) {
     Declarations declarations;
-    std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
-    if (annotation->Has("RC")) css += LeadingStyles(AnnotTextEntry(source, annotation, "RC"));
     for (std::string_view rest = css; !rest.empty();) {
         std::string_view value = TakeTrimmed(rest, ';');
         const std::string name(TakeTrimmed(value, ':'));
@@ -92,6 +91,12 @@ Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& 
         }
     }
     return declarations;
+}
+
+Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
+    if (annotation->Has("RC")) css += LeadingStyles(AnnotTextEntry(source, annotation, "RC"));
+    return ParseDeclarations(css);
 }
 
 std::u16string DeclarationsText(const Declarations& declarations) {
@@ -130,8 +135,9 @@ void ApplyDeclarations(Declarations css, TFreeTextStyle& style) {
         style.font = family == "Helvetica" ? u"" : base::DecodeUtf8(family);
     }
     if (const double size = LeadingNumber(css["font-size"], 0); size > 0) style.size = size;
-    style.bold |= css["font-weight"] == "bold" || LeadingNumber(css["font-weight"], 0) >= 600;
-    style.italic |= css["font-style"] == "italic";
+    if (const std::string& weight = css["font-weight"]; !weight.empty())
+        style.bold = weight == "bold" || LeadingNumber(weight, 0) >= 600;
+    if (const std::string& slant = css["font-style"]; !slant.empty()) style.italic = slant != "normal";
     style.color = ParseCssColor(css["color"], style.color);
     style.underline = css["text-decoration"].find("underline") != std::string::npos;
     style.strikeOut = css["text-decoration"].find("line-through") != std::string::npos;
@@ -185,20 +191,131 @@ void WriteDefaultAppearance(const IPtr<IPdfDict>& annotation, DefaultAppearance 
     if (!(text.size > 0)) text.size = TFreeTextStyle().size;
     const std::string stroking = border == kNoColor ? "" : ColorOperation(ColorComponents(border), true);
     annotation->Set("DA", NewPdfLitStr(std::string(Trimmed(stroking)) + (stroking.empty() ? "" : " ") + text.Text()));
-    annotation->Remove("RC");  // readers would prefer the style in the rich text
 }
 
-bool IsSlanted(double angle) {
-    return std::fmod(angle, 90) != 0;
+// ---- Rich text
+
+// What CSS says of single words.
+template <class Visit>
+void ForEachLookOfWords(Visit visit) {
+    visit(&TFreeTextStyle::font);
+    visit(&TFreeTextStyle::size);
+    visit(&TFreeTextStyle::color);
+    visit(&TFreeTextStyle::bold);
+    visit(&TFreeTextStyle::italic);
+    visit(&TFreeTextStyle::underline);
+    visit(&TFreeTextStyle::strikeOut);
+    visit(&TFreeTextStyle::script);
 }
 
-bool IsSideways(double angle) {
-    return std::fmod(angle, 180) != 0;
+std::string CssOfWords(const TFreeTextStyle& style) {
+    const Declarations all = DeclarationsOf(style);
+    const auto value = [&](const char* name, const char* otherwise) {
+        const auto found = all.find(name);
+        return std::string(name) + ":" + (found == all.end() ? otherwise : found->second) + ";";
+    };
+    return value("font-family", "Helvetica") + value("font-size", "12pt") + value("color", "#000000") +
+           value("font-weight", "normal") + value("font-style", "normal") + value("text-decoration", "none") +
+           value("vertical-align", "baseline");
 }
 
-}  // namespace
+using StyleOfElement = std::map<const base::XmlElement*, TFreeTextStyle>;
 
-TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+void AddStyles(const base::XmlElement& element, std::string css, const TFreeTextStyle& plain, StyleOfElement& styles) {
+    constexpr std::pair<std::string_view, std::string_view> kMeanings[] = {{"b", ";font-weight:bold"},
+                                                                           {"i", ";font-style:italic"},
+                                                                           {"u", ";text-decoration:underline"},
+                                                                           {"sup", ";vertical-align:super"},
+                                                                           {"sub", ";vertical-align:sub"}};
+    for (const auto& [name, meaning] : kMeanings) {
+        if (element.name == name) css += meaning;
+    }
+    if (const std::string* own = base::FindXmlAttribute(element, "style")) css += ";" + *own;
+    TFreeTextStyle& style = styles[&element] = plain;
+    ApplyDeclarations(ParseDeclarations(css), style);
+    for (const base::XmlElement& child : element.children) AddStyles(child, css, plain, styles);
+}
+
+bool IsBlank(char16_t c) {
+    return c <= u' ' || c == 0xA0;
+}
+
+// A style for each unit of `text`, which the rich text has but for its blanks; none when it says something else.
+std::vector<TFreeTextStyle> StylesOf(const base::XmlElement& body, const StyleOfElement& styles,
+                                     std::u16string_view text) {
+    const base::OwnedText rich = base::TextWithOwners(body);
+    std::vector<TFreeTextStyle> result;
+    TFreeTextStyle last = styles.at(&body);
+    size_t at = 0;
+    constexpr std::string_view kNoBreakSpace = "\u00A0";
+    const auto blankAt = [&](size_t place) -> size_t {  // its length; 0 for other characters
+        const std::string_view rest = std::string_view(rich.text).substr(place);
+        return rest.starts_with(kNoBreakSpace) ? kNoBreakSpace.size()
+                                               : !rest.empty() && IsBlank(static_cast<uint8_t>(rest[0]));
+    };
+    const auto skipBlanks = [&] {
+        while (const size_t length = blankAt(at)) at += length;
+    };
+    for (size_t place = 0; place < text.size();) {
+        const size_t start = place;
+        const char32_t character = base::NextCodePoint(text, place);
+        if (!IsBlank(static_cast<char16_t>(character))) {
+            skipBlanks();
+            std::u16string units;
+            base::AppendCodePoint(units, character);
+            const std::string wanted = base::EncodeUtf8(units);
+            if (!std::string_view(rich.text).substr(at).starts_with(wanted)) return {};
+            last = styles.at(rich.owners[at]);
+            at += wanted.size();
+        } else if (const size_t length = blankAt(at)) {
+            if (rich.owners[at]) last = styles.at(rich.owners[at]);
+            at += length;
+        }
+        result.insert(result.end(), place - start, last);
+    }
+    skipBlanks();
+    return at == rich.text.size() ? result : std::vector<TFreeTextStyle>();
+}
+
+std::vector<FreeTextPart> PartsOf(const std::vector<TFreeTextStyle>& styles) {
+    std::vector<FreeTextPart> parts;
+    for (size_t i = 0; i < styles.size(); ++i) {
+        if (parts.empty() || parts.back().style != styles[i]) parts.push_back({0, styles[i]});
+        parts.back().end = i + 1;
+    }
+    return parts.size() > 1 ? parts : std::vector<FreeTextPart>();
+}
+
+// Paragraphs as XHTML, in which only a no-break space keeps a blank beside another.
+std::u16string RichText(std::u16string_view text, const std::vector<FreeTextPart>& parts) {
+    std::string xml = "<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\" style=\"" +
+                      CssOfWords(parts.front().style) + "\"><p>";
+    bool isBehindBlank = true;
+    size_t start = 0;
+    for (const FreeTextPart& part : parts) {
+        const std::string span = "<span style=\"" + CssOfWords(part.style) + "\">";
+        xml += span;
+        for (; start < std::min(part.end, text.size()); ++start) {
+            const char16_t c = text[start];
+            if (c == u'\r' && start + 1 < text.size() && text[start + 1] == u'\n') continue;
+            const bool endsLine = c == u'\r' || c == u'\n';
+            if (endsLine) {
+                xml += "</span></p><p>" + span;
+            } else if (c == u' ' && isBehindBlank) {
+                xml += "&#160;";
+            } else if ((c & 0xFC00) == 0xD800 && start + 1 < text.size()) {
+                xml += base::XmlEscape(text.substr(start++, 2));
+            } else {
+                xml += base::XmlEscape(text.substr(start, 1));
+            }
+            isBehindBlank = c == u' ' || endsLine;
+        }
+        xml += "</span>";
+    }
+    return base::DecodeUtf8(xml + "</p></body>");
+}
+
+TFreeTextStyle ReadStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Declarations& css) {
     TFreeTextStyle style;
     const std::string operations = GetStringBytes(source.ResolveKey(annotation, "DA"));
     const DefaultAppearance text = ParseDefaultAppearance(operations);
@@ -211,7 +328,7 @@ TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict
     if (text.size > 0 && text.size <= kLargest) style.size = text.size;
     const int32_t color = style.color = PackedColor(text.color).value_or(0);
     style.alignment = static_cast<TFreeTextAlign>(std::clamp<int64_t>(source.IntKey(annotation, "Q", 0), 0, 2));
-    ApplyDeclarations(ReadDeclarations(source, annotation), style);
+    ApplyDeclarations(css, style);
 
     style.fillColor = ColorEntry(source, annotation, "C");
     const AnnotBorder border = ReadAnnotBorder(source, annotation);
@@ -225,13 +342,35 @@ TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict
     return style;
 }
 
+bool IsSlanted(double angle) {
+    return std::fmod(angle, 90) != 0;
+}
+
+bool IsSideways(double angle) {
+    return std::fmod(angle, 180) != 0;
+}
+
+}  // namespace
+
+TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    return ReadStyle(source, annotation, ReadDeclarations(source, annotation));
+}
+
 void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style) {
     // Readers that regenerate the text know these font names without any resources.
     DefaultAppearance text;
     text.font = kHelveticaFaces[(style.bold ? 1 : 0) + (style.italic ? 2 : 0)];
     text.size = style.size;
     const bool hasBorder = style.borderColor != kNoColor && style.borderWidth > 0;
+    std::vector<FreeTextPart> parts = ReadFreeTextParts(source, annotation);
+    const TFreeTextStyle old = parts.empty() ? style : ReadFreeTextStyle(source, annotation);
+    for (FreeTextPart& part : parts) {
+        ForEachLookOfWords([&](auto look) {
+            if (old.*look != style.*look) part.style.*look = style.*look;
+        });
+    }
     WriteDefaultAppearance(annotation, text, style.color, hasBorder ? style.borderColor : kNoColor);
+    WriteFreeTextParts(source, annotation, parts);
     WriteDeclarations(annotation, DeclarationsOf(style));
     annotation->Set("Q", NewPdfInt(style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment));
 
@@ -246,14 +385,54 @@ std::u16string DefaultStyleText(const ObjectSource& source, const IPtr<IPdfDict>
     return DeclarationsText(ReadDeclarations(source, annotation));
 }
 
-void DropRichText(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+std::vector<FreeTextPart> ReadFreeTextParts(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    if (!annotation->Has("RC")) return {};
+    const std::optional<base::XmlElement> body =
+        base::ParseXml(base::EncodeUtf8(AnnotTextEntry(source, annotation, "RC")));
+    if (!body) return {};
+    StyleOfElement styles;
+    const std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
+    AddStyles(*body, css, ReadStyle(source, annotation, ParseDeclarations(css)), styles);
+    return PartsOf(StylesOf(*body, styles, AnnotTextEntry(source, annotation, "Contents")));
+}
+
+std::vector<FreeTextPart> FreeTextPartsFor(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                           std::u16string_view text) {
+    const std::vector<FreeTextPart> parts = ReadFreeTextParts(source, annotation);
+    const std::u16string old = AnnotTextEntry(source, annotation, "Contents");
+    if (parts.empty() || old == text) return parts;
+    std::vector<TFreeTextStyle> before;
+    for (const FreeTextPart& part : parts) before.resize(part.end, part.style);
+    const size_t least = std::min(old.size(), text.size());
+    size_t same = 0, sameEnd = 0;
+    while (same < least && old[same] == text[same]) ++same;
+    while (sameEnd < least - same && old[old.size() - 1 - sameEnd] == text[text.size() - 1 - sameEnd]) ++sameEnd;
+    // What is new looks like the letter before it.
+    std::vector<TFreeTextStyle> styles(before.begin(), before.begin() + static_cast<ptrdiff_t>(same));
+    styles.resize(text.size() - sameEnd, before[same > 0 ? same - 1 : 0]);
+    styles.insert(styles.end(), before.end() - static_cast<ptrdiff_t>(sameEnd), before.end());
+    return PartsOf(styles);
+}
+
+void WriteFreeTextParts(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                        const std::vector<FreeTextPart>& parts) {
     if (!annotation->Has("RC")) return;
+    const bool differ = std::ranges::adjacent_find(parts, [](const FreeTextPart& one, const FreeTextPart& other) {
+                            return one.style != other.style;
+                        }) != parts.end();
+    if (differ) {
+        annotation->Set("RC", NewTextString(RichText(AnnotTextEntry(source, annotation, "Contents"), parts)));
+        return;
+    }
     if (const Declarations css = ReadDeclarations(source, annotation); !css.empty()) WriteDeclarations(annotation, css);
     annotation->Remove("RC");
 }
 
 void SetFreeTextColor(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int32_t color) {
     Declarations css = ReadDeclarations(source, annotation);
+    std::vector<FreeTextPart> parts = ReadFreeTextParts(source, annotation);
+    for (FreeTextPart& part : parts) part.style.color = color;
+    WriteFreeTextParts(source, annotation, parts);
     const std::string old = GetStringBytes(source.ResolveKey(annotation, "DA"));
     WriteDefaultAppearance(annotation, ParseDefaultAppearance(old), color, StrokeColorOf(old));
     if (css.empty()) return;

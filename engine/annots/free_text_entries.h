@@ -7,11 +7,24 @@
 namespace tavro {
 
 TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // but for its rotation
+// What changes for the whole text changes for each of its parts.
 void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style);
 // A free text's default style string (/DS), with the style in which its rich text (/RC) begins.
 std::u16string DefaultStyleText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
-// Removes /RC. The style in which the rich text began becomes that of the whole text.
-void DropRichText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
+// The stretches of a text that look alike, one behind the other.
+struct FreeTextPart {
+    size_t end = 0;  // in the text
+    TFreeTextStyle style;
+};
+// Those of a free text's rich text (/RC) for its contents, or for another text: words that both have keep their look.
+// None when all words look alike, or when the rich text says something else.
+std::vector<FreeTextPart> ReadFreeTextParts(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+std::vector<FreeTextPart> FreeTextPartsFor(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                           std::u16string_view text);
+// Replaces /RC. Without parts it goes, and the style in which it began becomes that of the whole text.
+void WriteFreeTextParts(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                        const std::vector<FreeTextPart>& parts);
 void SetFreeTextColor(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int32_t color);
 
 // The box of a text, a stamp or a caret as it reads, and how that lies on the page.

@@ -49,12 +49,17 @@ int32_t pdfGetFreeTextStyle(Handle document, int32_t annotation, TFreeTextStyle*
 int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchorX, double anchorY, float kneeOffset,
                               int32_t ending);
 
+// Between the columns that tabs lead to, in sizes of the text.
+constexpr double kTabStep = 4;
+
 // In points from the lower left corner of the box as it reads, y up.
 struct TFreeTextLine {
     std::u16string text, marker;  // the marker of a list
+    size_t start = 0;             // where it begins in the whole text
     double x = 0, baseline = 0, markerX = 0;
     double width = 0;  // before it is justified
     bool lastInParagraph = false;
+    std::vector<uint8_t> levels;  // of each unit of a text that runs from right to left anywhere, odd where it does
 };
 struct TFreeTextLayout {
     std::vector<TFreeTextLine> lines;  // at least one; those below the box too
@@ -62,9 +67,12 @@ struct TFreeTextLayout {
     double neededWidth = 0;            // of a box in which none of them is broken further
 };
 // The lines that such an annotation would show in a box of this size, at most 1,000. A very large width measures
-// unbroken text.
+// unbroken text. Of an annotation whose text changes, the words that stay keep their look.
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
-                          double height, TFreeTextLayout* layout);
+                          double height, TFreeTextLayout* layout, int32_t annotation = 0);
+// Whether the words of such an annotation keep their look when others of them change. Else all of its text is drawn
+// anew in one style, or in another font.
+int32_t pdfKeepsTextLook(Handle document, int32_t annotation);
 // The characters of a text of which no installed font has an outline.
 std::u16string pdfGetMissingLetters(Handle document, std::u16string_view text, const TFreeTextStyle* style);
 

@@ -57,6 +57,16 @@ bool HasEmbeddableOutlines(const TrueTypeFontInfo& program) {
     return program.isCff ? program.cffLength > 0 : SfntHasGlyf(SfntTables(program.fontData));
 }
 
+// As the tables "head" and "OS/2" say.
+bool IsBold(const TrueTypeFontInfo& program) {
+    constexpr uint16_t kMacBold = 1, kBold = 1 << 5;
+    return (program.macStyle & kMacBold) || (program.fsSelection & kBold);
+}
+bool IsItalic(const TrueTypeFontInfo& program) {
+    constexpr uint16_t kMacItalic = 1 << 1, kItalic = 1, kOblique = 1 << 9;
+    return (program.macStyle & kMacItalic) || (program.fsSelection & (kItalic | kOblique)) || program.italicAngle != 0;
+}
+
 // The index of the program with this key, which is read when the document doesn't have it yet; -1 when it can't be
 // used.
 template <class Read>
@@ -130,16 +140,22 @@ int32_t FontOfFamily(TTavroPdfDoc& doc, const std::string& family, int style) {
     return font < 0 ? BuiltinFont(doc, family, style) : font;
 }
 
-int StyleOf(const std::string& fontName) {
-    return (ContainsIgnoreCase(fontName, {"bold", "black"}) ? kStyleBold : 0) |
-           (ContainsIgnoreCase(fontName, {"ital", "oblique"}) ? kStyleItalic : 0);
+// The name of a family may mean anything: where there is a program, it knows.
+int StyleOf(const TTavroPdfDoc& doc, const FontRecord& font) {
+    if (!font.HasProgram()) {
+        return (ContainsIgnoreCase(font.fontName, {"bold", "black"}) ? kStyleBold : 0) |
+               (SaysItalic(font.fontName) ? kStyleItalic : 0);
+    }
+    const TrueTypeFontInfo& program = doc.fonts->programs[static_cast<size_t>(font.programIndex)];
+    const MadeUpStyle madeUp(font.fontName);
+    return (madeUp.bold || IsBold(program) ? kStyleBold : 0) | (madeUp.italic || IsItalic(program) ? kStyleItalic : 0);
 }
 
 // Fonts that have helped out before come first, so that a text does not change its face from letter to letter.
 int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character, int style) {
     FontRecords& records = *doc.fonts;
     for (const int32_t font : records.fallbacks) {
-        if (StyleOf(FontAt(doc, font)->fontName) == style && FontHasGlyph(doc, font, character)) return font;
+        if (StyleOf(doc, *FontAt(doc, font)) == style && FontHasGlyph(doc, font, character)) return font;
     }
     constexpr int kCharacterBits = 24;
     const char32_t key = character | static_cast<char32_t>(style) << kCharacterBits;
@@ -182,7 +198,7 @@ uint32_t DescriptorFlags(const std::string& name, const TrueTypeFontInfo* progra
     uint32_t flags = isSymbolic ? kSymbolic : kNonsymbolic;
     if (isFixed) flags |= kFixedPitch;
     if (!isSans && ContainsIgnoreCase(name, {"times", "serif", "georgia", "roman"})) flags |= kSerif;
-    if (ContainsIgnoreCase(name, {"ital", "oblique"}) || (program && program->italicAngle != 0)) flags |= kItalic;
+    if (program ? IsItalic(*program) || MadeUpStyle(name).italic : SaysItalic(name)) flags |= kItalic;
     if (ContainsIgnoreCase(name, {"bold"})) flags |= kForceBold;
     return flags;
 }
@@ -319,7 +335,7 @@ int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t
 int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character) {
     if (FontHasGlyph(doc, doc.fonts->current, character)) return doc.fonts->current;
     const FontRecord* current = FontAt(doc, doc.fonts->current);
-    const int style = current ? StyleOf(current->fontName) : 0;
+    const int style = current ? StyleOf(doc, *current) : 0;
     for (const auto& script : kScriptFamilies) {
         if (character < script.first || character > script.last) continue;
         for (const char* family : script.families) {

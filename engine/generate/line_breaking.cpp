@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/generate/text_pieces.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -21,7 +21,7 @@ bool IsIdeographic(char16_t c) {
 bool CanBreakBefore(std::u16string_view text, size_t place) {
     constexpr std::u16string_view kClosingSigns = u"\u3001\u3002\u300D\u300F\uFF01\uFF09\uFF0C\uFF1A\uFF1B\uFF1F";
     const char16_t before = text[place - 1], after = text[place];
-    if (before == u' ' || after == u' ') return true;
+    if (before == u' ' || after == u' ' || before == u'\t' || after == u'\t') return true;
     if (BelongsToCharacterBefore(after) || kClosingSigns.find(after) != kClosingSigns.npos) return false;
     return IsIdeographic(before) || IsIdeographic(after);
 }
@@ -68,16 +68,21 @@ std::vector<TextLine> BreakIntoLines(std::u16string_view text, double width, con
         const size_t end = std::min(text.find_first_of(kParagraphEnds), text.size());
         std::u16string_view paragraph = text.substr(0, end);
         text.remove_prefix(std::min(end + (text.substr(end).starts_with(u"\r\n") ? 2 : 1), text.size()));
-        const bool rightToLeft = RunsRightToLeft(paragraph);
+        const bool rightToLeft = base::RunsRightToLeft(paragraph);
+        const std::vector<uint8_t> levels =
+            base::MayRunRightToLeft(paragraph) ? base::DirectionLevels(paragraph) : std::vector<uint8_t>();
+        const char16_t* const start = paragraph.data();
         do {
             const size_t length = paragraph.empty() ? 0 : FirstLineLength(paragraph, width, measure);
             std::u16string line(paragraph.substr(0, length));
             line.erase(line.find_last_not_of(u' ') + 1);
             const std::u16string_view source = paragraph.substr(0, line.size());
-            if (RunsRightToLeft(line) != rightToLeft) line.insert(0, 1, rightToLeft ? u'\u200F' : u'\u200E');
             paragraph.remove_prefix(length);
             paragraph.remove_prefix(std::min(paragraph.find_first_not_of(u' '), paragraph.size()));
             lines.push_back({std::move(line), paragraph.empty(), source, rightToLeft});
+            if (levels.empty()) continue;
+            const auto first = levels.begin() + (source.data() - start);
+            lines.back().levels.assign(first, first + static_cast<ptrdiff_t>(source.size()));
         } while (!paragraph.empty() && lines.size() < mostLines);
     }
     return lines;

@@ -12,16 +12,16 @@ namespace tavro {
 struct TextLine {
     std::u16string text;  // without blanks at its end
     bool endsParagraph = false;
-    std::u16string_view source{};  // the same characters where they stand in the text that was broken
-    bool rightToLeft = false;      // its paragraph
+    std::u16string_view source{};   // the same characters where they stand in the text that was broken
+    bool rightToLeft = false;       // its paragraph
+    std::vector<uint8_t> levels{};  // within the paragraph (base::DirectionLevels); none when all runs from the left
 };
 
 // Measures parts of the text that is being broken; each part is a view into that text.
 using MeasureText = std::function<double(std::u16string_view)>;
 
 // Paragraphs end at CR, LF or both. Lines end behind a blank or beside a character of a script that has no blanks; a
-// word that is wider than the line is cut. A line that would run the other way than its paragraph begins with the mark
-// of that direction, which shows nothing.
+// word that is wider than the line is cut.
 std::vector<TextLine> BreakIntoLines(std::u16string_view text, double width, const MeasureText& measure,
                                      size_t mostLines = SIZE_MAX);
 

@@ -30,11 +30,11 @@ bool IsOfBitmaps(const PageFont& font) {
     return font.AsType3() && std::abs(font.AsType3()->fontMatrix.a) > kUsualUnit;
 }
 
-// Its codes are shown without what moves the glyphs of composed text.
+// Its codes are shown without what moves glyphs from their places.
 double ShownWidth(const TextPiece& piece) {
     double width = 0;
     for (const TextPiece::Glyph& glyph : piece.glyphs) width += glyph.width;
-    return piece.composed.empty() ? piece.Width(1) : width;
+    return width;
 }
 
 // Of the families, the one most like a font, and its style.
@@ -69,7 +69,7 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
     if (!font.tableObject || record == records.end() || !record->HasProgram())
         return EncodeTextForFont(font, text, bytes);
     const TrueTypeFontInfo& program = doc.fonts->programs[static_cast<size_t>(record->programIndex)];
-    TextPiece piece{static_cast<int32_t>(record - records.begin()), {}};
+    TextPiece piece{.font = static_cast<int32_t>(record - records.begin())};
     for (size_t at = 0, start = 0; at < text.size(); start = at) {
         const uint16_t glyph = program.GlyphForCharacter(base::NextCodePoint(text, at));
         if (glyph == 0) return false;

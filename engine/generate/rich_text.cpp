@@ -16,6 +16,7 @@
 #include "engine/generate/line_breaking.h"
 #include "engine/generate/text_writing.h"
 #include "platform/base/text.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -84,7 +85,7 @@ class MarkupReader {
         const FontRecord& plain = doc_.fonts->fonts[static_cast<size_t>(plain_.font)];
         const std::string family = open_.contains("font") ? open_["font"].back() : plain.requestedName;
         const bool bold = open_.contains("b") || ContainsIgnoreCase(plain.fontName, {"bold"});
-        const bool italic = open_.contains("i") || ContainsIgnoreCase(plain.fontName, {"ital", "oblique"});
+        const bool italic = open_.contains("i") || SaysItalic(plain.fontName);
         if (const int32_t font = AddFontByFamily(doc_, family, bold, italic); font >= 0) style.font = font;
         return style;
     }
@@ -116,7 +117,7 @@ class TextLayout {
 
     int32_t Draw() {
         int32_t lineCount = 0;
-        const auto measure = [this](std::u16string_view part) { return WidthOf(SplitRuns(part, false)); };
+        const auto measure = [this](std::u16string_view part) { return WidthOf(SplitRuns(part)); };
         BeginBox();
         for (const TextLine& line : BreakIntoLines(text_.codes, box_.width, measure)) {
             const bool isFull = lineCount > 0 && baseline_ < bottom_ && doc_.drawing->openTemplates.empty();
@@ -133,6 +134,7 @@ class TextLayout {
     struct Run {
         std::u16string text;
         RunStyle style;
+        std::vector<uint8_t> levels{};
     };
 
     double LineHeight() const {
@@ -164,17 +166,28 @@ class TextLayout {
         return true;
     }
 
-    // From left to right. Each begins with the mark of the paragraph's direction, for the signs at its ends.
-    std::vector<Run> SplitRuns(std::u16string_view part, bool rightToLeft) const {
+    std::vector<Run> SplitRuns(std::u16string_view part) const {
         const auto first = static_cast<size_t>(part.data() - text_.codes.data());
         std::vector<Run> runs;
         for (size_t i = 0; i < part.size(); ++i) {
             const RunStyle& style = text_.styles[first + i];
-            if (runs.empty() || runs.back().style != style)
-                runs.push_back({rightToLeft ? u"\u200F" : u"\u200E", style});
+            if (runs.empty() || runs.back().style != style) runs.push_back({u"", style});
             runs.back().text += part[i];
         }
-        if (rightToLeft) std::ranges::reverse(runs);
+        return runs;
+    }
+
+    std::vector<Run> RunsFromLeft(const TextLine& line) const {
+        const bool isForced = text_.rightToLeft && !line.rightToLeft;
+        const std::vector<uint8_t> levels = isForced ? base::DirectionLevels(line.source, true) : line.levels;
+        if (levels.empty()) return SplitRuns(line.source);
+        std::vector<Run> runs;
+        for (const base::DirectedRun& directed : base::RunsFromLeft(levels)) {
+            std::vector<Run> parts = SplitRuns(line.source.substr(directed.start, directed.end - directed.start));
+            for (Run& part : parts) part.levels.assign(part.text.size(), directed.level);
+            if (directed.RightToLeft()) std::ranges::reverse(parts);
+            std::ranges::move(parts, std::back_inserter(runs));
+        }
         return runs;
     }
 
@@ -203,7 +216,7 @@ class TextLayout {
             return static_cast<double>(std::ranges::count(text, u' '));
         };
         const bool rightToLeft = text_.rightToLeft || line.rightToLeft;
-        const std::vector<Run> runs = SplitRuns(line.source, rightToLeft);
+        const std::vector<Run> runs = RunsFromLeft(line);
         const double room = box_.width - WidthOf(runs), blanks = blanksIn(line.source);
         const bool isSpread = box_.alignment == TextAlignment::Justified && !line.endsParagraph && blanks > 0;
         const double spacing = isSpread ? std::max(room, 0.0) / blanks : 0;
@@ -212,7 +225,7 @@ class TextLayout {
         if (isSpread) SetWordSpacing(doc_, spacing);
         for (const Run& run : runs) {
             ApplyRunStyle(run.style);
-            WriteText(doc_, x, baseline_, run.text);
+            WritePartOfText(doc_, x, baseline_, run.text, run.levels);
             x += TextWidth(doc_, run.text) + spacing * blanksIn(run.text);
         }
         if (isSpread) SetWordSpacing(doc_, 0);

@@ -19,24 +19,6 @@ bool HasFont(const TTavroPdfDoc& doc) {
     return doc.fonts->current >= 0;
 }
 
-// Word spacing counts for codes of one byte only: elsewhere the blanks are moved apart by hand.
-void ShowGlyphs(ContentStreamWriter& content, const TextPiece& piece, bool isProgram, double size) {
-    if (!piece.composed.empty()) {
-        content.text += ShowComposed(piece, size, content.state.wordSpacing);
-        return;
-    }
-    content.text += "[<";
-    for (const TextPiece::Glyph& glyph : piece.glyphs) {
-        if (glyph.cmapCode.empty()) AppendHex(content.text, glyph.code, isProgram ? 4 : 2);
-        for (const char byte : glyph.cmapCode) AppendHex(content.text, static_cast<uint8_t>(byte), 2);
-        const double spacing = isProgram || glyph.cmapCode.size() > 1 ? content.state.wordSpacing : 0;
-        if (spacing == 0 || glyph.text != u" ") continue;
-        content.text += "> " + FormatReal(-1000 * spacing / size) + " <";
-    }
-    content.text += ">] ";
-    content({}, "TJ");
-}
-
 void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece, const Matrix& matrix) {
     const FontRecord& font = doc.fonts->fonts[static_cast<size_t>(piece.font)];
     const double size = doc.drawing->fontSize;
@@ -52,10 +34,12 @@ void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece
     content({}, "BT");
     content.text += "/" + name + " ";
     content({size}, "Tf")({m.a, m.b, m.c, m.d, m.e, m.f}, "Tm");
-    ShowGlyphs(content, piece, font.HasProgram(), size);
+    MarkGlyphsUsed(doc, piece);
+    // Tw counts for codes of one byte only: elsewhere the blanks are moved apart by hand.
+    const bool obeysSpacing = !font.HasProgram() && font.cmapIndex < 0;
+    content.text += ShownGlyphs(font, piece, size, obeysSpacing ? 0 : content.state.wordSpacing);
     content({}, "ET");
     if (isBold) content({}, "Q");
-    MarkGlyphsUsed(doc, piece);
 }
 
 void Underline(const TTavroPdfDoc& doc, ContentBuilder& target, double width, const Matrix& matrix) {
@@ -68,14 +52,17 @@ void Underline(const TTavroPdfDoc& doc, ContentBuilder& target, double width, co
 // `matrix` leads from the text to the content.
 void ShowLine(TTavroPdfDoc& doc, ContentBuilder& target, const std::vector<TextPiece>& pieces, const Matrix& matrix) {
     const double size = doc.drawing->fontSize;
+    const std::string_view mark = BeginMixedLine(pieces);
+    target.content.text += mark;
     double x = 0;
     for (const TextPiece& piece : pieces) {
         if (piece.glyphs.empty()) continue;
         ShowPiece(doc, target, piece, Matrix::Translate(x, 0) * matrix);
         const auto blanks = std::count_if(piece.glyphs.begin(), piece.glyphs.end(),
-                                          [](const TextPiece::Glyph& glyph) { return glyph.text == u" "; });
+                                          [](const TextPiece::Glyph& glyph) { return glyph.IsBlank(); });
         x += piece.Width(size) + static_cast<double>(blanks) * target.content.state.wordSpacing;
     }
+    if (!mark.empty()) target.content({}, "EMC");
     if (doc.drawing->underline && !IsVerticalFont(doc, doc.fonts->current)) Underline(doc, target, x, matrix);
 }
 
@@ -87,6 +74,18 @@ double StandardWidthCorrection(const FontRecord& font, const TextPiece& piece) {
         if (width != font.widthOverrides.end()) sum += width->second / 1000.0 - piece.glyphs[i].advance;
     }
     return sum;
+}
+
+bool WriteText(TTavroPdfDoc& doc, const Matrix& m, std::u16string_view text, std::span<const uint8_t> levels) {
+    if (!HasFont(doc) || text.empty()) return false;
+    std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
+    if (!target) return false;
+    // Letters stand upright wherever the origin is.
+    const Point at = target->At(m.e, m.f);
+    const double side = doc.drawing->origin == 1 ? -1 : 1;
+    ShowLine(doc, *target, CutIntoPieces(doc, text, doc.fonts->current, levels),
+             {m.a, side * m.b, side * m.c, m.d, at.x, at.y});
+    return true;
 }
 
 }  // namespace
@@ -105,15 +104,11 @@ bool WriteText(TTavroPdfDoc& doc, double x, double y, std::u16string_view text) 
 }
 
 bool WriteTextMatrix(TTavroPdfDoc& doc, const Matrix& m, std::u16string_view text) {
-    if (!HasFont(doc) || text.empty()) return false;
-    std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
-    if (!target) return false;
-    // Letters stand upright wherever the origin is.
-    const Point at = target->At(m.e, m.f);
-    const double side = doc.drawing->origin == 1 ? -1 : 1;
-    ShowLine(doc, *target, CutIntoPieces(doc, text, doc.fonts->current),
-             {m.a, side * m.b, side * m.c, m.d, at.x, at.y});
-    return true;
+    return WriteText(doc, m, text, {});
+}
+
+bool WritePartOfText(TTavroPdfDoc& doc, double x, double y, std::u16string_view text, std::span<const uint8_t> levels) {
+    return WriteText(doc, Matrix::Translate(x, y), text, levels);
 }
 
 bool SetTextRenderMode(TTavroPdfDoc& doc, int32_t mode) {

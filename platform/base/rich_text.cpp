@@ -1,6 +1,7 @@
 #include "platform/base/rich_text.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/base/text.h"
 
@@ -13,6 +14,7 @@ constexpr std::string_view kBlocks[] = {"p", "div", "li", "ul", "ol", "h1", "h2"
 class PlainText {
   public:
     void Add(const XmlElement& element) {
+        const XmlElement* const around = std::exchange(owner_, &element);
         const bool isBlock = std::ranges::count(kBlocks, element.name) > 0;
         if (isBlock) BeginBlock();
         size_t done = 0;
@@ -20,6 +22,7 @@ class PlainText {
             AddWords(std::string_view(element.text).substr(done, child.offset - done));
             done = child.offset;
             Add(child);
+            owner_ = &element;
         }
         AddWords(std::string_view(element.text).substr(done));
         if (element.name == "br") {
@@ -27,11 +30,13 @@ class PlainText {
             isBehindBreak_ = true;
         }
         if (isBlock) EndBlock();
+        owner_ = around;
     }
 
-    std::string Take() {
+    OwnedText Take() {
         TrimLine();
-        return std::move(text_);
+        owners_.resize(text_.size());
+        return {std::move(text_), std::move(owners_)};
     }
 
   private:
@@ -48,8 +53,14 @@ class PlainText {
 
     void BreakLine() {
         TrimLine();
-        text_ += '\n';
+        Append('\n', nullptr);
         isBlockDone_ = isBehindBreak_ = false;
+    }
+
+    void Append(char c, const XmlElement* owner) {
+        owners_.resize(text_.size());  // what was taken back from the text
+        text_ += c;
+        owners_.push_back(owner);
     }
 
     void TrimLine() { text_.erase(text_.find_last_not_of(' ') + 1); }
@@ -60,15 +71,17 @@ class PlainText {
         for (const char c : words) {
             const bool isBlank = kBlanks.find(c) != kBlanks.npos;
             if (!isBlank) {
-                text_ += c;
+                Append(c, owner_);
                 isBehindBreak_ = false;
             } else if (!text_.empty() && text_.back() != ' ' && text_.back() != '\n') {
-                text_ += ' ';
+                Append(' ', owner_);
             }
         }
     }
 
     std::string text_;
+    std::vector<const XmlElement*> owners_;
+    const XmlElement* owner_ = nullptr;
     bool isBlockDone_ = false;    // what follows stands on a new line
     bool isBehindBreak_ = false;  // nothing followed a <br/> yet
 };
@@ -76,6 +89,10 @@ class PlainText {
 }  // namespace
 
 std::string PlainTextOf(const XmlElement& richText) {
+    return TextWithOwners(richText).text;
+}
+
+OwnedText TextWithOwners(const XmlElement& richText) {
     PlainText text;
     text.Add(richText);
     return text.Take();

@@ -2,6 +2,9 @@
 
 #include <fontconfig/fontconfig.h>
 
+#include <fstream>
+#include <set>
+
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 
@@ -102,6 +105,23 @@ bool AnyFontHas(const FcFontSet* fonts, char32_t character) {
     return false;
 }
 
+// Not coloured pictures, nor the "CFF2" table of many variable fonts.
+bool HasPlainOutlines(FcPattern* font) {
+    FcBool isOutline = FcTrue, isColoured = FcFalse, isVariable = FcFalse;
+    FcPatternGetBool(font, FC_OUTLINE, 0, &isOutline);
+    FcPatternGetBool(font, FC_COLOR, 0, &isColoured);
+    FcPatternGetBool(font, FC_VARIABLE, 0, &isVariable);
+    FcChar8 *path = nullptr, *format = nullptr;
+    FcPatternGetString(font, FC_FONTFORMAT, 0, &format);
+    const bool mayBeCff2 = isVariable && (!format || std::string_view(reinterpret_cast<char*>(format)) != "TrueType");
+    if (!isOutline || isColoured) return false;
+    if (!mayBeCff2 || FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return true;
+    constexpr size_t kTableDirectory = 1024;
+    std::string head(kTableDirectory, '\0');
+    std::ifstream(reinterpret_cast<char*>(path), std::ios::binary).read(head.data(), kTableDirectory);
+    return head.find("CFF2") == head.npos;
+}
+
 std::optional<FontFile> Describe(FcPattern* font) {
     FcChar8* path = nullptr;
     if (!font || FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return std::nullopt;
@@ -153,6 +173,16 @@ std::vector<FontFile> ListSystemFontsWith(char32_t character) {
         if (std::optional<FontFile> file = Describe(fonts->fonts[i])) result.push_back(std::move(*file));
     }
     return result;
+}
+
+std::vector<std::string> ListTextFamilies() {
+    std::set<std::string> families;
+    const FcFontSet* fonts = SfntFonts();
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        if (HasPlainOutlines(fonts->fonts[i])) families.insert(FamilyName(fonts->fonts[i]));
+    }
+    families.erase("");
+    return {families.begin(), families.end()};
 }
 
 std::vector<FontFile> ListSystemFonts() {

@@ -26,6 +26,9 @@ std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool 
 std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
                                           std::string_view language = {});
 std::vector<FontFile> ListSystemFonts();
+// The families that new text in a document can have, in the order of their names: TrueType and OpenType fonts with
+// outlines that a PDF file can hold.
+std::vector<std::string> ListTextFamilies();
 // The TrueType and OpenType fonts that have the character, in no order.
 std::vector<FontFile> ListSystemFontsWith(char32_t character);
 

@@ -48,6 +48,7 @@ struct LINESPACING {
     double baseline = 0;  // of a line, below its top
     double letters = 0;   // the size of the letters
     double above = 0;     // room over the first line, for accents
+    double tabs = 0;      // the distance of the columns; 0: as usual
 };
 // The same, for a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their number.
 constexpr UINT EM_SETLINESPACING = 0x15F0, EM_MEASURELINES = 0x15F1;

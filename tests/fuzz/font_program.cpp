@@ -5,12 +5,12 @@
 #include "engine/fonts/cff/cff_subset.h"
 #include "engine/fonts/cmap/cmap.h"
 #include "engine/fonts/cmap/to_unicode.h"
-#include "engine/fonts/sfnt/arabic_shaping.h"
 #include "engine/fonts/sfnt/font_rewriting.h"
 #include "engine/fonts/sfnt/sfnt_writer.h"
 #include "engine/fonts/sfnt/truetype_subset.h"
 #include "engine/fonts/type1/afm_metrics.h"
 #include "engine/fonts/type1/type1_font.h"
+#include "platform/base/text_shaping.h"
 
 using namespace tavro;
 
@@ -29,7 +29,8 @@ void Draw(const FontProgram& font) {
 }
 
 void Write(const std::string& data) {
-    if (TrueTypeFontInfo info; ParseTrueTypeFont(data, info)) ApplyArabicShaping(info, u"\u0628\u0628\u0644\u0627");
+    if (TrueTypeFontInfo info; ParseTrueTypeFont(data, info))
+        base::TextShaper(info.fontData).Shape(u"\u0628\u0628\u0644\u0627", true);
     const std::vector<uint16_t> glyphs{1, 2, 5, 16};
     std::vector<uint16_t> map;
     SubsetTrueTypeRenumbered(data, glyphs, map);

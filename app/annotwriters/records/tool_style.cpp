@@ -17,6 +17,11 @@ ToolStyle& CurrentToolStyle() {
     return style;
 }
 
+void SwapTextAndSignature(ToolStyle& style) {
+    std::swap(style.textColor, style.fsColor);
+    std::swap(style.fontSize, style.signatureSize);
+}
+
 int32_t ToolStyle::*ColorFieldOf(ToolKind kind) {
     switch (kind) {
         case ToolKind::Highlight:

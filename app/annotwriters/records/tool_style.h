@@ -25,7 +25,7 @@ struct ToolStyle {
     int32_t attachIcon = tavro::kAttachPushPin, attachColor = 0x99FFFF;
     double lineWidth = 2, inkWidth = 2;
     int32_t fsColor = 0;
-    double fsSize = 18, fsLineWidth = 2;
+    double fsSize = 18, fsLineWidth = 2, signatureSize = 27;
 
     std::u16string fontName;  // empty for the default
     double fontSize = 12;
@@ -62,6 +62,9 @@ struct ToolStyle {
 
 // What the next shape is drawn with.
 ToolStyle& CurrentToolStyle();
+// A typed signature is a text in the colour of Fill & Sign and a size of its own, which the tools keep beside those of
+// other text. Done twice, all is as it was.
+void SwapTextAndSignature(ToolStyle& style);
 
 // The fields that hold the colour and the width of a kind's line or mark; for a text box, those of its border.
 int32_t ToolStyle::*ColorFieldOf(ToolKind kind);

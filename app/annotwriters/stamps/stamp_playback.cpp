@@ -8,8 +8,8 @@
 namespace rireriredor::tools {
 namespace {
 
-constexpr double kCapitalHeight = 0.72;  // of the font size
-constexpr double kFrameInset = 1, kFrameRadius = 5;
+constexpr double kCapitalHeight = 0.72;                                // of the font size
+constexpr double kFrameInset = 1, kFrameRadius = 5, kLeastMargin = 2;  // of text, from the sides
 
 int32_t Tint(int32_t color) {
     int32_t tint = 0;
@@ -40,9 +40,12 @@ class StampPlayer {
     void PlayDynamic(const std::u16string& dynamicLine) {
         constexpr double kMargin = 9, kAbove = 8, kLineSize = 8.5;
         DrawStampFrame(kFrameInset, kFrameRadius);
-        const StampFont title = Font(SizeOr(12.5), spec_.bold);
+        const double room = box_.x1 - 2 * kMargin;
+        const StampFont title = Fitting(spec_.text, Font(SizeOr(12.5), spec_.bold), room);
         sink_.Text({kMargin, box_.y1 - kAbove - kCapitalHeight * title.size}, spec_.text, title, spec_.textColor);
-        if (!dynamicLine.empty()) sink_.Text({kMargin, kMargin}, dynamicLine, Font(kLineSize, false), spec_.textColor);
+        if (dynamicLine.empty()) return;
+        const StampFont font = Fitting(dynamicLine, Font(kLineSize, false), room);
+        sink_.Text({kMargin, kMargin}, dynamicLine, font, spec_.textColor);
     }
 
     void PlayStandard() {
@@ -50,27 +53,44 @@ class StampPlayer {
         DrawStampFrame(kFrameInset, kFrameRadius);
         sink_.Box(Grown(box_, -kInnerInset), kInnerRadius, {.stroke = Tint(spec_.fillColor), .width = 0.8});
         DrawStampIcon(spec_.icon, {kIconLeft, (box_.y1 - kIconSize) / 2}, kIconSize, spec_.textColor, sink_);
-        const StampFont font = Font(SizeOr(14), spec_.bold);
+        const StampFont font =
+            Fitting(spec_.text, Font(SizeOr(14), spec_.bold), box_.x1 - kTextLeft - kInnerInset - kLeastMargin);
         sink_.Text({kTextLeft, MiddleBaseline(font)}, spec_.text, font, spec_.textColor);
     }
 
     void PlaySignHere() {
         DrawStampFrame(kFrameInset, kFrameRadius);
-        const StampFont font = Font(SizeOr(14), spec_.bold);
+        const StampFont font = Fitting(spec_.text, Font(SizeOr(14), spec_.bold), box_.x1 - 2 * kLeastMargin);
         sink_.Text({CentredLeft(spec_.text, font), MiddleBaseline(font)}, spec_.text, font, spec_.textColor);
     }
 
     void PlayCustomText(const std::u16string& dynamicLine) {
-        constexpr double kInset = 0.75, kRadius = 2, kLeastLeft = 2, kDynamicShare = 0.8;
+        constexpr double kInset = 0.75, kRadius = 2, kLineStep = 1.2, kDynamicShare = 0.8;
+        constexpr double kSmallest = 2, kSizeStep = 0.5;
         DrawStampFrame(kInset, kRadius);
-        std::vector<std::u16string> lines = SplitStampLines(spec_);
-        if (!dynamicLine.empty()) lines.push_back(dynamicLine);
-        const double size = SizeOr(lines.size() > 2 ? 10 : 12), pitch = 1.2 * size;
+        const std::vector<std::u16string> given = SplitStampLines(spec_);
+        const size_t dynamicLines = dynamicLine.empty() ? 0 : 1;
+        const double room = box_.x1 - 2 * kLeastMargin;
+        double size = SizeOr(given.size() + dynamicLines > 2 ? 10 : 12);
+        // A long text goes on in another line, and gets smaller letters when there is no room for that.
+        std::vector<std::u16string> lines = given;
+        const auto fits = [&] {
+            lines = Wrapped(given, Font(size, spec_.bold), room);
+            return kLineStep * size * static_cast<double>(lines.size() + dynamicLines) <= box_.y1 - 2 * kInset &&
+                   std::ranges::all_of(lines, [&](const std::u16string& line) {
+                       return sink_.MeasureText(line, Font(size, spec_.bold)) <= room;
+                   });
+        };
+        while (!fits() && size > kSmallest) size -= kSizeStep;
+        const size_t boldLines = lines.size() > given.size() ? lines.size() : 1;
+        if (dynamicLines) lines.push_back(dynamicLine);
+        const double pitch = kLineStep * size;
         double y = (static_cast<double>(lines.size()) * pitch + box_.y1 - (pitch - size)) / 2 - kCapitalHeight * size;
-        for (const std::u16string& line : lines) {
-            const bool isDynamic = !dynamicLine.empty() && &line == &lines.back();
-            const StampFont font = Font(isDynamic ? kDynamicShare * size : size, spec_.bold && &line == &lines.front());
-            sink_.Text({std::max(CentredLeft(line, font), kLeastLeft), y}, line, font, spec_.textColor);
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const bool isDynamic = dynamicLines && i + 1 == lines.size();
+            StampFont font = Font(isDynamic ? kDynamicShare * size : size, spec_.bold && !isDynamic && i < boldLines);
+            if (isDynamic) font = Fitting(lines[i], font, room);
+            sink_.Text({std::max(CentredLeft(lines[i], font), kLeastMargin), y}, lines[i], font, spec_.textColor);
             y -= pitch;
         }
     }
@@ -84,6 +104,29 @@ class StampPlayer {
     double SizeOr(double ofStyle) const { return spec_.fontSize > 0 ? spec_.fontSize : ofStyle; }
     StampFont Font(double size, bool bold) const {
         return {spec_.fontName, size, bold, spec_.italic, spec_.outlineText};
+    }
+    // With smaller letters where the text is wider than its room.
+    StampFont Fitting(const std::u16string& text, StampFont font, double room) {
+        const double width = sink_.MeasureText(text, font);
+        if (width > room && room > 0) font.size *= room / width;
+        return font;
+    }
+    // Breaks lines at their blanks.
+    std::vector<std::u16string> Wrapped(const std::vector<std::u16string>& given, const StampFont& font, double room) {
+        std::vector<std::u16string> lines;
+        for (const std::u16string& line : given) {
+            lines.emplace_back();
+            for (size_t start = 0, end = 0; start < line.size(); start = end) {
+                end = std::min(line.find(u' ', line.find_first_not_of(u' ', start)), line.size());
+                const std::u16string word = line.substr(start, end - start);
+                if (!lines.back().empty() && sink_.MeasureText(lines.back() + word, font) > room) {
+                    lines.push_back(word.substr(std::min(word.find_first_not_of(u' '), word.size())));
+                } else {
+                    lines.back() += word;
+                }
+            }
+        }
+        return lines;
     }
     double MiddleBaseline(const StampFont& font) const { return (box_.y1 - kCapitalHeight * font.size) / 2; }
     double CentredLeft(const std::u16string& text, const StampFont& font) {

@@ -185,7 +185,7 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     if (request_.kind == Kind::Lines) {
         SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
         const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels,
-                                  static_cast<double>(RoomForAccents(font))};
+                                  static_cast<double>(RoomForAccents(font)), font.tabPixels};
         SendMessageW(control_, EM_SETLINESPACING, 0, reinterpret_cast<LPARAM>(&spacing));
     }
     DeleteObject(old);

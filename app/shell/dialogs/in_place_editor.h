@@ -33,7 +33,8 @@ class InPlaceEditor {
         // For several lines that stand as on a page: their distance, and their letters' size and baseline, in parts of
         // pixels. 0: as the font has it.
         double linePixels = 0, letterPixels = 0, baselinePixels = 0;
-        int margin = 2;  // between the frame and several lines
+        double tabPixels = 0;  // between the columns that tabs lead to; 0: as usual
+        int margin = 2;        // between the frame and several lines
         friend bool operator==(const Font&, const Font&) = default;
     };
     struct Result {

@@ -89,7 +89,8 @@ void FillFormatPanelState(FormatPanelState& state) {
     const ToolController& tools = Controller();
     const Created* shape = tools.selected ? &AsShown(*tools.selected) : nullptr;
     const ToolKind kind = shape ? shape->kind : tools.toolKind;
-    const ToolStyle& style = shape ? shape->style : CurrentToolStyle();
+    ToolStyle style = shape ? shape->style : CurrentToolStyle();
+    if (!shape && kind == FsSignType) SwapTextAndSignature(style);
     FillLine(state, kind, style);
     state.canAlign = shape && !LiesOnText(*shape);
     state.selectionCount = static_cast<int32_t>(tools.multiSelection.size());

@@ -64,18 +64,14 @@ PdfRect HangingFrom(PdfPt point, double width, double height) {
     return RotationAbout(point, ViewRotation()).Apply(PdfRect{point.x, point.y - height, point.x + width, point.y});
 }
 
-void StyleSignature(ToolStyle& style) {
-    style.textColor = style.fsColor;
-    style.fontSize = std::max(1.5 * style.fsSize, 8.0);
-}
-
 Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     Created shape = NewShapeOn(kind, page);
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
     shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
     // A size that was chosen is the size that is meant.
-    if (kind == ToolKind::FsSignType) StyleSignature(shape.style);
-    if (kind == ToolKind::FsSignType || shape.style.fontSize == ToolStyle().fontSize)
+    const bool isSignature = kind == ToolKind::FsSignType;
+    if (isSignature) SwapTextAndSignature(shape.style);
+    if (shape.style.fontSize == (isSignature ? ToolStyle().signatureSize : ToolStyle().fontSize))
         shape.style.fontSize = std::round(shape.style.fontSize * UsualScaleOn(page));
     return shape;
 }
@@ -90,7 +86,8 @@ void ResizeBox(Created& shape, double width, double height) {
 tavro::TFreeTextLayout LayoutOf(const Created& shape, double width) {
     const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
     tavro::TFreeTextLayout layout;
-    tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, width, shape.Box().Height(), &layout);
+    tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, width, shape.Box().Height(), &layout,
+                             shape.handles.empty() ? 0 : shape.Handle());
     return layout;
 }
 
@@ -114,15 +111,31 @@ void FitToEditor(Created& shape, const RECT& editor, double zoom) {
               std::max((editor.bottom - editor.top) / zoom, kSmallestBox));
 }
 
-// Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text. Centred text
-// stays where it is, and text at the right edge grows to the left.
-void KeepLinesWhole(Created& shape, double widest) {
-    const double needed = LayoutOf(shape, kEndless).neededWidth, more = needed - shape.Box().Width();
-    if (more <= 0 || needed > widest) return;
-    ResizeBox(shape, needed, shape.Box().Height());
+// How far a text goes on from the beginning of its lines until it leaves the page, whichever way it runs.
+double RoomForLines(const Created& shape) {
+    constexpr double kLeast = 1e-6;
+    const PdfRect page = ActivePage(shape.page).bounds, box = shape.Box();
+    const PdfPt centre = CentreOf(box), start = RotatePoint({box.x0, centre.y}, centre, shape.style.rotation);
+    const PdfPt way = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({1, 0});
+    double room = kEndless;
+    if (std::abs(way.x) > kLeast) room = std::min(room, ((way.x > 0 ? page.x1 : page.x0) - start.x) / way.x);
+    if (std::abs(way.y) > kLeast) room = std::min(room, ((way.y > 0 ? page.y1 : page.y0) - start.y) / way.y);
+    return room;
+}
+
+// Centred text stays where it is, and text at the right edge grows to the left.
+void Widen(Created& shape, double width) {
+    const double more = width - shape.Box().Width();
+    if (more <= 0) return;
+    ResizeBox(shape, width, shape.Box().Height());
     const double share = shape.style.align == tavro::kFreeTextCenter ? 0.5 : shape.style.align == tavro::kFreeTextRight;
     const PdfPt back = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({-share * more, 0});
     shape.rects = {tavro::Matrix::Translate(back.x, back.y).Apply(shape.Box())};
+}
+
+// Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text.
+void KeepLinesWhole(Created& shape, double widest) {
+    if (const double needed = LayoutOf(shape, kEndless).neededWidth; needed <= widest) Widen(shape, needed);
 }
 
 // ---- The editor
@@ -142,6 +155,7 @@ InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
         .linePixels = size * style.lineSpacing,
         .letterPixels = size,
         .baselinePixels = kAscent * size,
+        .tabPixels = tavro::kTabStep * size,
         .margin = std::max(static_cast<int>(std::lround(zoom * (kTextMargin + style.TextInset(shape.kind)))) - 1, 1)};
 }
 
@@ -196,6 +210,8 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     if (view && done.grows && !done.HasFixedWidth() && liesLikeEditor) {
         FitToEditor(shape, result.box, view->Zoom());
         KeepLinesWhole(shape, (EditorRoom(done).right - result.box.left) / view->Zoom());
+    } else if (done.grows && !liesLikeEditor) {
+        Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
     }
     MakeRoomForLines(shape);
 }
@@ -351,6 +367,12 @@ void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines) {
 void EditTextShape(Created shape) {
     SelectShape(shape);
     if (shape.locked) return Warn(kLockedWarning, ToolKindName(shape.kind));
+    if (shape.isPicture && shape.type == tavro::kTypeFreeText &&
+        !tavro::pdfKeepsTextLook(ActiveDocument(), shape.Handle()) &&
+        !Ask(u"This text was made by another program and has a look that cannot be kept when it changes: its words "
+             u"would all look alike. Change it?",
+             ToolKindName(shape.kind)))
+        return;
     const PdfRect covered = RotatedBounds(shape.Box(), shape.style.rotation);
     // Other programs end a line with a carriage return.
     for (size_t at = 0; (at = shape.text.find(u'\r', at)) != shape.text.npos;)
@@ -425,7 +447,7 @@ void FitRestyledText(Created& shape, const ToolStyle& before) {
     // Other programs give a label a box without any margin.
     const bool isTight = std::abs(spare) <= kTightness,
                isWhole = GestureOf(shape.kind) == Gesture::Click && spare >= -0.5;
-    if (isTight || isWhole) KeepLinesWhole(shape, ActivePage(shape.page).bounds.x1 - shape.Box().x0);
+    if (isTight || isWhole) KeepLinesWhole(shape, RoomForLines(shape));
     MakeRoomForLines(shape);
 }
 
@@ -436,8 +458,7 @@ bool ChangeText(int32_t handle, const std::u16string& text) {
     return ApplyEdit(*shape, u"Edit note", [&](Created& edited) {
         const double spare = edited.Box().Width() - LayoutOf(edited, kEndless).neededWidth;
         edited.text = text;
-        if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5)
-            KeepLinesWhole(edited, ActivePage(edited.page).bounds.x1 - edited.Box().x0);
+        if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5) KeepLinesWhole(edited, RoomForLines(edited));
         MakeRoomForLines(edited);
         if (wasOnPage) KeepOnPage(edited, ActivePage(edited.page).bounds);
     });

@@ -52,6 +52,7 @@ struct RealSetting {
 };
 constexpr RealSetting kRealNumbers[] = {
     {u"FsSize", &Style::fsSize, [](double v) { return v >= 4 && v <= 400; }},
+    {u"SignatureSize", &Style::signatureSize, [](double v) { return v >= 4 && v <= 400; }},
     {u"FsLineWidth", &Style::fsLineWidth, [](double v) { return v >= 0.1 && v <= 40; }},
     {u"ToolLineWidth", &Style::lineWidth, [](double v) { return v > 0; }},
     {u"TextSize", &Style::fontSize, [](double v) { return v >= 1 && v <= 400; }},

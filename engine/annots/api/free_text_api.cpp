@@ -4,6 +4,7 @@
 #include "engine/annots/api/annotation_frame.h"
 #include "engine/annots/appearance/free_text_layout.h"
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
 
 namespace tavro {
@@ -41,10 +42,22 @@ int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchor
 }
 
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
-                          double height, TFreeTextLayout* layout) {
+                          double height, TFreeTextLayout* layout, int32_t annotation) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {  // it may load fonts
-        if (style && layout) *layout = FreeTextSetter(doc, text, *style).Layout(width, height, kMostFreeTextLines);
-        return style && layout;
+        if (!style || !layout) return false;
+        const AnnotRecord* annot = annotation ? FindLiveAnnotation(doc, annotation) : nullptr;
+        std::vector<FreeTextPart> parts;
+        if (annot) parts = FreeTextPartsFor(ObjectSource(&doc.objects), annot->dict, text);
+        *layout = FreeTextSetter(doc, text, *style, parts).Layout(width, height, kMostFreeTextLines);
+        return true;
+    });
+}
+
+int32_t pdfKeepsTextLook(Handle document, int32_t annotation) {
+    return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
+        const ObjectSource table(&doc.objects);
+        return KeepsTextLook(doc.cache, table, annot.dict,
+                             AsStream(table.Resolve(UnfadedAppearance(table, annot.dict))));
     });
 }
 

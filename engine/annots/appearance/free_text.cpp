@@ -82,7 +82,8 @@ void DrawFreeText(AppearanceCanvas& canvas) {
     DrawFrame(canvas, style, box);
     canvas.Rectangle(seen);
     canvas.content({}, "W n");
-    canvas.resources = FreeTextSetter(canvas.fonts, text, style).Show(canvas.content, frame.width, frame.height);
+    canvas.resources = FreeTextSetter(canvas.fonts, text, style, ReadFreeTextParts(canvas.source, canvas.dict))
+                           .Show(canvas.content, frame.width, frame.height);
 }
 
 }  // namespace tavro

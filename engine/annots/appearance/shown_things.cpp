@@ -111,8 +111,7 @@ class Looker final : public ContentObserver {
         advance_ = run.advance;
         fontSize_ = run.fontSize;
         shown.textLooks.insert({pens_.back().fill, static_cast<int32_t>(std::lround(run.size * 10)),
-                                ContainsIgnoreCase(name, {"bold", "black"}),
-                                ContainsIgnoreCase(name, {"ital", "oblique"})});
+                                ContainsIgnoreCase(name, {"bold", "black"}), SaysItalic(name)});
     }
 
     // Between two pieces of text as they are seen.
@@ -192,18 +191,45 @@ bool IsOtherDrawing(const ObjectSource& source, const IPtr<IPdfDict>& annotation
            !HasShapeOf(subtype, shown, border.cloudIntensity > 0);
 }
 
-// Some programs leave the words of a text box, or their colour and size, to its picture.
-bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
+bool IsLike(const ShownThings::TextLook& look, const TFreeTextStyle& style) {
     constexpr double kLeast = 0.75, kMost = 1.35;
-    if (shown.textLooks.size() != 1) return !shown.textLooks.empty();
-    const TFreeTextStyle style = ReadFreeTextStyle(source, annotation);
-    const ShownThings::TextLook& look = *shown.textLooks.begin();
     const double size = look.size / 10.0 / style.size;
-    return WithoutBlanks(AnnotTextEntry(source, annotation, "Contents")).empty() || !IsLike(look.color, style.color) ||
-           size < kLeast || size > kMost;
+    return IsLike(look.color, style.color) && size >= kLeast && size <= kMost;
+}
+
+// Some programs leave the colour and size of a text box's words to its picture.
+bool HasOtherLook(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
+    if (shown.textLooks.size() != 1) return !shown.textLooks.empty();
+    return !IsLike(*shown.textLooks.begin(), ReadFreeTextStyle(source, annotation));
+}
+
+// Whether the rich text knows each look that words have.
+bool KnowsLooks(const std::vector<FreeTextPart>& parts, const ShownThings& shown) {
+    return std::ranges::all_of(shown.textLooks, [&](const ShownThings::TextLook& look) {
+        return std::ranges::any_of(parts, [&](const FreeTextPart& part) {
+            return IsLike(look, part.style) && look.bold == part.style.bold && look.italic == part.style.italic;
+        });
+    });
+}
+
+// And some the words themselves.
+bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
+    const bool isUnsaid =
+        !shown.textLooks.empty() && WithoutBlanks(AnnotTextEntry(source, annotation, "Contents")).empty();
+    return isUnsaid || HasOtherLook(source, annotation, shown);
 }
 
 }  // namespace
+
+bool KeepsTextLook(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                   const IPtr<IPdfStreamObj>& form) {
+    if (!form || form->Has(kGeneratedKey)) return true;
+    const ShownThings& shown = *WhatFormShows(cache, source, form);
+    const bool hasParts = KnowsLooks(ReadFreeTextParts(source, annotation), shown);
+    const bool hasFont =
+        shown.text.empty() || IsFontAtHand(shown.font) || EmbeddedTextFont(cache, source, annotation, form);
+    return !shown.hasImage && hasFont && (hasParts || !HasOtherLook(source, annotation, shown));
+}
 
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
                                                  const IPtr<IPdfStreamObj>& form) {

@@ -45,4 +45,8 @@ bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const I
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                           const IPtr<IPdfStreamObj>& form);
 
+// Whether a free text that is drawn anew with other words looks as `form` does in all others.
+bool KeepsTextLook(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                   const IPtr<IPdfStreamObj>& form);
+
 }  // namespace tavro

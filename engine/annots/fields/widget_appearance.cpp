@@ -12,6 +12,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -297,7 +298,8 @@ class WidgetPainter {
         }
         double y = std::max(height_ - Inset() - size, Baseline(size));
         for (const TextLine& line : lines) {
-            font.Show(content_, line.text, size, AlignedTextX(font.Width(line.text, size), alignment_), y);
+            font.Show(content_, line.text, size, AlignedTextX(font.Width(line.text, size), alignment_), y, 0,
+                      line.levels);
             y -= kLeading * size;
         }
     }
@@ -313,16 +315,24 @@ class WidgetPainter {
 
     void PaintCells(AppearanceText& font, std::u16string_view text) {
         const auto cells = static_cast<size_t>(widget_.MaxLength());
-        std::vector<std::u16string_view> characters;
-        for (size_t place = 0; place < text.size() && characters.size() < cells; place += characters.back().size()) {
-            characters.push_back(text.substr(place, EndOfCharacter(text, place) - place));
-        }
+        size_t count = 0, end = 0;
+        for (; end < text.size() && count < cells; ++count) end = EndOfCharacter(text, end);
         const double cell = width_ / static_cast<double>(cells);
         const double size = style_.size > 0 ? style_.size : std::clamp(cell, kSmallestSize, SizeOfOneLine());
-        size_t index = (cells - characters.size()) * static_cast<size_t>(alignment_) / 2;
-        for (const std::u16string_view character : characters) {
-            const double left = cell * static_cast<double>(index++);
-            font.Show(content_, character, size, left + (cell - font.Width(character, size)) / 2, Baseline(size));
+        const size_t first = (cells - count) * static_cast<size_t>(alignment_) / 2;
+        size_t done = 0;
+        for (const base::DirectedRun& run : base::RunsFromLeft(base::DirectionLevels(text.substr(0, end)))) {
+            size_t inRun = 0, index = 0;
+            for (size_t at = run.start; at < run.end; ++inRun) at = EndOfCharacter(text, at);
+            for (size_t at = run.start; at < run.end; ++index) {
+                const std::u16string_view character = text.substr(at, EndOfCharacter(text, at) - at);
+                const size_t place = first + done + (run.RightToLeft() ? inRun - 1 - index : index);
+                const double left = cell * static_cast<double>(place) + (cell - font.Width(character, size)) / 2;
+                font.Show(content_, character, size, left, Baseline(size), 0,
+                          std::vector<uint8_t>(character.size(), run.level));
+                at += character.size();
+            }
+            done += inRun;
         }
     }
 

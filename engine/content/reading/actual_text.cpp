@@ -36,6 +36,12 @@ std::vector<size_t> ShareOut(std::span<const std::u16string_view> shown, std::u1
     return starts;
 }
 
+// Where the last run ends, along the first one.
+double ReachOf(std::span<const TextRun> runs) {
+    const TextRun& first = runs.front();
+    return first.toPage.IsInvertible() ? first.toPage.Inverted().Apply(runs.back().At(runs.back().advance, 0)).x : 0;
+}
+
 }  // namespace
 
 void ApplyActualText(PageText& page, size_t firstRun, int32_t opIndex, std::u16string_view text) {
@@ -53,8 +59,10 @@ void ApplyActualText(PageText& page, size_t firstRun, int32_t opIndex, std::u16s
     // Blanks alone make no difference: the places of the glyphs tell them as well.
     const std::u16string letters = WithoutBlanks(std::u16string(text));
     const bool differs = letters.empty() ? text != shownText : letters != WithoutBlanks(shownText);
-    page.actualTexts.push_back({opIndex, firstRun, page.runs.size(), differs});
-    if (!differs) return;
+    const bool standsAtFirst =
+        runs.size() > 1 && runs.front().text.empty() && letters.size() == 1 && IsRightToLeft(letters[0]);
+    page.actualTexts.push_back({opIndex, firstRun, page.runs.size(), differs || standsAtFirst, standsAtFirst});
+    if (!differs && !standsAtFirst) return;
 
     const std::vector<size_t> starts = ShareOut(shown, text);
     auto next = starts.begin();
@@ -62,6 +70,7 @@ void ApplyActualText(PageText& page, size_t firstRun, int32_t opIndex, std::u16s
         const size_t from = *next;
         std::vector<TextGlyph> glyphs(run.glyphs.begin(), run.glyphs.end());
         for (TextGlyph& glyph : glyphs) glyph.unit = static_cast<uint32_t>(*next++ - from);
+        if (standsAtFirst && &run == runs.data()) glyphs[0].end = static_cast<float>(ReachOf(runs));
         page.Store(run, text.substr(from, *next - from), glyphs);
     }
 }

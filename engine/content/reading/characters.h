@@ -19,6 +19,11 @@ inline bool IsRightToLeft(char16_t unit) {
            (unit <= 0x08FF || (unit >= 0xFB1D && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFC));
 }
 
+// It shows nothing, and says which way the signs beside it are read.
+inline bool IsDirectionMark(char16_t unit) {
+    return unit == 0x200E || unit == 0x200F;
+}
+
 // Of Chinese and Japanese, which are written without spaces.
 inline bool IsIdeographic(char16_t unit) {
     const bool isHangul = unit >= 0x3130 && unit < 0x3190;

@@ -45,10 +45,12 @@ struct TextRun {
     float size = 0;       // of its letters on the page
     float scale = 0;      // of lengths along it on the page
 
-    int32_t OpSeq = 0;         // the text-showing operator, counted from 1 over the page and its forms
-    int32_t opIndex = -1;      // that operator among the page's own operations; -1 within a form
-    int32_t itemIndex = 0;     // among the ShownItems of that operator
-    int32_t actualText = -1;   // in PageText::actualTexts
+    int32_t OpSeq = 0;        // the text-showing operator, counted from 1 over the page and its forms
+    int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form
+    int32_t itemIndex = 0;    // among the ShownItems of that operator
+    int32_t actualText = -1;  // in PageText::actualTexts
+    // Of the line that it stands on, where marked content says so.
+    enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
     bool isHidden = false;     // in a layer that does not show
     bool isInvisible = false;  // in text rendering mode 3, as the recognised text of a scan is
 
@@ -75,6 +77,8 @@ struct ActualText {
     int32_t opIndex = -1;  // of the page's own BDC that holds the text; -1 when it stands elsewhere
     size_t firstRun = 0, endRun = 0;
     bool differs = false;  // from what the fonts say; the runs have the actual text then
+    // One right-to-left letter behind a glyph that shows nothing: it stands there, wherever its own glyphs are drawn.
+    bool standsAtFirst = false;
 };
 
 // What a page shows as text, its forms included, in the order in which it is drawn. Immutable once made.

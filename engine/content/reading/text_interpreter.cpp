@@ -172,6 +172,8 @@ class TextInterpreter {
         const PsrOperand& list = op.operands[1];
         const IPtr<IPdfObj> named = list.IsText() ? Resource("Properties", list.Text()) : IPtr<IPdfObj>();
         if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) hiddenFrom_ = markedDepth_;
+        if (const PsrOperand* mode = list.Value("WritingMode"); mode && line_.depth == 0)
+            line_ = {markedDepth_, mode->Text() == "RlTb" ? TextRun::Order::FromRight : TextRun::Order::FromLeft};
         if (session_.isInActualText) return;
 
         const PsrOperand* written = list.Value("ActualText");
@@ -191,6 +193,7 @@ class TextInterpreter {
             session_.isInActualText = false;
             actual_.depth = 0;
         }
+        if (line_.depth == markedDepth_) line_ = {};
         --markedDepth_;
     }
 
@@ -282,6 +285,7 @@ class TextInterpreter {
         run.OpSeq = session_.showCount;
         run.opIndex = opIndex_;
         run.isHidden = hiddenFrom_ > 0;
+        run.lineOrder = line_.order;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
@@ -300,6 +304,10 @@ class TextInterpreter {
 
     // Depths of marked content count from 1.
     size_t markedDepth_ = 0, hiddenFrom_ = 0;
+    struct {
+        size_t depth = 0;
+        TextRun::Order order = TextRun::Order::Unknown;
+    } line_;
     struct {
         size_t depth = 0, firstRun = 0;
         int32_t opIndex = -1;

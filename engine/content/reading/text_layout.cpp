@@ -124,6 +124,7 @@ class FlowBuilder {
         const TextRun* before = nullptr;
         for (int32_t index : runs) {
             const TextRun& run = page_.Run(index);
+            if (run.text.empty() && before && !ShareBaseline(*before, run)) continue;
             const bool isJoined = before && ShareActualText(page_, *before, run);
             if (!before || !FollowsOnLine(page_, *before, run)) {
                 EndLine();
@@ -157,15 +158,32 @@ class FlowBuilder {
             const auto start = static_cast<float>(origin + glyph.start * run.scale);
             const auto end = static_cast<float>(origin + glyph.end * run.scale);
             if (!std::isfinite(start + end)) continue;
-            const auto count = static_cast<int32_t>(run.UnitEnd(i) - glyph.unit);
-            if (count > 0) {
-                line_.push_back({start, end, em, run.text[glyph.unit], index, static_cast<int32_t>(glyph.unit), count,
-                                 false, isJoined});
-            } else {
+            const auto add = [&](float from, float to, size_t unit, size_t unitEnd) {
+                if (unit < unitEnd)
+                    line_.push_back({from, to, em, run.text[unit], index, static_cast<int32_t>(unit),
+                                     static_cast<int32_t>(unitEnd - unit), false, isJoined});
+            };
+            // Direction marks stand beside the glyph that they came with.
+            size_t first = glyph.unit, behind = run.UnitEnd(i);
+            while (first < behind && IsDirectionMark(run.text[first])) ++first;
+            while (behind > first && IsDirectionMark(run.text[behind - 1])) --behind;
+            add(start, start, glyph.unit, first);
+            add(start, end, first, behind);
+            add(end, end, behind, run.UnitEnd(i));
+            if (glyph.unit == run.UnitEnd(i)) {
                 AddSilentGlyph(start, end, em, isJoined);
             }
             isJoined = ShareActualText(page_, run, run);
         }
+    }
+
+    // Whether the line as a whole is read from right to left, where the page says so.
+    std::optional<bool> KnownOrder() const {
+        for (const LinePiece& piece : line_) {
+            const TextRun::Order order = piece.run < 0 ? TextRun::Order::Unknown : page_.Run(piece.run).lineOrder;
+            if (order != TextRun::Order::Unknown) return order == TextRun::Order::FromRight;
+        }
+        return {};
     }
 
     // A glyph without characters is no gap.
@@ -185,7 +203,7 @@ class FlowBuilder {
         if (hasRightToLeft) SortByPlace(line_);
         InsertBlanks(line_);
         FindColumns(line_);
-        if (hasRightToLeft) OrderForReading(line_);
+        if (hasRightToLeft) OrderForReading(line_, KnownOrder());
         for (const LinePiece& piece : line_) {
             Add(piece.first, {piece.run, piece.unit, piece.readsLeft, piece.endsColumn});
             for (int32_t unit = piece.unit + 1; unit < piece.unit + piece.count; ++unit) {
@@ -225,7 +243,10 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
     SeenRuns seen(page);
     for (int32_t index = 0; index < static_cast<int32_t>(page.runs.size()); ++index) {
         const TextRun& run = page.Run(index);
-        if (!run.isHidden && IsOnPage(page, PlaceOf(run, 0, run.advance)) && (run.text.empty() || seen.Add(index)))
+        const bool isTold = run.text.empty() && run.actualText >= 0 &&
+                            page.actualTexts[static_cast<size_t>(run.actualText)].standsAtFirst;
+        if (!run.isHidden && !isTold && IsOnPage(page, PlaceOf(run, 0, run.advance)) &&
+            (run.text.empty() || run.advance == 0 || seen.Add(index)))
             runs.push_back(index);
     }
     return runs;

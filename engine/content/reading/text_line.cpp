@@ -121,7 +121,7 @@ std::vector<BidiClass> ClassesOf(const TextLine& line) {
 
 // The levels of the bidirectional algorithm as far as they can be told from the outcome: 0 and 2 are read from left to
 // right, 1 from right to left.
-std::vector<uint8_t> LevelsOf(std::span<const BidiClass> classes) {
+std::vector<uint8_t> LevelsOf(std::span<const BidiClass> classes, std::optional<bool> known) {
     constexpr BidiClass kLeft = BidiClass::LeftToRight, kRight = BidiClass::RightToLeft;
     const auto isStrong = [](BidiClass kind) { return kind == kLeft || kind == kRight; };
     const auto leftmost = std::ranges::find_if(classes, isStrong);
@@ -129,8 +129,9 @@ std::vector<uint8_t> LevelsOf(std::span<const BidiClass> classes) {
     if (leftmost == classes.end()) return std::vector<uint8_t>(classes.size());
     // A line mostly begins or ends in its own direction. Where its ends disagree, the letters decide.
     const auto rightToLeft = std::ranges::count(classes, kRight), leftToRight = std::ranges::count(classes, kLeft);
-    const bool readsLeft = *leftmost == *rightmost ? *leftmost == kRight || rightToLeft > 2 * leftToRight  //
-                                                   : rightToLeft > leftToRight;
+    const bool readsLeft =
+        known.value_or(*leftmost == *rightmost ? *leftmost == kRight || rightToLeft > 2 * leftToRight  //
+                                               : rightToLeft > leftToRight);
     const BidiClass base = readsLeft ? kRight : kLeft;
 
     std::vector<uint8_t> levels(classes.size(), readsLeft ? 1 : 0);
@@ -284,12 +285,13 @@ void SortByPlace(TextLine& line) {
     }
 }
 
-void OrderForReading(TextLine& line) {
-    std::vector<uint8_t> levels = LevelsOf(ClassesOf(line));
+void OrderForReading(TextLine& line, std::optional<bool> readsLeft) {
+    std::vector<uint8_t> levels = LevelsOf(ClassesOf(line), readsLeft);
     ReverseFrom(2, levels, line);
     ReverseFrom(1, levels, line);
     for (size_t i = 0; i < line.size(); ++i) line[i].readsLeft = levels[i] == 1;
-    TurnBrackets(line);
+    std::erase_if(line, [](const LinePiece& piece) { return IsDirectionMark(piece.first); });
+    if (!readsLeft) TurnBrackets(line);
 }
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace tavro {
@@ -30,7 +31,8 @@ void CombineAccents(TextLine& line);
 
 // From left to right, marks beside the letters that they stand on.
 void SortByPlace(TextLine& line);
-// From that order to the one in which a line with right-to-left text is read.
-void OrderForReading(TextLine& line);
+// From that order to the one in which a line with right-to-left text is read. `readsLeft` says which way the line as a
+// whole goes; else that is guessed. Direction marks have then done their work, and go.
+void OrderForReading(TextLine& line, std::optional<bool> readsLeft = {});
 
 }  // namespace tavro

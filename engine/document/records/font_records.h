@@ -13,6 +13,7 @@
 #include "engine/fonts/sfnt/truetype_font_info.h"
 #include "engine/fonts/type1/type1_file.h"
 #include "platform/base/system_fonts.h"
+#include "platform/base/text_shaping.h"
 
 namespace tavro {
 
@@ -52,7 +53,8 @@ struct FontRecord {
 // Records are never removed, and refer to each other by index, from 0.
 struct FontRecords {
     std::vector<FontRecord> fonts;
-    std::deque<TrueTypeFontInfo> programs;  // each once, found again by its `sourceKey`
+    std::deque<TrueTypeFontInfo> programs;        // each once, found again by its `sourceKey`
+    std::map<int32_t, base::TextShaper> shapers;  // of the programs, by index, as they were needed
     std::vector<Type1FontInfo> type1Fonts;
     std::vector<CMapFontRecord> cmapFonts;
     int32_t current = -1;

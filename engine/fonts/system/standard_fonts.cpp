@@ -145,6 +145,17 @@ bool ContainsIgnoreCase(std::string_view name, std::initializer_list<std::string
                        [&](auto word) { return !word.empty() && lower.find(word) != lower.npos; });
 }
 
+bool SaysItalic(std::string_view name) {
+    if (ContainsIgnoreCase(name, {"italic", "oblique"})) return true;
+    const auto isSmall = [](char c) { return c >= 'a' && c <= 'z'; };
+    const std::string lower = base::ToLowerAscii(name);
+    for (size_t at = lower.find("ital"); at != lower.npos; at = lower.find("ital", at + 1)) {
+        const bool beginsWord = at > 0 && (!isSmall(lower[at - 1]) || (isSmall(name[at - 1]) && !isSmall(name[at])));
+        if (beginsWord) return true;
+    }
+    return false;
+}
+
 bool IsBase14Name(std::string_view name) {
     return std::any_of(std::begin(kAliases), std::end(kAliases),
                        [&](const auto& row) { return std::find(row.names, row.names + 4, name) != row.names + 4; });

@@ -24,6 +24,9 @@ enum class StandardFace : int32_t {
 // Whether one of the words, which are in lower case, occurs in the name.
 bool ContainsIgnoreCase(std::string_view name, std::initializer_list<std::string_view> words);
 
+// Whether a font's name says that it is slanted, as "Arial,Italic" does and "Digital" does not.
+bool SaysItalic(std::string_view name);
+
 // Whether the name is exactly one of the 14.
 bool IsBase14Name(std::string_view name);
 // The standard name of a family and its usual aliases in a style (bold 1, italic 2); other names get the style behind

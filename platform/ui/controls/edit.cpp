@@ -316,6 +316,7 @@ class TextAreaControl final : public Control {
                     exact.setStrikeOut(false);
                 }
                 edit_->setFont(exact);
+                if (spacing.tabs > 0) edit_->setTabStopDistance(spacing.tabs);
                 edit_->viewport()->update();
                 return TRUE;
             }

@@ -9,33 +9,60 @@
 namespace rireriredor::tools {
 namespace {
 
-// Each letter is 10 wide.
+// Each letter is as wide as it is high.
 struct Recorder : StampSink {
     struct Line {
         PdfPt at;
         StampFont font;
+        std::u16string text;
     };
     std::vector<Line> lines;
     std::vector<StampPaint> boxes;
 
     void Box(const PdfRect&, double, const StampPaint& paint) override { boxes.push_back(paint); }
     void Path(const StampPath&, const StampPaint&) override {}
-    void Text(PdfPt at, const std::u16string&, const StampFont& font, int32_t) override { lines.push_back({at, font}); }
-    double MeasureText(const std::u16string& text, const StampFont&) override {
-        return 10.0 * static_cast<double>(text.size());
+    void Text(PdfPt at, const std::u16string& text, const StampFont& font, int32_t) override {
+        lines.push_back({at, font, text});
+    }
+    double MeasureText(const std::u16string& text, const StampFont& font) override {
+        return font.size * static_cast<double>(text.size());
     }
     void Image(const PdfRect&, const std::u16string&) override {}
 };
 
 TEST(Stamps, TheLinesOfACustomTextAreCentredAndOnlyTheFirstIsBold) {
     Recorder drawn;
-    PlayStamp(TextStampSpec(u"AB\r\n" + std::u16string(20, u'x'), true), u"who", drawn);
+    PlayStamp(TextStampSpec(u"AB\r\n" + std::u16string(15, u'x'), true), u"who", drawn);
     ASSERT_EQ(drawn.lines.size(), 3u);
     EXPECT_EQ(drawn.lines[0].at.x, 70);
     EXPECT_NEAR(drawn.lines[0].at.y, 36.8, 1e-9);
-    EXPECT_EQ(drawn.lines[1].at.x, 2);
+    EXPECT_EQ(drawn.lines[1].at.x, 5);
     EXPECT_TRUE(drawn.lines[0].font.bold && !drawn.lines[1].font.bold);
     EXPECT_EQ(drawn.lines[2].font.size, 8);
+}
+
+TEST(Stamps, ALongTextIsShownWhole) {
+    for (const bool isDynamic : {false, true}) {
+        for (const std::u16string& text :
+             {std::u16string(u"Received by the accounting department"), std::u16string(40, u'W'),
+              std::u16string(u"Please have it signed by your parents and bring it back on Monday\nRoom 12")}) {
+            StampSpec spec = TextStampSpec(text, isDynamic);
+            spec.fontSize = 20;  // as large as it may be
+            Recorder drawn;
+            PlayStamp(spec, isDynamic ? u"ann , 01-02-2027, 12:05:09 AM" : u"", drawn);
+            std::u16string shown;
+            for (const Recorder::Line& line : drawn.lines) {
+                EXPECT_GE(line.at.x, 0);
+                EXPECT_LE(line.at.x + drawn.MeasureText(line.text, line.font), spec.width);
+                EXPECT_GE(line.at.y, 0);
+                EXPECT_LE(line.at.y + 0.8 * line.font.size, spec.height);
+                shown += line.text + u' ';
+            }
+            std::u16string words = text + u' ';
+            std::ranges::replace(words, u'\n', u' ');
+            EXPECT_TRUE(shown.starts_with(words));
+        }
+    }
 }
 
 TEST(Stamps, OnlyTheOuterFrameIsDashedAndTextStaysReadableOnALightColour) {

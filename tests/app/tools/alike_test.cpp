@@ -158,6 +158,12 @@ TEST_F(Alike, WordsThatOnlyAPictureKnowsAreThereToBeChanged) {
     EXPECT_EQ(InfoOf(OnlyShape()).contents, u"Please check\nthis!");
 }
 
+TEST_F(Alike, ItIsSaidBeforeATextLosesALookThatOnlyItsPictureHas) {
+    Open(kRichText);
+    Run({"page 1 click 200 140 double", "expect look alike", "press No"});
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
 TEST_F(Alike, ABackgroundThatWasNotSeenIsNotBroughtOut) {
     const std::string black = WithAppearance(
         "/Subtype/FreeText/Rect[100 100 300 160]/C[0 0 0]/Contents(Black)/DA(0 g /Helv 12 Tf)/BS<</W 0>>",

@@ -1,5 +1,8 @@
 #include "annotating.h"
+#include "app/annotwriters/writers/annot_style.h"
 #include "app/shell/settings/settings.h"
+#include "app/tools/format/format_commands.h"
+#include "app/tools/format/panel_state.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -268,6 +271,67 @@ TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
          "type this text needs more lines than its box has room for", "key Ctrl+Enter"});
     EXPECT_LT(OnlyShape().Box().y0, 160);
     EXPECT_NEAR(OnlyShape().Box().y1, 200, 1);
+}
+
+// Boxes of another program, as wide as their one letter.
+TEST_F(Annotating, ABoxGrowsWithItsTextAtEveryAngle) {
+    for (const std::string angle : {"0", "45", "90", "180", "270"}) {
+        Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[190 140 204 154]/Rotate " + angle +
+                             "/DA(/Helv 12 Tf 0 g)/Contents(K)>>]"),
+             angle + ".pdf");
+        Run({"page 1 click 197 147 double", "key End", "type ing of time", "key Ctrl+Enter"});
+        const Created shape = OnlyShape();
+        EXPECT_EQ(shape.text, u"King of time");
+        const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+        tavro::TFreeTextLayout layout;
+        tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, shape.Box().Width(), shape.Box().Height(),
+                                 &layout);
+        EXPECT_EQ(layout.lines.size(), 1u) << angle;
+    }
+}
+
+// One word of it is bold and red. What is typed in goes with the letter before it.
+TEST_F(Annotating, WordsKeepTheirLookWhenOthersAreCorrected) {
+    const std::string richText =
+        "<body><p>Pay <span style='font-weight:bold;color:#FF0000'>1000 EUR</span> until Monday</p></body>";
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[50 140 250 170]/DA(/Helv 12 Tf 0 g)"
+                        "/Contents(Pay 1000 EUR until Monday)/RC(" +
+                        richText + ")>>]"));
+    Run({"page 1 click 100 160 double", "key End", "type s", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"Pay 1000 EUR until Mondays");
+    const auto countRed = [] {
+        const std::vector<COLORREF> pixels = PixelsOf(1, {50, 140, 250, 170}).colours;
+        return std::ranges::count_if(pixels, [](COLORREF c) { return GetRValue(c) > GetGValue(c) + 60; });
+    };
+    Run({"key Esc"});
+    EXPECT_GT(countRed(), 30);
+    const tavro::TFreeTextStyle style = FreeTextStyleOf(OnlyShape().kind, OnlyShape().style);
+    EXPECT_FALSE(style.bold);
+    Run({"page 1 click 100 160 double", "key Home", "type To ", "key Ctrl+Enter", "key Esc"});
+    EXPECT_GT(countRed(), 30);
+}
+
+TEST_F(Annotating, ATypedSignatureHasItsOwnColourAndSize) {
+    Open(PagesToAnnotate());
+    Run({"command f-fs-sign-type"});
+    tools::FormatPanelState state;
+    FillFormatPanelState(state);
+    state.lineColour = 0xFF0000;
+    state.markSize = 36;
+    OnFormatCommand(FormatChange::StrokeColor, 0, state);
+    OnFormatCommand(FormatChange::MarkSize, 0, state);
+    FillFormatPanelState(state);
+    EXPECT_EQ(state.lineColour, 0xFF0000);
+    EXPECT_EQ(state.markSize, 36);
+    Run({"page 1 click 100 200", "key Ctrl+A", "type Ann", "key Ctrl+Enter", "key Esc", "command f-tool-typewriter",
+         "page 1 click 100 80", "type plain", "key Ctrl+Enter"});
+    const std::vector<Created> made = Shapes();
+    ASSERT_EQ(made.size(), 2u);
+    EXPECT_EQ(made[0].style.textColor, 0xFF0000);
+    EXPECT_EQ(made[0].style.fontSize, 36);
+    EXPECT_EQ(made[1].style.textColor, 0);
+    EXPECT_EQ(made[1].style.fontSize, 12);
 }
 
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {

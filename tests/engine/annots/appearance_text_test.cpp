@@ -120,7 +120,6 @@ TEST(LineBreaking, FindsThePlacesOfEveryScript) {
         {u"abcdefgh i", u"abcde|fgh i|"},
         {u"abcd\U0001F600", u"abcd|\U0001F600|"},
         {u"a \u4E00\u4E8C\u4E09\u3002", u"a \u4E00\u4E8C|\u4E09\u3002|"},
-        {u"\u05D0\u05D1\u05D2\u05D3 ab \u05D0", u"\u05D0\u05D1\u05D2\u05D3|\u200Fab \u05D0|"},
     };
     for (const auto& c : cases) {
         std::u16string lines;
@@ -128,6 +127,16 @@ TEST(LineBreaking, FindsThePlacesOfEveryScript) {
         for (const TextLine& line : BreakIntoLines(c.text, 5, measure)) lines += line.text + u"|";
         EXPECT_EQ(lines, c.lines);
     }
+}
+
+TEST(LineBreaking, AllLinesRunAsTheirParagraphDoes) {
+    // The bracket of the second line belongs to the word on the first one.
+    const auto measure = [](std::u16string_view text) { return static_cast<double>(text.size()); };
+    const std::vector<TextLine> lines = BreakIntoLines(u"\u05D0\u05D1 (\u05D2\u05D3 ab) 1", 6, measure);
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines[1].text, u"ab) 1");
+    EXPECT_TRUE(lines[1].rightToLeft);
+    EXPECT_EQ(lines[1].levels, (std::vector<uint8_t>{2, 2, 1, 1, 2}));
 }
 
 TEST(DefaultAppearances, AreReadAndWritten) {

@@ -11,6 +11,7 @@
 #include "engine/generate/font_objects.h"
 #include "engine/generate/rich_text.h"
 #include "engine/generate/text_pieces.h"
+#include "right_to_left_lines.h"
 #include "saved_fonts.h"
 
 namespace tavro {
@@ -50,6 +51,43 @@ TEST_F(TextWriting, StandsInTheOrderInWhichItIsSeen) {
         {u"a\uFFFE", u"a\uFFFD"},
     };
     for (const auto& c : cases) EXPECT_EQ(Shown(c.text), c.shown);
+}
+
+TEST_F(TextWriting, RightToLeftLinesStandAsTheirReadersExpect) {
+    const std::vector<MixedLine> lines = RightToLeftLines();
+    ASSERT_EQ(lines.size(), 50u);
+    for (const MixedLine& line : lines) EXPECT_EQ(Shown(line.typed), line.fromLeft) << base::EncodeUtf8(line.typed);
+}
+
+// The font has the forms of a few letters, and rules for each of the cases.
+TEST_F(TextWriting, JoinsArabicLettersByTheFontsRules) {
+    const std::vector<std::string> names = {".notdef",  "beh",   "beh.init",  "beh.medi", "beh.fina", "beh.isol",
+                                            "beh.tall", "alef",  "alef.fina", "lam",      "lam.init", "lam_alef",
+                                            "dot",      "fatha", "shadda",    "tatweel"};
+    ASSERT_EQ(LoadFontFile(doc, TEST_DATA "/../../fonts/data/arabic.ttf", 10), 2);
+    const struct {
+        std::u16string text;
+        std::string glyphs;  // "glyph=text" from the right
+    } cases[] = {
+        {u"ب", "beh.isol=ب "},
+        {u"بب", "beh.init=ب beh.fina=ب dot= "},
+        {u"ببب", "beh.init=ب beh.tall=ب beh.fina=ب dot= "},           // by what comes behind it
+        {u"باب", "beh.init=ب alef.fina=ا beh.isol=ب "},               // alef joins nothing behind it
+        {u"ب\u064Eب", "beh.init=ب fatha=\u064E beh.fina=ب dot= "},    // marks don't part letters
+        {u"ب\u0640ب", "beh.init=ب tatweel=\u0640 beh.fina=ب dot= "},  // tatweel joins both sides
+        {u"ب\u200Cب", "beh.isol=ب beh.isol=\u200Cب "},                // written to keep them apart
+        {u"لا", "lam_alef=لا "},
+        {u"ل\u064Eا", "lam_alef=لا fatha=\u064E "},
+        {u"ب\u064E\u0651", "beh.isol=ب fatha=\u064E shadda=\u0651 "},  // stacked the other way
+    };
+    for (const auto& test : cases) {
+        std::string glyphs;
+        for (const TextPiece& piece : CutIntoPieces(doc, test.text, 1)) {
+            for (const TextPiece::Glyph& glyph : piece.glyphs)
+                glyphs.insert(0, names.at(glyph.code) + "=" + base::EncodeUtf8(glyph.text) + " ");
+        }
+        EXPECT_EQ(glyphs, test.glyphs) << base::EncodeUtf8(test.text);
+    }
 }
 
 TEST_F(TextWriting, SubsetsKnowTheirTextAndGrowAgain) {

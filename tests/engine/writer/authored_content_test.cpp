@@ -276,11 +276,12 @@ TEST(RichText, ChangesStyleWithinALineAndLeavesAllAsItWas) {
 TEST(RichText, FromRightToLeftBeginsAtTheRightEdge) {
     AuthoredPdf doc;
     SetFont(doc, "Courier", 0, 10, false);
-    DrawRichText(doc, 0, 842, 120, 0, TextAlignment::Left, u"[rtl]one[u]two");
+    DrawRichText(doc, 0, 842, 120, 0, TextAlignment::Left, u"[rtl]one[u]two[/u]!");
     const std::vector<SeenText> seen = TextsOf(doc.Bytes());
-    ASSERT_EQ(seen.size(), 2u);
-    EXPECT_EQ(seen[1].text, "one");
-    EXPECT_NEAR(seen[1].at.x, 102, 0.01);
+    std::string fromLeft;
+    for (const SeenText& text : seen) fromLeft += text.text + "|";
+    EXPECT_EQ(fromLeft, "\u200F!|one|two|");  // with the mark of its side
+    EXPECT_NEAR(seen.back().at.x, 102, 0.01);
 }
 
 TEST(RichText, AFullBoxAsksForMoreRoomButNotForEver) {

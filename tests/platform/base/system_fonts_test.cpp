@@ -46,6 +46,14 @@ TEST(SystemFonts, PrefersTheOpenTypeFileOfAFamily) {
     EXPECT_EQ(FileName(byCharacter->path), "NimbusSansNarrow-Regular.otf");
 }
 
+TEST(SystemFonts, OfferForTextWhatTextCanGet) {
+    const std::vector<std::string> families = ListTextFamilies();
+    EXPECT_TRUE(std::ranges::is_sorted(families));
+    for (const char* family : {"Liberation Serif", "DejaVu Sans", "Nimbus Sans"})
+        EXPECT_EQ(std::ranges::count(families, family), 1) << family;
+    for (const std::string& family : families) EXPECT_TRUE(FindSystemFont(family, false, false, true)) << family;
+}
+
 double SignedArea(const GlyphOutline& outline) {
     double area = 0, x = 0, y = 0;
     size_t at = 0;

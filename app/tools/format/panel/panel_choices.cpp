@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/shell/dialogs/dialog.h"
@@ -175,11 +174,8 @@ bool ChooseMarkSize(Choices& menu, State& state) {
 
 const std::vector<std::u16string>& InstalledFamilies() {
     static const std::vector<std::u16string> families = [] {
-        std::set<std::string> names;
-        for (const base::FontFile& font : base::ListSystemFonts()) names.insert(font.family);
-        names.erase("");
         std::vector<std::u16string> result;
-        for (const std::string& name : names) result.push_back(base::DecodeUtf8(name));
+        for (const std::string& name : base::ListTextFamilies()) result.push_back(base::DecodeUtf8(name));
         return result;
     }();
     return families;
