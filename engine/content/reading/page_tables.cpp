@@ -11,6 +11,7 @@
 
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/table_columns.h"
+#include "platform/base/median.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 
@@ -155,16 +156,19 @@ class Rules {
 // What a page says about its blanks.
 struct BlankHabits {
     bool areDrawn = false;  // so that words without one between them were placed apart
+    double width = 0;       // of most that are drawn, in text heights
 };
 BlankHabits HabitsOf(std::span<const PageTextItem> items) {
     constexpr double kWidest = 0.7;  // text heights
     size_t drawn = 0, others = 0;
+    std::vector<base::WeightedValue> widths;
     for (size_t i = 1; i < items.size(); ++i) {
         const double gap = items[i].left - items[i - 1].right;
         if (!items[i].followsBlank || gap > kWidest * items[i].height) continue;
         (items[i].blanks > 0 ? drawn : others) += 1;
+        if (items[i].blanks == 1) widths.push_back({items[i].blankWidth / items[i].height, 1});
     }
-    return {drawn > 4 * others};
+    return {drawn > 4 * others, base::MedianOf(std::move(widths))};
 }
 
 // "946,10", "£7.50".
@@ -251,7 +255,7 @@ class LineJoints {
         if (IsBlankOfNumber(i)) return Joint::Word;
         if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
-        if (habits_.areDrawn) return gap > kPlacedApart * height ? Joint::Cell : Joint::Unclear;
+        if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
     }
@@ -307,6 +311,13 @@ class LineJoints {
         if (!(IsDigit(item.text[0]) || item.text == u"%") || !IsDigit(before.text.back())) return false;
         const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(before.text + u' ' + item.text);
         return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+    }
+
+    // Some programs leave out single blanks, also behind a minus.
+    bool IsLeftOutBlank(size_t i) const {
+        constexpr double kSame = 0.04;
+        const double blank = habits_.width * line_[i].height;
+        return habits_.areDrawn && std::abs(gaps_[i] - blank) < kSame * blank;
     }
 
     // A quantity and its price, "1" and "850,00", are no "1 850,00": its blank is narrow, or as wide as all characters.
