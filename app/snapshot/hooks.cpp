@@ -20,6 +20,9 @@ void Init() {
             if (!IsSnapshotOn()) ToggleSnapshot();
         };
     });
+    OnPaneMouse.Offer(OnSnapshotMouse);
+    PaintOverPane.Offer(PaintSnapshotOverPane);
+    CursorOverPane.Offer([] { return SnapshotCursor({}); });
 }
 
 bool OnKey(const KeyPress& press) {
@@ -29,12 +32,6 @@ bool OnKey(const KeyPress& press) {
 }
 
 }  // namespace
-
-void Init() {
-    OnPaneMouse.Offer(OnSnapshotMouse);
-    PaintOverPane.Offer(PaintSnapshotOverPane);
-    CursorOverPane.Offer([] { return SnapshotCursor({}); });
-}
 
 FeatureHooks Hooks() {
     return {.name = "snapshot",

@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"

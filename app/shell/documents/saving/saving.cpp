@@ -189,8 +189,9 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The file holds what the tab shows.
-void FollowSavedFile(const std::u16string& path) {
+// The file holds what the tab shows. `opensAnew` when the document does not know all of it.
+bool FollowSavedFile(const std::u16string& path, const std::string& password, bool opensAnew,
+                     const std::u16string& caption) {
     GoOnAsSaved(path);
     AddRecentFile(path);
     RememberOpenedFile(path);
