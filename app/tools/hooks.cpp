@@ -120,6 +120,10 @@ void Init() {
             handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
         return handles;
     });
+    SelectAnnotations.Offer([](const std::vector<int32_t>& annotations) {
+        ForgetClick();
+        HoldShapesOf(annotations);
+    });
     ChangeTextOf.Offer(ChangeText);
     OfferCopying();
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });
@@ -138,8 +142,7 @@ bool OnMouse(const MouseInput& mouse) {
 
 void OnLayout() {
     // The window is laid out at the start and after the preferences have changed.
-    const std::u16string author = ReadSettingString(kAuthorSetting, u"");
-    CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
+    CurrentToolStyle().author = AuthorName();
     PlaceFormatPanel();
     KeepEditorOnShape();
 }

@@ -17,7 +17,7 @@ namespace {
 
 using namespace tavro;
 
-constexpr size_t kMostOnPage = 4000, kMostInDocument = 20000;
+constexpr size_t kMostOnPage = 4000;
 constexpr int32_t kPagesAtATime = 64;
 
 std::vector<float> QuadPointsOf(const PsrFindResult& match) {
@@ -35,7 +35,7 @@ std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& tex
     std::vector<TextPlace> places;
     const int32_t pageCount = pdfPageCount(document), length = static_cast<int32_t>(text.size());
     bool hadSome = false;
-    for (int32_t page = 1; page <= pageCount && places.size() < kMostInDocument && !progress.Cancelled(); ++page) {
+    for (int32_t page = 1; page <= pageCount && places.size() <= kMostPlaces && !progress.Cancelled(); ++page) {
         progress.Report(u"Searching page " + base::IntToWide(page) + u" of " + base::IntToWide(pageCount), page,
                         pageCount);
         // The engine passes over pages without the text much faster than they could be loaded one by one.
@@ -49,7 +49,6 @@ std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& tex
         hadSome = !found.empty();
         std::ranges::move(found, std::back_inserter(places));
     }
-    places.resize(std::min(places.size(), kMostInDocument));
     return places;
 }
 

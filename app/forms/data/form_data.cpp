@@ -114,7 +114,7 @@ std::string FdfValue(const FormModel& model, const FormField& field) {
 
 std::string CsvRow(const std::vector<std::u16string>& cells, char separator) {
     std::string row;
-    for (const std::u16string& cell : cells) row += CsvCell(cell) + separator;
+    for (const std::u16string& cell : cells) row += CsvCell(cell, separator) + separator;
     if (!row.empty()) row.pop_back();
     return row + "\r\n";
 }
@@ -158,6 +158,29 @@ SheetHeadings ReadHeadings(std::string_view sheet) {
     return headings;
 }
 
+// A plain number with decimals, behind either sign for them.
+bool IsDecimal(std::u16string_view text, char16_t sign) {
+    if (text.starts_with(u'-')) text.remove_prefix(1);
+    const size_t place = text.find(sign);
+    const auto isNumber = [](std::u16string_view digits) {
+        return !digits.empty() && digits.find_first_not_of(u"0123456789") == digits.npos;
+    };
+    return place != text.npos && isNumber(text.substr(0, place)) && isNumber(text.substr(place + 1));
+}
+
+// Spreadsheets put semicolons between cells where a comma stands before decimals. The rows of the sheet know better.
+bool HasDecimalCommas(std::string_view sheet, char separator) {
+    if (separator != ';') return false;
+    int64_t commas = 0, points = 0;
+    while (!sheet.empty()) {
+        const std::string_view cell = sheet.substr(0, sheet.find_first_of(";\r\n"));
+        sheet.remove_prefix(std::min(cell.size() + 1, sheet.size()));
+        commas += IsDecimal(base::DecodeUtf8(cell), u',');
+        points += IsDecimal(base::DecodeUtf8(cell), u'.');
+    }
+    return commas >= points;
+}
+
 // A spreadsheet would run such a cell, whoever has typed it. Amounts and telephone numbers may keep their sign.
 bool LooksLikeFormula(std::u16string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
@@ -194,9 +217,14 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href) {
     return out + ">> >>\nendobj\ntrailer\n<< /Root 1 0 R >>\n%%EOF\n";
 }
 
-std::string CsvCell(std::u16string_view text) {
+bool IsSheetOfText(std::string_view file) {
+    const auto isOfNoText = [](char c) { return static_cast<uint8_t>(c) < ' ' && (c < '\t' || c > '\r'); };
+    return std::ranges::none_of(file, isOfNoText);
+}
+
+std::string CsvCell(std::u16string_view text, char separator) {
     const std::string bytes = (LooksLikeFormula(text) ? "'" : "") + base::EncodeUtf8(text);
-    if (bytes.find_first_of(",;\"\r\n") == bytes.npos) return bytes;
+    if (bytes.find_first_of(separator == ';' ? ";\"\r\n" : ",;\"\r\n") == bytes.npos) return bytes;
     std::string cell = "\"";
     for (const char c : bytes) cell.append(c == '"' ? 2 : 1, c);
     return cell + '"';
@@ -228,10 +256,15 @@ std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16str
         }
         std::erase_if(columns, isKnown);
         std::string added;
-        for (const FormField* column : columns) added += headings.separator + CsvCell(column->name);
+        for (const FormField* column : columns) added += headings.separator + CsvCell(column->name, headings.separator);
         sheet.insert(headings.end, added);
     }
     for (const FormField* column : columns) row.push_back(CellOf(*column, values));
+    if (HasDecimalCommas(std::string_view(sheet).substr(headings.end), headings.separator)) {
+        for (std::u16string& cell : row) {
+            if (IsDecimal(cell, u'.')) std::ranges::replace(cell, u'.', u',');
+        }
+    }
     if (sheet.back() != '\n') sheet += "\r\n";
     return sheet + CsvRow(row, headings.separator);
 }

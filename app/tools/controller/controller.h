@@ -55,6 +55,7 @@ void DeselectAll();  // selection and tool
 void SelectShape(Created shape);  // a multi-selection that has it stays
 void HoldShape(Created shape);    // selects without opening the format panel, which would move the page under a drag
 void SelectShapes(std::vector<Created> shapes);
+void HoldShapesOf(const std::vector<int32_t>& annotations);  // the last is the one that a single command means
 void ClearShapeSelection();
 bool IsSelected(const Created& shape);
 bool IsInMultiSelection(const Created& shape);

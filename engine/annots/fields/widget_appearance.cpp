@@ -34,10 +34,15 @@ void WriteStar(ContentStreamWriter& content, Point centre, int tips, double oute
     }
 }
 
+std::vector<std::u16string_view> CharactersOf(std::u16string_view text) {
+    std::vector<std::u16string_view> characters;
+    for (size_t place = 0; place < text.size(); place += characters.back().size())
+        characters.push_back(text.substr(place, EndOfCharacter(text, place) - place));
+    return characters;
+}
+
 std::u16string Masked(std::u16string_view text) {
-    std::u16string stars;
-    for (size_t place = 0; place < text.size(); place = EndOfCharacter(text, place)) stars += u'*';
-    return stars;
+    return std::u16string(CharactersOf(text).size(), u'*');
 }
 
 std::u16string ShownValue(const FieldView& field, std::span<const TFieldOption> options) {
@@ -98,12 +103,15 @@ bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
            WithoutBlanks(ShownValue(widget, OptionsOf(widget)));
 }
 
+IPtr<IPdfObj> FormOfState(const FieldView& widget, const std::string& state) {
+    return widget.source.ResolveKey(AsDict(widget.NormalAppearance()), state.c_str());
+}
+
 // Whether the mark of its state is set in a font that the appearance does not have. Some producers write "/ 12 Tf" and
 // count on /NeedAppearances; without that flag, readers show a letter or nothing.
 bool LacksFontOfMark(const FieldView& widget) {
     const ObjectSource& source = widget.source;
-    const IPtr<IPdfStreamObj> form =
-        AsStream(source.ResolveKey(AsDict(widget.NormalAppearance()), widget.OnState().c_str()));
+    const IPtr<IPdfStreamObj> form = AsStream(FormOfState(widget, widget.OnState()));
     if (!form) return false;
     const DefaultAppearance style = ParseDefaultAppearance(source.GetDecodedStream(form));
     const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "Font");
@@ -147,6 +155,7 @@ class WidgetPainter {
         if (flags & kFieldFlagPassword) text = Masked(text);
         const bool isComb = flags & kFieldFlagComb && !(flags & kFieldFlagMultiline) && widget_.MaxLength() > 0;
         if (isComb) PaintCellDividers();
+        const bool fitsCells = isComb && CharactersOf(text).size() <= static_cast<size_t>(widget_.MaxLength());
 
         content_("Tx", "BMC")({}, "q");
         content_({edge_, edge_, width_ - 2 * edge_, height_ - 2 * edge_}, "re")({}, "W n");
@@ -157,7 +166,7 @@ class WidgetPainter {
             AppearanceText font = FontFor(text);
             if (flags & kFieldFlagMultiline) {
                 PaintLines(font, text);
-            } else if (isComb) {
+            } else if (fitsCells) {
                 PaintCells(font, text);
             } else {
                 PaintLine(font, text, alignment_);
@@ -323,10 +332,7 @@ class WidgetPainter {
 
     void PaintCells(AppearanceText& font, std::u16string_view text) {
         const auto cells = static_cast<size_t>(widget_.MaxLength());
-        std::vector<std::u16string_view> characters;
-        for (size_t place = 0; place < text.size() && characters.size() < cells; place += characters.back().size()) {
-            characters.push_back(text.substr(place, EndOfCharacter(text, place) - place));
-        }
+        const std::vector<std::u16string_view> characters = CharactersOf(text);
         const double cell = width_ / static_cast<double>(cells);
         const double size = style_.size > 0 ? style_.size : std::clamp(cell, kSmallestSize, SizeOfOneLine());
         size_t index = (cells - characters.size()) * static_cast<size_t>(alignment_) / 2;
@@ -464,12 +470,21 @@ ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults) {
     return painter.LayOutList(options);
 }
 
+bool CanBePlaced(const ObjectSource& source, const IPtr<IPdfObj>& appearance) {
+    const IPtr<IPdfStreamObj> form = AsStream(appearance);
+    return form && source.Numbers(source.ResolveKey(form, "BBox")).size() == 4;
+}
+
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {
     const TFieldType type = widget.Type();
     if (type == kFieldSignature || type == kFieldOther) return false;
     if (!widget.NormalAppearance()) return true;
     if (!formAsks) return false;
-    if (widget.HasStates()) return LacksFontOfMark(widget) || LacksFrame(widget);
+    if (widget.HasStates()) {
+        const bool hasMark = CanBePlaced(widget.source, FormOfState(widget, widget.OnState()));
+        return !hasMark || LacksFontOfMark(widget) || LacksFrame(widget);
+    }
+    if (!CanBePlaced(widget.source, widget.NormalAppearance())) return true;
     const bool hasText = widget.AppearanceHasText();
     if (type == kFieldPushButton)
         return !hasText && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");

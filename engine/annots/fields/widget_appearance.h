@@ -31,6 +31,8 @@ struct ListLayout {
 };
 ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults);
 
+// Whether an appearance has what leads it to its place on the page. Without that it shows nothing.
+bool CanBePlaced(const ObjectSource& source, const IPtr<IPdfObj>& appearance);
 // Whether the file leaves the drawing to the reader: the widget has no appearance, or `formAsks` for appearances and
 // this one does not show what the field holds. The cache may be null.
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache);

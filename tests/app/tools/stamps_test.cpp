@@ -1,5 +1,6 @@
 #include "annotating.h"
 #include "app/shell/navigation/view_pixels.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_gallery.h"
@@ -49,7 +50,7 @@ TEST_F(Stamping, AStampFromTheGalleryIsSavedUnderItsNameWithItsText) {
     EXPECT_NE(InfoOf(Shapes()[1]).iconName, "Draft");
     Run({"command f-file-save"});
     EXPECT_TRUE(IsSoundPdf(path));
-    for (const std::string& text : {std::string("APPROVED"), std::string("VOID"), base::EncodeUtf8(StampUserName())})
+    for (const std::string& text : {std::string("APPROVED"), std::string("VOID"), base::EncodeUtf8(AuthorName())})
         EXPECT_NE(TextOfPdf(path).find(text), std::string::npos) << text;
 }
 
