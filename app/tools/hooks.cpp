@@ -113,6 +113,7 @@ void Init() {
     CurrentToolStyle() = {};
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
     LoadToolSettings();
+    CurrentToolStyle().author = AuthorName();
     MarkupTextSelection.Offer(MarkSelectedText);
     SelectedShapeHandles.Offer([] {
         std::vector<int32_t> handles;

@@ -14,7 +14,8 @@ namespace rireriredor::comments {
 namespace {
 
 // At 96 dpi.
-constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200;
+constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200,
+              kLeastName = 36;
 constexpr int kSemibold = 600;
 constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
 
@@ -166,11 +167,13 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
               middle = r.top + Scaled(21);
     const int labelLeft =
         std::min(r.right - Scaled(44), right - TextWidth(comment.rightLabel, SmallFont()) - Scaled(2));
-    const std::u16string type = (comment.title.empty() ? u"" : u"  \u00B7  ") + comment.type;
-    const int typeLeft = std::clamp(labelLeft - TextWidth(type, TitleFont()) - Scaled(2), left,
-                                    left + TextWidth(comment.title, TitleFont()) + 1);
-    painter.Text(comment.title, {left, top, typeLeft, middle}, TitleFont(), colours.text);
-    painter.Text(type, {typeLeft, top, labelLeft, middle}, TitleFont(), colours.text);
+    const std::u16string behindName = u"  \u00B7  " + comment.type;
+    const int nameWidth = comment.title.empty() ? 0 : TextWidth(comment.title, TitleFont()) + 1;
+    const int nameRoom = std::min(labelLeft - left - TextWidth(behindName, TitleFont()) - Scaled(2), nameWidth);
+    const bool hasName = nameWidth && nameRoom >= std::min(nameWidth, Scaled(kLeastName));
+    if (hasName) painter.Text(comment.title, {left, top, left + nameRoom, middle}, TitleFont(), colours.text);
+    painter.Text(hasName ? behindName : comment.type, {hasName ? left + nameRoom : left, top, labelLeft, middle},
+                 TitleFont(), colours.text);
     painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText,
                  TextAlign::Right);
     std::u16string text = comment.isBareMark ? FlattenRowText(host_.WordsUnder(comment.id)) : comment.text;

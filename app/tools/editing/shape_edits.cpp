@@ -67,6 +67,8 @@ Handles WriteInScope(const std::u16string& label, const Created& shape) {
 }
 
 std::u16string WhyNotCreated(const Created& shape) {
+    if (const std::u16string& picture = shape.stamp.imagePath; !picture.empty())
+        return u"The picture of this stamp could not be read:\n" + picture;
     const std::string file = base::EncodeUtf8(shape.attachmentPath);
     const std::optional<std::string> bytes = file.empty() ? std::nullopt : base::ReadWholeFile(file);
     if (file.empty() || (bytes && !bytes->empty())) return u"The annotation could not be created.";

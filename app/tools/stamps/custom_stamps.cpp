@@ -119,7 +119,7 @@ std::optional<CustomStamp> CreateCustomStampDialog(bool dynamic) {
         .BrowseId(kBrowseId)
         .LabelAbove();
     dialog.check = [&] {
-        const bool isPicture = !path.empty() && GetImageFileSize(path);
+        const bool isPicture = !path.empty() && CanShowImageFile(path);
         if (isPicture || (path.empty() && !text.empty())) return true;
         Inform(path.empty() ? u"Enter a stamp text or choose an image file."
                             : path + u"\n\nThis file is not there, or it is no picture that a stamp can show.",

@@ -205,6 +205,8 @@ TEST_F(FormData, SaysWhatTheFormDoesNotTake) {
     import("<</T(extras)/V[(a)(plum)]>>", {"expect extras: a, plum", "press OK"});
     import("<</T(size)/V(Large)>>", {});
     EXPECT_EQ(Value(u"size"), "l");
+    Open(FormOfRows({Text("code", "", "/MaxLen 5/Ff 16777216")}), "boxes.pdf");
+    import("<</T(code)/V(7654321)>>", {"expect Longer than the boxes of their fields:\n  code: 7654321", "press OK"});
 }
 
 }  // namespace
