@@ -75,7 +75,7 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     dialog.check = [&] {
-        if (isImage() && !base::FileExists(base::EncodeUtf8(fields.imagePath))) {
+        if (isImage() && !FileExists(fields.imagePath)) {
             return dialog.Refuse(u"Choose an image file.");
         }
         if (isText() && fields.text.empty()) return dialog.Refuse(u"Enter the watermark text.");

@@ -2,6 +2,7 @@
 #include "engine/api/documents.h"
 #include "engine/api/outline.h"
 #include "engine/api/pages.h"
+#include "engine/api/render.h"
 
 #include <gtest/gtest.h>
 

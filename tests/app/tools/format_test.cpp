@@ -149,9 +149,15 @@ TEST_F(Formatting, WhatIsGivenUpOrOutOfRangeChangesNothing) {
     Open(PagesToAnnotate());
     Run({"command f-tool-textbox"});
     const ToolStyle before = CurrentToolStyle();
-    Run({Use(FillColourButton), "key Esc", Use(LineSpacingButton), "press Custom", "type 10", "press OK",
-         Use(LineWidthButton), "press Custom", "type 12.01", "press OK", Use(TextPropertyField, 2), "type words",
-         "press OK", Use(TextColourButton), "press Cancel", Use(IndentButton, -1)});
+    Run({Use(FillColourButton), "key Esc", Use(TextColourButton), "press Cancel", Use(IndentButton, -1)});
+    const std::pair<Steps, std::string> refused[] = {
+        {{Use(LineSpacingButton), "press Custom", "type 10"}, "from 0.1 to 9.9."},
+        {{Use(LineWidthButton), "press Custom", "type 12,01"}, "to 12."},
+        {{Use(TextPropertyField, 2), "type words"}, "Enter a number from 1 to 1000."}};
+    for (auto [steps, answer] : refused) {
+        steps.insert(steps.end(), {"press OK", "expect " + answer, "press OK", "press Cancel"});
+        Run(steps);
+    }
     EXPECT_EQ(CurrentToolStyle(), before);
 }
 

@@ -218,7 +218,7 @@ bool ChooseLineSpacing(Choices& menu, State& state) {
     menu.OfferNumbers(state.lineSpacing, {1, 1.15, 1.5, 2, 2.5, 3}, 2);
     menu.OfferCustom([&] {
         return AskNumber(u"Line spacing", u"Multiple of the font size:", base::FixedToWide(state.lineSpacing, 2),
-                         state.lineSpacing, 0.1, 10);
+                         state.lineSpacing, 0.1, 9.9);
     });
     return menu.Show();
 }
