@@ -8,11 +8,14 @@
 #include <utility>
 
 #include "engine/api/fields.h"
+#include "platform/base/encodings.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::forms {
 namespace {
+
+const std::string kUtf8Mark = "\xEF\xBB\xBF";
 
 bool IsPassword(const FormField& field) {
     return field.type == tavro::kFieldText && field.flags & tavro::kFieldFlagPassword;
@@ -137,8 +140,7 @@ SheetHeadings ReadHeadings(std::string_view sheet) {
     SheetHeadings headings;
     const std::string_view firstLine = sheet.substr(0, sheet.find_first_of("\r\n"));
     if (std::ranges::count(firstLine, ';') > std::ranges::count(firstLine, ',')) headings.separator = ';';
-    constexpr std::string_view kMark = "\xEF\xBB\xBF";
-    size_t& place = headings.end = sheet.starts_with(kMark) ? kMark.size() : 0;
+    size_t& place = headings.end = sheet.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0;
     std::string cell;
     bool isQuoted = false;
     for (; place < sheet.size(); ++place) {
@@ -244,6 +246,9 @@ std::string CsvValueRow(const FormModel& columns, const FormModel& values) {
 
 std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName) {
     if (sheet.empty()) sheet = CsvHeaderRow(values);
+    // Many spreadsheets write a byte for each letter. With a mark in front they read the whole alphabet.
+    const auto western = base::DecodeText(sheet, "UTF-8") ? std::nullopt : base::DecodeText(sheet, "CP1252");
+    if (western) sheet = kUtf8Mark + base::EncodeUtf8(*western);
     const SheetHeadings headings = ReadHeadings(sheet);
     std::vector<const FormField*> columns = WrittenFields(values);
     const auto isKnown = [&](const FormField* column) { return std::ranges::count(headings.cells, column->name) > 0; };

@@ -121,6 +121,11 @@ TEST_F(FormData, WritesDecimalsAsTheSheetDoes) {
         const std::string cells = Read("sheet.csv").substr(Read("sheet.csv").find(rest) + rest.size());
         EXPECT_TRUE(cells.starts_with(row.substr(0, row.size() - 2))) << cells;
     }
+    Write("sheet.csv",
+          "Gr\xF6\xDF"
+          "e;price\nL;1,5\n");
+    Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
+    EXPECT_EQ(Read("sheet.csv").find("\xEF\xBB\xBFGr\u00F6\u00DFe;price;buyer.name"), 0u) << Read("sheet.csv");
     const std::string workbook = std::string("PK\3\4\0\0", 6) + "table";
     Write("table.xlsx", workbook);
     Run({"command f-form-to-sheet-append", "file " + Path("table.xlsx"), "expect table.xlsx is no sheet of text",
