@@ -82,12 +82,19 @@ Bindings BindToTextBoxes(std::span<const AnnotInfo> boxes, std::span<const TextP
     return bindings;
 }
 
-// By an earlier search.
+// Whether an earlier search has highlighted the place.
 bool IsHighlighted(const TextPlace& place) {
     const auto isNear = [](float a, float b) { return std::abs(a - b) < 0.01f; };
     return std::ranges::any_of(CommentsOnPage(place.page), [&](const AnnotInfo& record) {
         return record.type == kTypeHighlight && std::ranges::equal(record.quadPoints, place.quadPoints, isNear) &&
                record.subject == kSearchHighlightTitle;
+    });
+}
+
+bool HasHighlight(const AnnotInfo& box, const std::u16string& text) {
+    return std::ranges::any_of(CommentsOnPage(box.page), [&](const AnnotInfo& record) {
+        return record.type == kTypeHighlight && record.subject == kSearchHighlightTitle && record.contents == text &&
+               LiesIn({record.page, record.quadPoints}, box);
     });
 }
 
@@ -194,22 +201,31 @@ void SearchAndHighlight(std::u16string text) {
             (record.type == kTypeFreeText ? boxes : mentions).push_back(record);
     }
     std::vector<TextPlace> places;
-    if (!FindTextBoxes(kSearchHighlightTitle, text, places)) return;
+    bool areKnown = false;
+    const auto isKnown = [&](const TextPlace& place) {
+        const bool isHighlighted = IsHighlighted(place);
+        areKnown |= isHighlighted;
+        return isHighlighted;
+    };
+    if (!FindTextBoxes(kSearchHighlightTitle, text, isKnown, places)) return;
     const bool areMore = places.size() > kMostPlaces;
     if (areMore) places.resize(kMostPlaces);
     const int32_t lastPage = areMore ? places.back().page : 0;
     for (const AnnotInfo& box : boxes) {
-        if (std::ranges::none_of(places, [&](const TextPlace& place) { return LiesIn(place, box); }))
+        if (HasHighlight(box, text)) {
+            areKnown = true;
+        } else if (std::ranges::none_of(places, [&](const TextPlace& place) { return LiesIn(place, box); })) {
             places.push_back(WholeBox(box));
+        }
     }
-    if (std::erase_if(places, IsHighlighted) && places.empty())
+    if (places.empty() && areKnown)
         return Inform(u"\"" + text + u"\" is highlighted already, wherever it was found.", kSearchHighlightTitle);
     const int32_t first = Highlight(places, boxes, text);
     if (!first) return ShowMentions(mentions, text);
     BringCommentIntoView(first);
     if (areMore) {
-        Inform(u"The first " + base::IntToWide(kMostPlaces) + u" places are highlighted, up to page " +
-                   base::IntToWide(lastPage) + u". \"" + text + u"\" goes on behind them.",
+        Inform(base::IntToWide(kMostPlaces) + u" places are highlighted, up to page " + base::IntToWide(lastPage) +
+                   u". \"" + text + u"\" goes on behind them: the same search again highlights the next.",
                kSearchHighlightTitle);
     }
 }

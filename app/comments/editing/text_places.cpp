@@ -31,7 +31,10 @@ std::vector<float> QuadPointsOf(const PsrFindResult& match) {
     return points;
 }
 
-std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& text, Progress& progress) {
+using IsKnown = std::function<bool(const TextPlace&)>;
+
+std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& text, const IsKnown& isKnown,
+                                      Progress& progress) {
     std::vector<TextPlace> places;
     const int32_t pageCount = pdfPageCount(document), length = static_cast<int32_t>(text.size());
     bool hadSome = false;
@@ -47,6 +50,7 @@ std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& tex
         }
         std::vector<TextPlace> found = FindTextOnPage(document, page, text);
         hadSome = !found.empty();
+        std::erase_if(found, isKnown);
         std::ranges::move(found, std::back_inserter(places));
     }
     return places;
@@ -73,9 +77,10 @@ std::vector<TextPlace> FindTextOnPage(Handle document, int32_t page, const std::
     return places;
 }
 
-bool FindTextBoxes(const std::u16string& title, const std::u16string& text, std::vector<TextPlace>& places) {
+bool FindTextBoxes(const std::u16string& title, const std::u16string& text, const IsKnown& isKnown,
+                   std::vector<TextPlace>& places) {
     const auto find = [&, document = ActiveDocument()](Progress& progress) {
-        places = FindEverywhere(document, text, progress);
+        places = FindEverywhere(document, text, isKnown, progress);
     };
     if (PageCount() > kPagesAtATime) return RunWithProgress(title, u"Searching", find);
     const WaitCursor wait;
