@@ -295,8 +295,9 @@ ImportedComments ImportCommentsOfFile(const std::u16string& path) {
 void SummarizeComments() {
     if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
-    const std::optional<std::vector<AnnotInfo>> read = ReadMarkedWords(kSummaryTitle, AllComments(), IsBareMark);
+    std::optional<std::vector<AnnotInfo>> read = ReadMarkedWords(kSummaryTitle, AllComments(), IsBareMark);
     if (!read) return;
+    std::erase_if(*read, [](const AnnotInfo& record) { return record.isGrouped && record.contents.empty(); });
     const std::vector<AnnotInfo>& records = *read;
     bool isWritten = false;
     const auto write = [&, name = ActiveFileName()](Progress& progress) {
