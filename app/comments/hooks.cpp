@@ -1,5 +1,7 @@
 #include "app/comments/hooks.h"
 
+#include <algorithm>
+
 #include "app/chrome/command_names.h"
 #include "app/comments/editing/search_highlight.h"
 #include "app/comments/exchange/file_commands.h"
@@ -61,8 +63,10 @@ void Init() {
     });
     FollowSelection.Offer([](int32_t id) {
         if (id) ReadPageOfComment(id);
-        if (id || SelectedComment() == tools::SelectedShapeHandle()) SetSelectedComment(id ? id : kNoComment);
+        const std::vector<int32_t> selected = SelectedComments();
+        if (id || std::ranges::count(selected, tools::SelectedShapeHandle())) SetSelectedComment(id ? id : kNoComment);
     });
+    ImportCommentsOf.Offer(ImportCommentsOfFile);
     // The press may select something of the tools, and Del is not to take two things at a time.
     CommitNotePopup.Offer([] {
         CommitSingleNote();

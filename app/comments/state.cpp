@@ -8,6 +8,7 @@
 #include "app/comments/windows/panel_slot.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
+#include "app/shell/services/tools.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -127,9 +128,15 @@ void SetSelectedComment(int32_t id) {
     if (std::exchange(selected, ids) != ids) ShowSelection();
 }
 
+void ChooseComment(int32_t id) {
+    SetSelectedComment(id);
+    tools::SelectAnnotations(selected);
+}
+
 void ToggleSelectedComment(int32_t id) {
     if (!std::erase(selected, id) && FindComment(id)) selected.push_back(id);
     ShowSelection();
+    tools::SelectAnnotations(selected);
 }
 
 std::optional<RECT> CommentClientRect(const AnnotInfo& record) {

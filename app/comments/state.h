@@ -32,7 +32,9 @@ void RefreshComments(const EditedPages& edited);
 int32_t SelectedComment();                // of several, the last
 std::vector<int32_t> SelectedComments();  // in the order in which they were selected
 void SetSelectedComment(int32_t id);      // and no other; none for an id that no comment has
-void ToggleSelectedComment(int32_t id);   // the others stay as they are
+// The same for whoever selects it away from its page: Cut, Copy and the format panel then mean it too.
+void ChooseComment(int32_t id);
+void ToggleSelectedComment(int32_t id);  // the others stay as they are
 
 // A comment for later, also for a file that was opened anew, where it has another id.
 struct HeldComment {

@@ -27,7 +27,7 @@ void ToggleHighlight() {
 }
 
 void ResetForm() {
-    CloseFieldEditor();
+    if (!EndFieldEdit()) return;  // what was being typed comes back when the reset is undone
     EditForm(u"Reset Form", 0, [](FormModel& model, FieldScripts&) { return ResetFormFields(model) > 0; });
 }
 

@@ -116,12 +116,17 @@ void Init() {
     LoadToolSettings();
     HoldWith(HoldTool);
     HoldWith(HoldStrokes);
+    CurrentToolStyle().author = AuthorName();
     MarkupTextSelection.Offer(MarkSelectedText);
     SelectedShapeHandles.Offer([] {
         std::vector<int32_t> handles;
         for (const Created& shape : SelectedShapes())
             handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
         return handles;
+    });
+    SelectAnnotations.Offer([](const std::vector<int32_t>& annotations) {
+        ForgetClick();
+        HoldShapesOf(annotations);
     });
     ChangeTextOf.Offer(ChangeText);
     OfferCopying();
@@ -141,8 +146,7 @@ bool OnMouse(const MouseInput& mouse) {
 
 void OnLayout() {
     // The window is laid out at the start and after the preferences have changed.
-    const std::u16string author = ReadSettingString(kAuthorSetting, u"");
-    CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
+    CurrentToolStyle().author = AuthorName();
     PlaceFormatPanel();
     KeepEditorOnShape();
 }

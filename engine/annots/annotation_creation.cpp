@@ -90,14 +90,14 @@ AnnotRecord* AddAnswer(TTavroPdfDoc& doc, int32_t target, const AnnotTexts& text
     return &answer;
 }
 
+}  // namespace
+
 bool IsMarkup(TAnnotType type) {
     constexpr TAnnotType kOthers[] = {kTypeFileLink, kTypePageLink, kTypeWebLink,     kTypePopup,
                                       kTypeWidget,   kType3D,       kTypeWatermark,   kTypeMovie,
                                       kTypeScreen,   kTypeTrapNet,  kTypePrinterMark, kTypeRichMedia};
     return !std::ranges::count(kOthers, type);
 }
-
-}  // namespace
 
 Rect ToPdfRect(const TTavroPdfDoc& doc, const TTavroPdfPage* page, double x, double y, double width, double height) {
     Rect frame{0, 0, 0, page ? page->height : doc.defaultHeight};

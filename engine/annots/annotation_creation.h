@@ -45,6 +45,8 @@ int32_t AddReply(TTavroPdfDoc& doc, int32_t target, const AnnotTexts& texts);
 int32_t AddReviewState(TTavroPdfDoc& doc, int32_t target, const std::string& author, const std::string& state);
 int32_t AddPopup(TTavroPdfDoc& doc, int32_t parent);  // the one that it has, or a new one; 0 for a kind that has none
 
+bool IsMarkup(TAnnotType type);  // whether it may have an author, a pop-up and replies
+
 // What every annotation begins with.
 IPtr<IPdfDict> NewAnnotDictionary(std::string_view subtype, const Rect& rect);
 IPtr<IPdfObj> NewAnnotName();  // for /NM: one that no other annotation has anywhere

@@ -5,6 +5,7 @@
 
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/annotation_names.h"
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
@@ -25,7 +26,9 @@ struct Change {
         if (!annot) return;
         type = AnnotType(doc, *annot);
         if (types.size() == 0 || std::ranges::count(types, type)) dict = annot->dict;
-        if (dict) result = MeasuredText(table, dict);
+        if (!dict) return;
+        result = MeasuredText(table, dict);
+        if (IsMarkup(type) && AnnotTextEntry(table, dict, "NM").empty()) standIn = StandInNameOf(doc, *annot);
     }
     explicit operator bool() const { return dict != nullptr; }
     bool IsLink() const { return AnnotSubtype(doc, *annot) == "Link"; }
@@ -34,6 +37,7 @@ struct Change {
     bool IsPicture() const { return dict && HasOwnPicture(doc, *annot); }
 
     bool Done() const {
+        if (!standIn.empty() && !dict->Has("NM")) dict->Set("NM", NewPdfLitStr(EncodePdfText(standIn)));
         dict->Set("M", NewPdfLitStr(FormatPdfDateNow()));
         return true;
     }
@@ -52,7 +56,8 @@ struct Change {
     AnnotRecord* const annot;
     TAnnotType type = kTypeUnknown;
     IPtr<IPdfDict> dict;
-    std::u16string result;  // of a measurement, before the change
+    std::u16string result;   // of a measurement, before the change
+    std::u16string standIn;  // the name by which other copies know what has none of its own
 };
 
 // Sets the width in a link's /Border; the corner radii and dashes there stay.
@@ -326,9 +331,10 @@ bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::
     std::vector<FreeTextPart> parts;
     if (kind == kAnnotContents && change.type == kTypeFreeText)
         parts = FreeTextPartsFor(change.table, change.dict, given);
-    change.dict->Set(kTextKeys[kind], entries->Get(kTextKeys[kind]));
+    const bool isDate = kind == kAnnotCreationDate || kind == kAnnotModificationDate;
+    SetOrRemove(change.dict, kTextKeys[kind], isDate && text.empty() ? nullptr : entries->Get(kTextKeys[kind]));
     const bool isNew = old != given;
-    if (!isNew || kind == kAnnotCreationDate || kind == kAnnotModificationDate) return true;
+    if (!isNew || isDate) return true;
     // Readers prefer the rich text (/RC), which would go on showing the old comment.
     if (kind == kAnnotContents && change.type == kTypeFreeText) {
         WriteFreeTextParts(change.table, change.dict, parts);

@@ -113,11 +113,16 @@ int32_t pdfSelectFieldOptions(Handle document, int32_t field, const std::vector<
 int32_t pdfResetField(Handle document, int32_t field);  // to its default; 0 for buttons and signatures
 // Sets the values of the fields that the file names. When it can't be read, the answer is 0 and nothing is set.
 struct TImportedData {
+    bool isFdf = false;      // and not XFDF
     int32_t fieldCount = 0;  // that have got their value
     // By the fields' names: what a field does not offer, and what is meant for fields that the form does not have.
     std::vector<std::pair<std::u16string, std::u16string>> refused, unknown;
+    // Fields that somebody has filled here, with their values, for which the file has an empty one.
+    std::vector<std::pair<std::u16string, std::u16string>> filled;
 };
-int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result = nullptr);
+enum TImportOfEmptyValues : int32_t { kEmptyWhatIsFilled, kLeaveWhatIsFilled };
+int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result = nullptr,
+                  TImportOfEmptyValues emptyValues = kEmptyWhatIsFilled);
 
 // Everything that changes values between these two is one step. Its number, from 1; 0 when nothing was set.
 int32_t pdfBeginFieldChanges(Handle document);

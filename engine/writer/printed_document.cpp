@@ -11,6 +11,7 @@
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/layer_records.h"
 #include "engine/document/source/import_source.h"
+#include "engine/document/values/values.h"
 #include "engine/generate/font_objects.h"
 #include "engine/import/opened_source.h"
 #include "engine/render/annotation_appearances.h"
@@ -39,6 +40,19 @@ std::string Concatenated(const Matrix& matrix) {
 
 std::string PlacedForm(const std::string& name, const Matrix& matrix) {
     return "q" + Concatenated(matrix) + "/" + name + " Do Q\n";
+}
+
+// An appearance is known by its place in the annotation, so that many programs leave out what tells a form from other
+// objects.
+IPtr<IPdfObj> AsForm(const IPtr<IPdfObj>& appearance) {
+    const IPtr<IPdfStreamObj> stream = AsStream(appearance);
+    if (!stream || GetNameStr(stream->Get("Subtype")) == "Form") return appearance;
+    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
+    SetEntries(form, stream);
+    form->Set("Type", NewPdfName("XObject"));
+    form->Set("Subtype", NewPdfName("Form"));
+    form->SetSharedData(stream->SharedData(), stream->DataSize());
+    return form;
 }
 
 std::string Rectangle(const Rect& r) {
@@ -101,7 +115,7 @@ void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<Ext
     int32_t number = 0;
     for (const ExtraForm& each : forms) {
         const std::string name = "Over" + std::to_string(++number);
-        objects->Set(name, Reference(save.file.Add(save.carried.Carry(each.source, each.form))));
+        objects->Set(name, Reference(save.file.Add(AsForm(save.carried.Carry(each.source, each.form)))));
         text += PlacedForm(name, each.toUser);
     }
     if (paper.width > 0) text += "Q\n";

@@ -37,7 +37,7 @@ struct ToolStyle {
     double rotation = 0;  // of a text box or a new stamp, in degrees anticlockwise
 
     double opacity = 1;
-    std::u16string author = u"RirerIredor";
+    std::u16string author;
 
     // These change together: SetMeasureUnit.
     double measureFactor = 1.0 / 72;  // units for a unit of the page

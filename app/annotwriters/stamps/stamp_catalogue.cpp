@@ -9,7 +9,6 @@
 #include "platform/base/geometry.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
-#include "platform/base/user.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -139,11 +138,6 @@ float StampBorderWidth(const StampSpec& spec) {
     return spec.lineWidth > 0 ? spec.lineWidth : spec.style == CustomText ? 1.5f : 2;
 }
 
-std::u16string StampUserName() {
-    static const std::u16string name = base::DecodeUtf8(base::UserName());
-    return name.empty() ? u"user" : name;
-}
-
 std::u16string DynamicStampText(int64_t secondsSince1970, const std::u16string& prefix) {
     const base::LocalTime time = base::LocalTimeOf(secondsSince1970);
     char text[96];
@@ -152,8 +146,8 @@ std::u16string DynamicStampText(int64_t secondsSince1970, const std::u16string& 
     return prefix + base::DecodeUtf8(text);
 }
 
-std::u16string SecondLineNow(const StampSpec& spec) {
-    return spec.dynamic ? DynamicStampText(std::time(nullptr), StampUserName()) : u"";
+std::u16string SecondLineNow(const StampSpec& spec, const std::u16string& author) {
+    return spec.dynamic ? DynamicStampText(std::time(nullptr), author) : u"";
 }
 
 }  // namespace rireriredor::tools

@@ -24,8 +24,7 @@ StampSpec ImageStampSpec(const std::u16string& path, double width, double height
 StampSpec RecolorStampSpec(StampSpec spec, int32_t color);
 float StampBorderWidth(const StampSpec& spec);  // its own, or that of its style
 
-std::u16string StampUserName();
 std::u16string DynamicStampText(int64_t secondsSince1970, const std::u16string& prefix);
-std::u16string SecondLineNow(const StampSpec& spec);  // empty unless it is dynamic
+std::u16string SecondLineNow(const StampSpec& spec, const std::u16string& author);  // empty unless it is dynamic
 
 }  // namespace rireriredor::tools

@@ -22,6 +22,20 @@ bool AnySucceeds(const Items& items, const Step& step) {
     return succeeded;
 }
 
+// A cross is two strokes, but one thing to delete.
+std::vector<int32_t> WithParts(const std::vector<int32_t>& ids) {
+    std::vector<int32_t> all = ids;
+    for (const int32_t id : ids) {
+        const AnnotInfo* whole = FindComment(id);
+        if (!whole) continue;
+        for (const AnnotInfo& record : CommentsOnPage(whole->page)) {
+            if (record.isGrouped && record.inReplyTo == id && !std::ranges::count(all, record.id))
+                all.push_back(record.id);
+        }
+    }
+    return all;
+}
+
 }  // namespace
 
 bool RequireEditableDocument(const std::u16string& operation) {
@@ -49,17 +63,20 @@ void DeleteCommentWithUndo(int32_t id) {
     if (!FindComment(id) || !RequireEditableDocument(u"Delete")) return;
     if (FindComment(id)->flags & tavro::kAnnotLocked) return Warn(tools::kLockedWarning, kLabel);
     const int32_t page = FindComment(id)->page;
-    const auto remove = [id] { return tavro::pdfDeleteAnnot(ActiveDocument(), id) != 0; };
+    const std::vector<int32_t> parts = WithParts({id});
+    const auto remove = [parts] { return TakeOutComments(parts); };
     EditScope scope(kLabel, page, EditOf::Annotations);
     if (!scope.IsOpen() || !remove()) return scope.Cancel();
-    PushUndo({kLabel, [id] { return tavro::pdfRestoreAnnot(ActiveDocument(), id) != 0; }, remove, page});
+    PushUndo({kLabel, [parts] { return PutBackComments(parts); }, remove, page});
 }
 
 void DeleteSelectedComments() {
     constexpr char16_t kLabel[] = u"Delete comments";
-    const std::vector<int32_t> ids = SelectedComments();
-    if (ids.size() < 2) return DeleteCommentWithUndo(SelectedComment());
+    if (SelectedComments().size() < 2) return DeleteCommentWithUndo(SelectedComment());
     if (!RequireEditableDocument(u"Delete")) return;
+    std::vector<int32_t> ids = WithParts(SelectedComments());
+    std::erase_if(ids, [](int32_t id) { return FindComment(id)->flags & tavro::kAnnotLocked; });
+    if (ids.empty()) return Warn(tools::kLockedWarning, kLabel);
     EditScope scope(kLabel, 0, EditOf::Annotations);
     if (!scope.IsOpen() || !TakeOutComments(ids)) return scope.Cancel();
     PushUndo({kLabel, [ids] { return PutBackComments(ids); }, [ids] { return TakeOutComments(ids); }});
@@ -68,8 +85,7 @@ void DeleteSelectedComments() {
 void EditNote(int32_t id, const std::u16string& text) {
     constexpr char16_t kLabel[] = u"Edit note";
     if (!FindComment(id) || !RequireEditableDocument(u"Editing the note")) return;
-    if (FindComment(id)->flags & (tavro::kAnnotLocked | tavro::kAnnotLockedContents))
-        return Warn(tools::kLockedWarning, kLabel);
+    if (FindComment(id)->IsTextLocked()) return Warn(tools::kLockedWarning, kLabel);
     if (FindComment(id)->type == tavro::kTypeFreeText && tools::ChangeTextOf(id, text)) return;
     const int32_t page = FindComment(id)->page;
     const auto backToNow = [id] {

@@ -1,6 +1,7 @@
 #include "app/comments/editing/search_highlight.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <utility>
 
@@ -12,11 +13,9 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
-#include "app/shell/settings/settings.h"
 #include "engine/api/annotations.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/base/user.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -33,12 +32,6 @@ struct SearchHighlightRecord {
 };
 using Bindings = std::vector<std::shared_ptr<SearchHighlightRecord>>;
 PerDocument<Bindings> searchHighlights;
-
-std::u16string CommentAuthorName() {
-    std::u16string name = ReadSettingString(kAuthorSetting, u"");
-    if (name.empty()) name = base::DecodeUtf8(base::UserName());
-    return name.empty() ? u"RirerIredor" : name;
-}
 
 bool Mentions(const AnnotInfo& record, const std::u16string& text) {
     const std::u16string needle = base::Folded(text);
@@ -62,7 +55,7 @@ std::vector<int32_t> CreateSearchHighlights(std::span<const TextPlace> places, c
     CommentSpec highlight;
     highlight.type = kTypeHighlight;
     highlight.color = 0x00FFFF;
-    highlight.author = CommentAuthorName();
+    highlight.author = AuthorName();
     highlight.subject = kSearchHighlightTitle;
     highlight.contents = text;
     std::vector<CommentSpec> specs(places.size(), highlight);
@@ -89,12 +82,24 @@ Bindings BindToTextBoxes(std::span<const AnnotInfo> boxes, std::span<const TextP
     return bindings;
 }
 
+// Whether an earlier search has highlighted the place.
+bool IsHighlighted(const TextPlace& place) {
+    const auto isNear = [](float a, float b) { return std::abs(a - b) < 0.01f; };
+    return std::ranges::any_of(CommentsOnPage(place.page), [&](const AnnotInfo& record) {
+        return record.type == kTypeHighlight && std::ranges::equal(record.quadPoints, place.quadPoints, isNear) &&
+               record.subject == kSearchHighlightTitle;
+    });
+}
+
+bool HasHighlight(const AnnotInfo& box, const std::u16string& text) {
+    return std::ranges::any_of(CommentsOnPage(box.page), [&](const AnnotInfo& record) {
+        return record.type == kTypeHighlight && record.subject == kSearchHighlightTitle && record.contents == text &&
+               LiesIn({record.page, record.quadPoints}, box);
+    });
+}
+
 // Returns the handle of the first Highlight annotation that it made, or 0.
-int32_t Highlight(std::vector<TextPlace> places, std::span<const AnnotInfo> boxes, const std::u16string& text) {
-    for (const AnnotInfo& box : boxes) {
-        if (std::ranges::none_of(places, [&](const TextPlace& place) { return LiesIn(place, box); }))
-            places.push_back(WholeBox(box));
-    }
+int32_t Highlight(std::span<const TextPlace> places, std::span<const AnnotInfo> boxes, const std::u16string& text) {
     if (places.empty()) return 0;
     EditScope scope(kSearchHighlightTitle, 0, EditOf::Annotations);
     std::vector<int32_t> created = CreateSearchHighlights(places, text);
@@ -125,7 +130,7 @@ void ShowMentions(std::span<const AnnotInfo> mentions, const std::u16string& tex
     if (mentions.empty()) return Inform(u"No occurrences of \"" + text + u"\" to highlight.", kSearchHighlightTitle);
     const AnnotInfo& first = mentions.front();
     BringCommentIntoView(first.id);
-    SetSelectedComment(first.id);
+    ChooseComment(first.id);
     if (first.type == kTypeText) OpenNotePopup(first.id);
     if (mentions.size() == 1) return;
     Inform(u"\"" + text + u"\" was found in " + base::IntToWide(std::ssize(mentions)) +
@@ -196,9 +201,33 @@ void SearchAndHighlight(std::u16string text) {
             (record.type == kTypeFreeText ? boxes : mentions).push_back(record);
     }
     std::vector<TextPlace> places;
-    if (!FindTextBoxes(kSearchHighlightTitle, text, places)) return;
-    if (const int32_t first = Highlight(std::move(places), boxes, text)) return BringCommentIntoView(first);
-    ShowMentions(mentions, text);
+    bool areKnown = false;
+    const auto isKnown = [&](const TextPlace& place) {
+        const bool isHighlighted = IsHighlighted(place);
+        areKnown |= isHighlighted;
+        return isHighlighted;
+    };
+    if (!FindTextBoxes(kSearchHighlightTitle, text, isKnown, places)) return;
+    const bool areMore = places.size() > kMostPlaces;
+    if (areMore) places.resize(kMostPlaces);
+    const int32_t lastPage = areMore ? places.back().page : 0;
+    for (const AnnotInfo& box : boxes) {
+        if (HasHighlight(box, text)) {
+            areKnown = true;
+        } else if (std::ranges::none_of(places, [&](const TextPlace& place) { return LiesIn(place, box); })) {
+            places.push_back(WholeBox(box));
+        }
+    }
+    if (places.empty() && areKnown)
+        return Inform(u"\"" + text + u"\" is highlighted already, wherever it was found.", kSearchHighlightTitle);
+    const int32_t first = Highlight(places, boxes, text);
+    if (!first) return ShowMentions(mentions, text);
+    BringCommentIntoView(first);
+    if (areMore) {
+        Inform(base::IntToWide(kMostPlaces) + u" places are highlighted, up to page " + base::IntToWide(lastPage) +
+                   u". \"" + text + u"\" goes on behind them: the same search again highlights the next.",
+               kSearchHighlightTitle);
+    }
 }
 
 void RebindSearchHighlights(const EditedPages& edited) {

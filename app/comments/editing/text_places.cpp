@@ -17,7 +17,7 @@ namespace {
 
 using namespace tavro;
 
-constexpr size_t kMostOnPage = 4000, kMostInDocument = 20000;
+constexpr size_t kMostOnPage = 4000;
 constexpr int32_t kPagesAtATime = 64;
 
 std::vector<float> QuadPointsOf(const PsrFindResult& match) {
@@ -31,11 +31,14 @@ std::vector<float> QuadPointsOf(const PsrFindResult& match) {
     return points;
 }
 
-std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& text, Progress& progress) {
+using IsKnown = std::function<bool(const TextPlace&)>;
+
+std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& text, const IsKnown& isKnown,
+                                      Progress& progress) {
     std::vector<TextPlace> places;
     const int32_t pageCount = pdfPageCount(document), length = static_cast<int32_t>(text.size());
     bool hadSome = false;
-    for (int32_t page = 1; page <= pageCount && places.size() < kMostInDocument && !progress.Cancelled(); ++page) {
+    for (int32_t page = 1; page <= pageCount && places.size() <= kMostPlaces && !progress.Cancelled(); ++page) {
         progress.Report(u"Searching page " + base::IntToWide(page) + u" of " + base::IntToWide(pageCount), page,
                         pageCount);
         // The engine passes over pages without the text much faster than they could be loaded one by one.
@@ -47,9 +50,9 @@ std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& tex
         }
         std::vector<TextPlace> found = FindTextOnPage(document, page, text);
         hadSome = !found.empty();
+        std::erase_if(found, isKnown);
         std::ranges::move(found, std::back_inserter(places));
     }
-    places.resize(std::min(places.size(), kMostInDocument));
     return places;
 }
 
@@ -74,9 +77,10 @@ std::vector<TextPlace> FindTextOnPage(Handle document, int32_t page, const std::
     return places;
 }
 
-bool FindTextBoxes(const std::u16string& title, const std::u16string& text, std::vector<TextPlace>& places) {
+bool FindTextBoxes(const std::u16string& title, const std::u16string& text, const IsKnown& isKnown,
+                   std::vector<TextPlace>& places) {
     const auto find = [&, document = ActiveDocument()](Progress& progress) {
-        places = FindEverywhere(document, text, progress);
+        places = FindEverywhere(document, text, isKnown, progress);
     };
     if (PageCount() > kPagesAtATime) return RunWithProgress(title, u"Searching", find);
     const WaitCursor wait;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -18,7 +19,10 @@ struct TextPlace {
 // Searches the page's own text and that of its free text annotations, without regard to case. For any thread.
 std::vector<TextPlace> FindTextOnPage(tavro::Handle document, int32_t page, const std::u16string& text);
 
-// The same on all pages of the active document, up to 20,000 places. False when the user has stopped a long search.
-bool FindTextBoxes(const std::u16string& title, const std::u16string& text, std::vector<TextPlace>& places);
+// The same on all pages of the active document, but for places that are known, which another thread may ask. It ends
+// with the first page that makes them more than kMostPlaces. False when the user has stopped a long search.
+constexpr size_t kMostPlaces = 20'000;
+bool FindTextBoxes(const std::u16string& title, const std::u16string& text,
+                   const std::function<bool(const TextPlace&)>& isKnown, std::vector<TextPlace>& places);
 
 }  // namespace rireriredor::comments

@@ -1,6 +1,8 @@
 #include "app/comments/exchange/file_commands.h"
 
 #include <algorithm>
+#include <functional>
+#include <unordered_set>
 
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/merging.h"
@@ -12,6 +14,7 @@
 #include "app/comments/state.h"
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
@@ -25,7 +28,7 @@ namespace rireriredor::comments {
 namespace {
 
 constexpr char16_t kExportTitle[] = u"Export Comments", kTextTitle[] = u"Export Highlighted Text",
-                   kMailTitle[] = u"FDF via Email", kImportTitle[] = u"Import";
+                   kMailTitle[] = u"FDF via Email", kImportTitle[] = u"Import", kSummaryTitle[] = u"Summarize Comments";
 constexpr char kSummaryFolder[] = "summaries";
 
 FileType AllFiles() {
@@ -46,10 +49,33 @@ void WarnOfFailedWrite() {
     Warn(u"Could not write the file.", u"Export");
 }
 
-bool SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
-    std::vector<CommentSpec> specs;
-    for (const AnnotInfo& record : records) specs.push_back(DescribeComment(ActiveDocument(), record));
-    return base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, ActiveFileName(), report));
+// The work on many comments shows how far it is, and can be stopped. False when it was.
+bool ForEachComment(const std::u16string& title, const std::u16string& text, size_t count,
+                    const std::function<void(size_t index)>& work) {
+    const auto all = [&](Progress& progress) {
+        for (size_t i = 0; i < count && !progress.Cancelled(); ++i) {
+            progress.Report(text, static_cast<int64_t>(i), static_cast<int64_t>(count));
+            work(i);
+        }
+    };
+    return RunWithProgress(title, text, all, Appears::WhenItTakesLong);
+}
+
+enum class Written { Yes, No, Cancelled };
+
+Written SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
+    std::vector<CommentSpec> specs(records.size());
+    const auto describe = [&, document = ActiveDocument()](size_t i) {
+        specs[i] = DescribeComment(document, records[i]);
+    };
+    if (!ForEachComment(kExportTitle, u"Reading the comments", records.size(), describe)) return Written::Cancelled;
+    for (CommentSpec& spec : specs) {
+        const AnnotInfo* answered = spec.IsReply() || spec.isGrouped ? FindComment(spec.inReplyTo) : nullptr;
+        if (answered) spec.answeredName = answered->name;
+    }
+    const bool isWritten =
+        base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, ActiveFileName(), report));
+    return isWritten ? Written::Yes : Written::No;
 }
 
 std::u16string FirstLines(const std::vector<std::u16string>& lines) {
@@ -73,41 +99,56 @@ void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& endi
                         .path = NameEndingIn(ending)});
     if (!path) return;
     XfdfReport report;
-    if (!SaveCommentsXfdf(records, *path, report)) return WarnOfFailedWrite();
+    if (SaveCommentsXfdf(records, *path, report) == Written::No) return WarnOfFailedWrite();
     if (report.skipped) TellWhatWasLeftOut(report);
 }
 
+// With the parts that belong to them, as the strikeout of a replaced text does.
 void ExportSelectedComments() {
-    std::vector<AnnotInfo> records;
+    std::unordered_set<int32_t> chosen;
     for (const std::vector<int32_t>& ids : {SelectedComments(), tools::SelectedShapeHandles()}) {
         for (const int32_t id : ids) {
             const AnnotInfo* record = FindComment(id);
-            if (record && !std::ranges::count(records, id, &AnnotInfo::id)) records.push_back(*record);
+            if (record) chosen.insert(record->isGrouped ? record->inReplyTo : id);
         }
     }
+    std::vector<AnnotInfo> records;
+    for (const AnnotInfo& record : AllComments()) {
+        if (chosen.contains(record.isGrouped ? record.inReplyTo : record.id)) records.push_back(record);
+    }
     if (!records.empty())
-        return ExportXfdf(records, records.size() > 1 ? u" - selected comments.xfdf" : u" - selected comment.xfdf");
+        return ExportXfdf(records, chosen.size() > 1 ? u" - selected comments.xfdf" : u" - selected comment.xfdf");
     Inform(
         u"No comment is selected.\n\nClick a comment on the page, or a row in the Comments panel, and then export "
         u"again.",
         u"Export Selected Comment");
 }
 
+bool IsMark(const AnnotInfo& record) {
+    return tavro::IsTextMarkupType(record.type);
+}
+
+// The comments, where those that are wanted have the words that they mark for their contents. Nothing when the user
+// does not wait for it.
+std::optional<std::vector<AnnotInfo>> ReadMarkedWords(const std::u16string& title, std::vector<AnnotInfo> records,
+                                                      bool (*isWanted)(const AnnotInfo&)) {
+    MarkedWords words(ActiveDocument());
+    const auto read = [&](size_t i) {
+        if (isWanted(records[i])) records[i].contents = words.Of(records[i]);
+    };
+    if (!ForEachComment(title, u"Reading the words that are marked", records.size(), read)) return std::nullopt;
+    return records;
+}
+
 void ExportHighlightedText() {
-    const std::u16string text = BuildHighlightedText(ActiveDocument(), AllComments(), ActiveFileName());
+    const std::optional<std::vector<AnnotInfo>> marks = ReadMarkedWords(kTextTitle, AllComments(), IsMark);
+    if (!marks) return;
+    const std::u16string text = BuildHighlightedText(*marks, ActiveFileName());
     if (text.empty()) return Inform(u"No highlighted text to export.", kTextTitle);
     const std::optional<std::u16string> path = ChooseSaveFile({.title = kTextTitle,
                                                                .types = {{u"Text files (*.txt)", u"*.txt"}, AllFiles()},
                                                                .path = NameEndingIn(u" - highlighted text.txt")});
     if (path && !WriteUtf8TextFile(*path, text)) WarnOfFailedWrite();
-}
-
-void ImportFdf(const std::u16string& path) {
-    const forms::ImportedFormData data = forms::ImportFormData(path);
-    if (!data.isRead) return Warn(u"The FDF file could not be read.", kImportTitle);
-    Inform((data.leftOut.empty() ? u"Form field values imported." : data.leftOut) +
-               u"\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF for comments.",
-           kImportTitle);
 }
 
 // Those of pages that the document does not have are taken out of the list.
@@ -147,34 +188,13 @@ std::u16string WhatStays(const MergedComments& merged) {
                u" comment(s) of this document are not in the file: deleted there, or never sent. They stay:");
 }
 
-void ImportXfdf(const std::u16string& path) {
-    std::u16string error;
-    std::vector<std::u16string> leftOut;
-    MergedComments merged;
-    {
-        const WaitCursor wait;
-        std::vector<CommentSpec> specs = ReadCommentsXfdfFile(path, error, &leftOut);
-        LeaveOutPagesThatAreMissing(specs, leftOut);
-        if (!specs.empty()) merged = MergeComments(u"Import comments", std::move(specs));
-    }
-    if (merged.refused) leftOut.push_back(base::IntToWide(merged.refused) + u" that are too small or damaged");
-    if (!error.empty()) return Warn(u"Could not import comments:\n" + error, kImportTitle);
+void ShowFirstOf(const MergedComments& merged) {
     for (const std::vector<int32_t>& handles : {merged.renewed, merged.added}) {
         if (handles.empty()) continue;
         ReadPageOfComment(handles.front());
         BringCommentIntoView(handles.front());
-        SetSelectedComment(handles.front());
+        ChooseComment(handles.front());
     }
-    const std::u16string rest =
-        leftOut.empty() ? u"" : u"\n\n" + base::IntToWide(std::ssize(leftOut)) + u" left out:\n" + FirstLines(leftOut);
-    if (merged.added.empty() && !merged.known) {
-        return Inform(
-            u"The file holds no comments this reader can create\n(text, free text, caret, "
-            u"highlight/underline/strikeout/squiggly, square, circle, line, polyline, polygon, ink)." +
-                rest,
-            kImportTitle);
-    }
-    if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest + WhatStays(merged), kImportTitle);
 }
 
 // A path that no tab shows: opening such a path would only go to that tab, with the summary from before. And none that
@@ -206,7 +226,10 @@ void EmailCommentsXfdf() {
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(NameEndingIn(u" - comments.xfdf"));
     XfdfReport report;
-    if (path.empty() || !SaveCommentsXfdf(AllComments(), path, report)) return WarnOfFailedWrite();
+    const std::vector<AnnotInfo> records = AllComments();
+    const Written isWritten = path.empty() ? Written::No : SaveCommentsXfdf(records, path, report);
+    if (isWritten == Written::Cancelled) return;
+    if (isWritten == Written::No) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
     if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (xdg-email).", kMailTitle);
     const mail::Message message{u"Comments: " + ActiveFileName(),
@@ -225,23 +248,73 @@ void ImportComments() {
                                   {u"FDF form data (*.fdf)", u"*.fdf"},
                                   AllFiles()}});
     if (!path || !RequireEditableDocument(kImportTitle)) return;
-    if (ExtensionOf(*path) == ".fdf") return ImportFdf(*path);
-    ImportXfdf(*path);
+    const UndoStep step(kImportTitle);
+    const forms::ImportedFormData values = forms::ImportFormData(*path);
+    const ImportedComments comments = ImportCommentsOfFile(*path);
+    if (!values.isRead && !comments.isRead) {
+        return Warn(ExtensionOf(*path) == ".fdf" ? u"The FDF file could not be read."
+                                                 : u"Could not import comments:\n" + comments.text,
+                    kImportTitle);
+    }
+    std::u16string text;
+    if (comments.hasNews || (values.isRead ? comments.isRead && !comments.isEmpty : comments.isEmpty))
+        text = comments.text;
+    if (values.isRead) {
+        text += text.empty() ? u"" : u"\n\n";
+        text += values.leftOut.empty() ? u"Form field values imported." : values.leftOut;
+    }
+    if (values.isFdf)
+        text += u"\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF for comments.";
+    if (!text.empty()) Inform(text, kImportTitle);
+}
+
+ImportedComments ImportCommentsOfFile(const std::u16string& path) {
+    std::u16string error;
+    std::vector<std::u16string> leftOut;
+    MergedComments merged;
+    {
+        const WaitCursor wait;
+        std::vector<CommentSpec> specs = ReadCommentsXfdfFile(path, error, &leftOut);
+        if (!error.empty()) return {.text = error};
+        LeaveOutPagesThatAreMissing(specs, leftOut);
+        merged = MergeComments(u"Import comments", std::move(specs));
+    }
+    if (merged.isCancelled) return {.isRead = true, .hasNews = true, .text = u"No comment was imported."};
+    if (merged.refused) leftOut.push_back(base::IntToWide(merged.refused) + u" that are too small or damaged");
+    ShowFirstOf(merged);
+    const bool isEmpty = merged.added.empty() && !merged.known;
+    std::u16string text = isEmpty ? u"The file holds no comments this reader can create\n(text, free text, caret, "
+                                    u"highlight/underline/strikeout/squiggly, square, circle, line, polyline, polygon, "
+                                    u"ink)."
+                                  : WhatCameIn(merged);
+    if (!leftOut.empty())
+        text += u"\n\n" + base::IntToWide(std::ssize(leftOut)) + u" left out:\n" + FirstLines(leftOut);
+    return {.isRead = true,
+            .isEmpty = isEmpty,
+            .hasNews = merged.known || !leftOut.empty() || !merged.absent.empty(),
+            .text = text + WhatStays(merged)};
 }
 
 void SummarizeComments() {
     if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
-    const WaitCursor wait;
-    const std::vector<AnnotInfo> records = WithMarkedWords(ActiveDocument(), AllComments());
-    if (WriteCommentsSummaryPdf(records, ActiveFileName(), pdf)) {
+    std::optional<std::vector<AnnotInfo>> read = ReadMarkedWords(kSummaryTitle, AllComments(), IsBareMark);
+    if (!read) return;
+    std::erase_if(*read, [](const AnnotInfo& record) { return record.isGrouped && record.contents.empty(); });
+    const std::vector<AnnotInfo>& records = *read;
+    bool isWritten = false;
+    const auto write = [&, name = ActiveFileName()](Progress& progress) {
+        isWritten = WriteCommentsSummaryPdf(records, name, pdf, progress);
+    };
+    if (!RunWithProgress(kSummaryTitle, u"Writing the summary", write, Appears::WhenItTakesLong)) return;
+    if (isWritten) {
         base::RememberAsMade(base::EncodeUtf8(pdf));
         OpenDocument(pdf);
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
         base::RememberAsMade(base::EncodeUtf8(text));
         OpenWithDesktop(text);
     } else {
-        Warn(u"Could not write the comments summary.", u"Summarize Comments");
+        Warn(u"Could not write the comments summary.", kSummaryTitle);
     }
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+
+#include "app/shell/services/comments.h"
 
 // The commands that take the active document's comments into files, and out of them.
 namespace rireriredor::comments {
@@ -9,6 +12,7 @@ constexpr int32_t kExportSelected = 1, kExportHighlightedText = 2;  // anything 
 void ExportComments(int32_t kind);
 void EmailCommentsXfdf();
 void ImportComments();
+ImportedComments ImportCommentsOfFile(const std::u16string& path);
 void SummarizeComments();
 void RemoveOldSummaries();
 

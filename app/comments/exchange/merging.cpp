@@ -1,53 +1,93 @@
 #include "app/comments/exchange/merging.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
 #include "app/comments/editing/comment_edits.h"
-#include "app/comments/exchange/comment_names.h"
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/state.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "engine/api/annotation_names.h"
 #include "engine/api/annotations.h"
+#include "platform/base/numbers.h"
 #include "platform/base/pdf_date.h"
 
 namespace rireriredor::comments {
 namespace {
 
-// The comments of the document by the names that an export gives them.
-class KnownNames {
+// The comments of the document, by their names. Each is tied to one comment of the file.
+class OwnComments {
   public:
-    KnownNames() {
-        CommentNames names;
-        for (const AnnotInfo& record : AllComments()) byName_[names.NameOf(record)].push_back(&record);
+    OwnComments() {
+        for (const AnnotInfo& record : AllComments()) {
+            byName_[record.name].push_back(&record);
+            if (tavro::IsStandInName(record.name)) nameless_.emplace(std::pair(record.page, record.rect.x0), &record);
+        }
     }
 
-    // Copied pages have comments of one name.
-    const AnnotInfo* Find(const std::u16string& name, int32_t page) const {
+    enum class Where { OnItsPage, Anywhere };  // copied pages have comments of one name
+    template <class Accepts>
+    const AnnotInfo* Find(const std::u16string& name, int32_t page, Where where, const Accepts& accepts) const {
         const auto found = byName_.find(name);
         if (name.empty() || found == byName_.end()) return nullptr;
-        const auto onPage = std::ranges::find(found->second, page, &AnnotInfo::page);
-        return onPage == found->second.end() ? found->second.front() : *onPage;
+        const AnnotInfo* elsewhere = nullptr;
+        for (const AnnotInfo* record : found->second) {
+            if (!accepts(*record)) continue;
+            if (record->page == page) return record;
+            if (!elsewhere) elsewhere = record;
+        }
+        return where == Where::Anywhere ? elsewhere : nullptr;
     }
 
-    const AnnotInfo* Twin(const CommentSpec& spec) const {
-        const auto isTwin = [&](const AnnotInfo* record) { return record && record->type == spec.type; };
-        const AnnotInfo* twin = Find(spec.name, spec.page);
-        if (isTwin(twin)) return twin;
-        // Another program has given a name to what had none here.
-        AnnotInfo nameless = spec;
-        nameless.name.clear();
-        twin = Find(CommentNames().NameOf(nameless), spec.page);
-        return isTwin(twin) && twin->name.empty() ? twin : nullptr;
+    const AnnotInfo* TakeTwin(const CommentSpec& spec, Where where) {
+        const auto isSuch = [&](const AnnotInfo& record) { return record.type == spec.type; };
+        const auto isFree = [&](const AnnotInfo& record) { return isSuch(record) && !taken_.contains(record.id); };
+        const AnnotInfo* twin = Find(spec.name, spec.page, where, isFree);
+        // Another program has given a name to what had none, or has rounded its place.
+        if (!twin) twin = Find(tavro::StandInName(spec), spec.page, Where::OnItsPage, isFree);
+        if (!twin) twin = FindNameless(spec, isFree);
+        if (!twin) twin = Find(spec.name, spec.page, Where::OnItsPage, isSuch);  // that the file has twice
+        if (twin) taken_.insert(twin->id);
+        return twin;
     }
 
   private:
+    template <class Accepts>
+    const AnnotInfo* FindNameless(const CommentSpec& spec, const Accepts& accepts) const {
+        constexpr double kRounding = 0.5;
+        const tavro::Rect& at = spec.rect;
+        const auto isNear = [](double a, double b) { return std::abs(a - b) <= kRounding; };
+        const auto end = nameless_.upper_bound({spec.page, at.x0 + kRounding});
+        for (auto place = nameless_.lower_bound({spec.page, at.x0 - kRounding}); place != end; ++place) {
+            const AnnotInfo& record = *place->second;
+            const tavro::Rect& r = record.rect;
+            if (isNear(r.y0, at.y0) && isNear(r.x1, at.x1) && isNear(r.y1, at.y1) && accepts(record) &&
+                record.author == spec.author && record.creationDate == spec.creationDate)
+                return &record;
+        }
+        return nullptr;
+    }
+
     std::unordered_map<std::u16string, std::vector<const AnnotInfo*>> byName_;
+    std::multimap<std::pair<int32_t, double>, const AnnotInfo*> nameless_;  // by page and left edge
+    std::unordered_set<int32_t> taken_;
 };
+
+// So that they are known when the file comes a second time.
+void GiveNames(std::vector<CommentSpec>& specs) {
+    tavro::TakenNames taken;
+    for (const CommentSpec& spec : specs) taken.emplace(spec.name, 1);
+    for (CommentSpec& spec : specs) {
+        if (spec.name.empty()) spec.name = tavro::TakeFreeName(tavro::StandInName(spec), taken);
+    }
+}
 
 bool SaysTheSame(const AnnotInfo& a, const AnnotInfo& b) {
     return WithLineBreaks(a.contents, u"\n") == WithLineBreaks(b.contents, u"\n");
@@ -61,24 +101,31 @@ bool IsNewer(const CommentSpec& spec, const AnnotInfo& record) {
 
 // Ties the comments to those that the document has.
 void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer, std::vector<int32_t>& differing) {
-    const KnownNames known;
-    std::vector<CommentSpec> answered;
-    int32_t lastId = 0;
-    for (const CommentSpec& spec : specs) lastId = std::max(lastId, spec.id);
-    for (CommentSpec& spec : specs) {
-        if (const AnnotInfo* twin = known.Twin(spec)) {
+    using enum OwnComments::Where;
+    OwnComments own;
+    for (const OwnComments::Where where : {OnItsPage, Anywhere}) {
+        for (CommentSpec& spec : specs) {
+            const AnnotInfo* twin = spec.existing ? nullptr : own.TakeTwin(spec, where);
+            if (!twin) continue;
             spec.existing = twin->id;
             if (IsNewer(spec, *twin)) {
                 newer.push_back(spec);
             } else if (!SaysTheSame(spec, *twin)) {
                 differing.push_back(twin->id);
             }
-        } else if (const AnnotInfo* root =
-                       spec.type == tavro::kTypeText ? known.Find(spec.answeredName, spec.page) : nullptr) {
-            CommentSpec& place = answered.emplace_back();
-            place.id = spec.inReplyTo = ++lastId;
-            place.existing = root->id;
         }
+    }
+    std::vector<CommentSpec> answered;
+    int32_t lastId = 0;
+    for (const CommentSpec& spec : specs) lastId = std::max(lastId, spec.id);
+    for (CommentSpec& spec : specs) {
+        const AnnotInfo* root =
+            spec.existing ? nullptr
+                          : own.Find(spec.answeredName, spec.page, Anywhere, [](const AnnotInfo&) { return true; });
+        if (!root) continue;
+        CommentSpec& place = answered.emplace_back();
+        place.id = spec.inReplyTo = ++lastId;
+        place.existing = root->id;
     }
     specs.insert(specs.end(), answered.begin(), answered.end());
 }
@@ -99,33 +146,50 @@ std::vector<int32_t> CommentsThatAreAbsent(std::span<const CommentSpec> specs) {
 MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpec> specs) {
     MergedComments merged;
     std::vector<CommentSpec> newer;
+    GiveNames(specs);
     FindTwins(specs, newer, merged.differing);
     merged.known = static_cast<int32_t>(std::ranges::count_if(
         specs, [](const CommentSpec& spec) { return spec.existing && spec.type != tavro::kTypeUnknown; }));
-    if (merged.known) merged.absent = CommentsThatAreAbsent(specs);
+    merged.absent = CommentsThatAreAbsent(specs);
     EditScope scope(label, 0, EditOf::Annotations);
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;
-    for (const CommentSpec& spec : newer) {
-        const tavro::AnnotSnapshot old = tavro::pdfSnapshotAnnot(ActiveDocument(), spec.existing);
-        if (!RenewComment(ActiveDocument(), spec)) continue;
-        before.push_back(old);
-        after.push_back(tavro::pdfSnapshotAnnot(ActiveDocument(), spec.existing));
-        merged.renewed.push_back(spec.existing);
-    }
-    merged.added = CreateAnnotations(ActiveDocument(), specs);
-    for (size_t i = 0; i < specs.size(); ++i) merged.refused += !specs[i].existing && merged.added[i] <= 0;
-    std::erase_if(merged.added, [](int32_t handle) { return handle <= 0; });
-    if (merged.added.empty() && merged.renewed.empty()) {
-        scope.Cancel();
-        return merged;
-    }
+    const auto merge = [&, document = ActiveDocument()](Progress& progress) {
+        const auto goesOn = [&](size_t done) {
+            progress.Report(u"Comment " + base::IntToWide(done + 1) + u" of " + base::IntToWide(specs.size()),
+                            static_cast<int64_t>(done), std::ssize(specs));
+            return !progress.Cancelled();
+        };
+        for (const CommentSpec& spec : newer) {
+            const tavro::AnnotSnapshot old = tavro::pdfSnapshotAnnot(document, spec.existing);
+            if (!RenewComment(document, spec)) continue;
+            before.push_back(old);
+            after.push_back(tavro::pdfSnapshotAnnot(document, spec.existing));
+            merged.renewed.push_back(spec.existing);
+        }
+        merged.added = CreateAnnotations(document, specs, goesOn);
+    };
     const auto restore = [](const std::vector<tavro::AnnotSnapshot>& snapshots) {
         bool isDone = false;
         for (const auto& snapshot : snapshots)
             isDone |= tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), snapshot) != 0;
         return isDone;
     };
+    const bool isComplete = RunWithProgress(label, u"Importing comments", merge, Appears::WhenItTakesLong);
+    if (isComplete) {
+        for (size_t i = 0; i < specs.size(); ++i) merged.refused += !specs[i].existing && merged.added[i] <= 0;
+    }
+    std::erase_if(merged.added, [](int32_t handle) { return handle <= 0; });
+    if (!isComplete) {
+        TakeOutComments(merged.added);
+        restore(before);
+        scope.Cancel();
+        return {.isCancelled = true};
+    }
+    if (merged.added.empty() && merged.renewed.empty()) {
+        scope.Cancel();
+        return merged;
+    }
     PushUndo({label,
               [=, added = merged.added] {
                   const bool isBack = restore(before);

@@ -9,12 +9,13 @@
 namespace rireriredor::comments {
 
 struct MergedComments {
-    std::vector<int32_t> added;      // their handles
-    std::vector<int32_t> renewed;    // those of the document that the file has in a newer version
-    int32_t known = 0;               // how many the document had already
-    std::vector<int32_t> differing;  // that say something else in the file, but not in a newer version
-    std::vector<int32_t> absent;     // those of the document that the file lacks, when it has others of them
-    int32_t refused = 0;             // too small to be made, or with a damaged picture
+    bool isCancelled = false;          // by the user: nothing has changed
+    std::vector<int32_t> added{};      // their handles
+    std::vector<int32_t> renewed{};    // those of the document that the file has in a newer version
+    int32_t known = 0;                 // how many the document had already
+    std::vector<int32_t> differing{};  // that say something else in the file, but not in a newer version
+    std::vector<int32_t> absent{};     // those of the document that the file lacks
+    int32_t refused = 0;               // too small to be made, or with a damaged picture
 };
 
 // Brings comments of a file into the active document, as one step of undo. One that the document has already comes in

@@ -5,7 +5,6 @@
 
 #include "app/comments/records/comment_list.h"
 #include "app/comments/records/comment_texts.h"
-#include "app/comments/records/marked_words.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"
@@ -112,7 +111,7 @@ std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, cons
 }
 
 bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16string& documentName,
-                             const std::u16string& path) {
+                             const std::u16string& path, const Progress& progress) {
     const Handle document = pdfNewPDF();
     const std::unique_ptr<std::remove_pointer_t<Handle>, int32_t (*)(Handle)> owner(document, pdfDeleteDocument);
     if (!pdfCreateNewPDF(document, path.c_str())) return false;
@@ -124,22 +123,18 @@ bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16s
     text.pop_back();  // the empty line at the end is not worth a page
     SummaryPages pages(document);
     for (size_t at = 0, end; (end = text.find(u'\n', at)) != text.npos; at = end + 1) {
-        if (!pages.AddWrapped(std::u16string_view(text).substr(at, end - at))) return false;
+        if (progress.Cancelled() || !pages.AddWrapped(std::u16string_view(text).substr(at, end - at))) return false;
     }
     pdfCloseOpenPage(document);
     return pdfCloseFile(document);
 }
 
-std::u16string BuildHighlightedText(Handle document, std::span<const AnnotInfo> records,
-                                    const std::u16string& documentName) {
+std::u16string BuildHighlightedText(std::span<const AnnotInfo> records, const std::u16string& documentName) {
     std::u16string text;
-    MarkedWords words(document);
     for (const AnnotInfo& record : records) {
-        if (!IsTextMarkupType(record.type)) continue;
-        const std::u16string marked = words.Of(record);
-        if (marked.empty()) continue;
+        if (!IsTextMarkupType(record.type) || record.contents.empty()) continue;
         text += u"[Page " + base::IntToWide(record.page) + u", " + AnnotTypeName(record.type) +
-                (record.author.empty() ? u"" : u", ") + record.author + u"]\r\n" + marked + u"\r\n\r\n";
+                (record.author.empty() ? u"" : u", ") + record.author + u"]\r\n" + record.contents + u"\r\n\r\n";
     }
     return text.empty() ? text : u"Highlighted text: " + documentName + u"\r\n\r\n" + text;
 }

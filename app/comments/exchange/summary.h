@@ -4,18 +4,17 @@
 #include <string>
 
 #include "app/comments/records/annot_info.h"
-#include "engine/api/handles.h"
+#include "app/shell/dialogs/progress.h"
 
 // Reports on the comments of a document. The records come in the order of their pages; lines end with CR LF.
 namespace rireriredor::comments {
 
 std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, const std::u16string& documentName);
 bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16string& documentName,
-                             const std::u16string& path);
+                             const std::u16string& path, const Progress& progress = Progress());
 
-// The words of the pages that are highlighted, underlined or struck out; empty when there are none.
-std::u16string BuildHighlightedText(tavro::Handle document, std::span<const AnnotInfo> records,
-                                    const std::u16string& documentName);
+// Of marks that have the words which they mark for their contents; empty when there are none.
+std::u16string BuildHighlightedText(std::span<const AnnotInfo> records, const std::u16string& documentName);
 
 bool WriteUtf8TextFile(const std::u16string& path, const std::u16string& text);  // with a byte order mark
 

@@ -253,6 +253,7 @@ std::optional<CommentSpec> ReadComment(const Source& source) {
     spec.name = source.Text("name");
     spec.creationDate = source.Date("creationdate");
     spec.modificationDate = source.Date("date");
+    spec.mayLackDates = true;
     if (source.Has("flags")) spec.newFlags = spec.flags = FlagsOf(source.Value("flags"));
     ReadLook(source, spec);
     ReadWhatItsTypeHas(source, spec);

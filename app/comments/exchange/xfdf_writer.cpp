@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <unordered_map>
 
-#include "app/comments/exchange/comment_names.h"
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/annotation_details.h"
@@ -172,17 +170,6 @@ const char16_t* WhyLeftOut(const CommentSpec& record) {
                                    : u"the engine returned no vertices for it";
 }
 
-using Names = std::unordered_map<int32_t, std::u16string>;
-
-Names NamesById(std::span<const CommentSpec> records) {
-    Names names;
-    CommentNames given;
-    for (const CommentSpec& record : records) {
-        if (!WhyLeftOut(record)) names[record.id] = given.NameOf(record);
-    }
-    return names;
-}
-
 std::string FlagNames(int32_t flags) {
     std::string names;
     for (size_t bit = 0; bit < std::size(kXfdfFlags); ++bit) {
@@ -191,21 +178,26 @@ std::string FlagNames(int32_t flags) {
     return names;
 }
 
-std::string CommentElement(const CommentSpec& record, const Names& names) {
+// Only for what somebody has changed: whoever reads the file takes it for a newer version.
+std::string_view DateOfChange(const AnnotInfo& record) {
+    return FormatPdfDate(record.modificationDate).empty() ? "" : std::string_view(record.modificationDate);
+}
+
+std::string CommentElement(const CommentSpec& record) {
     const std::string name(ElementName(record.type));
     std::string text =
         "<" + name + Attribute("page", base::FormatInt(record.page - 1)) + Attribute("rect", Numbers(record.rect)) +
         ColorAttribute("color", record.color) + TextAttribute("title", record.author) +
-        TextAttribute("subject", record.subject) + TextAttribute("name", names.at(record.id)) +
+        TextAttribute("subject", record.subject) + TextAttribute("name", record.name) +
         TextAttribute("creationdate", base::DecodeUtf8(record.creationDate)) +
-        TextAttribute("date", base::DecodeUtf8(DateOf(record))) + Attribute("flags", FlagNames(record.flags)) +
+        TextAttribute("date", base::DecodeUtf8(DateOfChange(record))) + Attribute("flags", FlagNames(record.flags)) +
         TypeAttributes(record) + NumberAttribute("opacity", record.opacity, 1);
-    if (record.isGrouped && names.contains(record.inReplyTo)) {
-        text += TextAttribute("inreplyto", names.at(record.inReplyTo)) + Attribute("replyType", "group");
-    } else if (record.IsReply() && names.contains(record.inReplyTo)) {
-        text += TextAttribute("inreplyto", names.at(record.inReplyTo)) + TextAttribute("state", record.reviewState);
+    text += TextAttribute("inreplyto", record.answeredName);
+    if (record.isGrouped) {
+        text += Attribute("replyType", "group");
+    } else if (!record.reviewState.empty()) {
         const bool isMark = record.reviewState == u"Marked" || record.reviewState == u"Unmarked";
-        if (!record.reviewState.empty()) text += Attribute("statemodel", isMark ? "Marked" : "Review");
+        text += TextAttribute("state", record.reviewState) + Attribute("statemodel", isMark ? "Marked" : "Review");
     }
     return text + OwnAttributes(record) + ">" + Children(record) + "</" + name + ">\n";
 }
@@ -233,7 +225,6 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
         "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n";
     if (!fileName.empty()) text += "<f" + TextAttribute("href", fileName) + "/>\n";
     text += "<annots>\n";
-    const Names names = NamesById(records);
     for (const CommentSpec& record : records) {
         if (const char16_t* why = WhyLeftOut(record)) {
             ++report.skipped;
@@ -241,7 +232,7 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
                                       u": " + why);
         } else {
             ++report.written;
-            text += CommentElement(record, names);
+            text += CommentElement(record);
         }
     }
     return text + "</annots>\n</xfdf>\n";

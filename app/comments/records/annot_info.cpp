@@ -1,9 +1,12 @@
 #include "app/comments/records/annot_info.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
+#include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
+#include "engine/api/annotation_names.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -83,11 +86,25 @@ bool ReadAnnotation(Handle document, int32_t handle, AnnotInfo& record) {
 std::vector<AnnotInfo> ReadPageComments(Handle document, int32_t page) {
     std::vector<AnnotInfo> records;
     if (pdfHasOnlyPendingLinks(document, page)) return records;
-    for (const int32_t handle : pdfGetPageAnnots(document, page)) {
+    const std::vector<int32_t> handles = pdfGetPageAnnots(document, page);
+    std::unordered_map<std::u16string, int32_t> firstParts;  // by the names of the second ones
+    std::vector<std::u16string> names;                       // read when one has none of its own
+    for (size_t i = 0; i < handles.size(); ++i) {
         AnnotInfo record;
-        if (!NamesOf(pdfGetAnnotType(document, handle)).icon || !ReadAnnotation(document, handle, record)) continue;
+        if (!NamesOf(pdfGetAnnotType(document, handles[i])).icon || !ReadAnnotation(document, handles[i], record))
+            continue;
         if (record.type == kTypeUnknown && record.author.empty() && record.contents.empty()) continue;
+        if (record.name.empty()) {
+            if (names.empty()) names = pdfGetPageAnnotNames(document, page);
+            if (i < names.size()) record.name = names[i];
+        }
         record.page = page;  // one annotation may be listed by several pages
+        if (tools::KindOfName(record.name)) firstParts.emplace(tools::SecondPartName(record.name), record.id);
+        const auto first = record.inReplyTo ? firstParts.end() : firstParts.find(record.name);
+        if (first != firstParts.end()) {
+            record.inReplyTo = first->second;
+            record.isGrouped = true;
+        }
         records.push_back(std::move(record));
     }
     return records;

@@ -19,12 +19,19 @@ struct AnnotInfo : tavro::TAnnotationInfo {
 
     bool HasColor() const { return color != tavro::kNoColor; }
     bool IsHidden() const { return flags & (tavro::kAnnotHidden | tavro::kAnnotNoView); }
+    // /Locked holds place and look, which for a text box is its text; /LockedContents holds the text (ISO
+    // 32000-2, 12.5.3).
+    bool IsTextLocked() const {
+        constexpr int32_t kBoth = tavro::kAnnotLocked | tavro::kAnnotLockedContents;
+        return flags & (type == tavro::kTypeFreeText ? kBoth : tavro::kAnnotLockedContents);
+    }
     bool IsReply() const { return type == tavro::kTypeText && inReplyTo > 0; }  // it has no icon on the page
 };
 
 // False for a handle that names nothing, and for an annotation that is on no page.
 bool ReadAnnotation(tavro::Handle document, int32_t handle, AnnotInfo& record);
-std::vector<AnnotInfo> ReadPageComments(tavro::Handle document, int32_t page);  // from the bottom to the top
+// From the bottom to the top. What has no name is listed with its stand-in (engine/api/annotation_names.h).
+std::vector<AnnotInfo> ReadPageComments(tavro::Handle document, int32_t page);
 
 // Among the comments of one page, the smallest that is to be seen at the point or within two points of it; or null.
 const AnnotInfo* HitTestComment(std::span<const AnnotInfo> records, tavro::Point point);

@@ -165,7 +165,7 @@ void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
     for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
                                      std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
-        if (!date->empty()) pdfSetAnnotString(document, handle, kind, date->c_str());
+        if (!date->empty() || spec.mayLackDates) pdfSetAnnotString(document, handle, kind, date->c_str());
     }
 }
 
@@ -278,9 +278,8 @@ bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer
 bool RenewComment(Handle document, const CommentSpec& newer) {
     AnnotInfo record;
     if (!ReadAnnotation(document, newer.existing, record)) return false;
-    // A reply is nothing but its text, and what has no date may be a look of its own that was never changed.
-    const bool hasLook = !record.IsReply() && !record.modificationDate.empty();
-    bool isRenewed = hasLook && RenewLook(document, DescribeComment(document, record), newer);
+    // A reply is nothing but its text.
+    bool isRenewed = !record.IsReply() && RenewLook(document, DescribeComment(document, record), newer);
     if (WithLineBreaks(newer.contents, u"\n") != WithLineBreaks(record.contents, u"\n"))
         isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
     if (isRenewed) pdfSetAnnotString(document, newer.existing, kAnnotModificationDate, newer.modificationDate.c_str());
@@ -321,13 +320,16 @@ Rect BoxAroundPoints(std::span<const float> coordinates) {
     return box;
 }
 
-std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentSpec> specs) {
+std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentSpec> specs,
+                                       const std::function<bool(size_t done)>& goesOn) {
     std::vector<int32_t> handles(specs.size());
     std::unordered_map<int32_t, int32_t> handleOfId;
     std::optional<tools::AnnotPage> page;
     std::optional<tools::PageEditGuard> guard;
     const int32_t pageCount = pdfPageCount(document);
+    size_t done = 0;
     for (const size_t i : CreationOrder(specs)) {
+        if (goesOn && !goesOn(done++)) break;
         const CommentSpec& spec = specs[i];
         if (spec.existing) handleOfId[spec.id] = spec.existing;
         if (spec.existing || spec.page < 1 || spec.page > pageCount) continue;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -27,7 +28,8 @@ struct CommentSpec : AnnotInfo {
     std::optional<tavro::TAnnotMeasurement> measurement;
 
     std::optional<int32_t> newFlags;  // without them it gets those that are usual for its type
-    std::u16string answeredName;      // of a comment outside the list that it replies to
+    bool mayLackDates = false;        // else a date that is missing is that of now
+    std::u16string answeredName;      // of the comment that it replies to or belongs to
     int32_t existing = 0;             // the handle of the document's comment that it is already: none is made
 };
 
@@ -40,7 +42,9 @@ tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
 // Makes `newer.existing` say and look what its newer version does; false when nothing was to be changed.
 bool RenewComment(tavro::Handle document, const CommentSpec& newer);
 
-// Returns a handle for each comment; 0 where none was made, as for a page that the document does not have.
-std::vector<int32_t> CreateAnnotations(tavro::Handle document, std::span<const CommentSpec> specs);
+// Returns a handle for each comment; 0 where none was made, as for a page that the document does not have, or once
+// `goesOn` has said no, which hears how many there are before each.
+std::vector<int32_t> CreateAnnotations(tavro::Handle document, std::span<const CommentSpec> specs,
+                                       const std::function<bool(size_t done)>& goesOn = {});
 
 }  // namespace rireriredor::comments

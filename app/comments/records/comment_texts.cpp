@@ -66,12 +66,6 @@ std::u16string FormatPdfDate(std::string_view date) {
     return base::DecodeUtf8(text);
 }
 
-std::string DateOf(const AnnotInfo& record) {
-    const std::string& date =
-        FormatPdfDate(record.modificationDate).empty() ? record.creationDate : record.modificationDate;
-    return FormatPdfDate(date).empty() ? "D:" + LocalDate(base::LocalTimeNow()) : date;
-}
-
 std::u16string AnnotDateText(const AnnotInfo& record) {
     const std::u16string changed = FormatPdfDate(record.modificationDate);
     return changed.empty() ? FormatPdfDate(record.creationDate) : changed;

@@ -19,7 +19,6 @@ std::u16string AuthorText(const std::u16string& author);  // also for none
 // "31/01/2026 11:59:59 PM" from "D:20260131235959", or from "D:20260131225959Z" an hour east of Greenwich; empty when
 // not even the day is there.
 std::u16string FormatPdfDate(std::string_view date);
-std::string DateOf(const AnnotInfo& record);            // of its last change, else of its creation, else now
 std::u16string AnnotDateText(const AnnotInfo& record);  // in the time of this place; empty when it has none
 
 }  // namespace rireriredor::comments

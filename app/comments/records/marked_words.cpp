@@ -35,12 +35,4 @@ std::u16string MarkedWords::Of(const AnnotInfo& mark) {
     return text;
 }
 
-std::vector<AnnotInfo> WithMarkedWords(Handle document, std::vector<AnnotInfo> records) {
-    MarkedWords words(document);
-    for (AnnotInfo& record : records) {
-        if (IsBareMark(record)) record.contents = words.Of(record);
-    }
-    return records;
-}
-
 }  // namespace rireriredor::comments

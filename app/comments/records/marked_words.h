@@ -28,7 +28,4 @@ inline bool IsBareMark(const AnnotInfo& record) {
     return tavro::IsTextMarkupType(record.type) && record.contents.empty();
 }
 
-// The same comments, with those words as the contents of bare marks.
-std::vector<AnnotInfo> WithMarkedWords(tavro::Handle document, std::vector<AnnotInfo> records);
-
 }  // namespace rireriredor::comments

@@ -14,7 +14,8 @@ namespace rireriredor::comments {
 namespace {
 
 // At 96 dpi.
-constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200;
+constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200,
+              kLeastName = 36;
 constexpr int kSemibold = 600;
 constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
 
@@ -90,9 +91,16 @@ void CommentsPanel::ScrollTo(int position) {
     Repaint();
 }
 
+// Then the number of comments takes the place of the word before the buttons.
+bool CommentsPanel::IsBarNarrow() const {
+    int width = Scaled(40) + Scaled(kMargin) + TextWidth(base::IntToWide(commentCount_), SmallFont());
+    for (const char16_t* name : kSortNames) width += Scaled(16) + TextWidth(name, SmallFont());
+    return width > ClientRect().right;
+}
+
 std::array<RECT, CommentsPanel::kSortButtons> CommentsPanel::LayoutSortButtons() const {
     std::array<RECT, kSortButtons> buttons;
-    int left = Scaled(40);
+    int left = IsBarNarrow() ? Scaled(4) : Scaled(40);
     for (size_t i = 0; i < buttons.size(); ++i) {
         const int right = left + Scaled(12) + TextWidth(kSortNames[i], SmallFont());
         buttons[i] = {left, Scaled(4), right, Scaled(kBarHeight) - Scaled(4)};
@@ -115,7 +123,8 @@ void CommentsPanel::PaintSortBar(const Painter& painter) const {
     const int width = ClientRect().right, height = Scaled(kBarHeight);
     painter.Fill({0, 0, width, height}, colours.background);
     painter.Fill({0, height - 1, width, height}, colours.border);
-    painter.Text(u"Sort:", {Scaled(kMargin), 0, Scaled(40), height}, SmallFont(), colours.secondaryText);
+    if (!IsBarNarrow())
+        painter.Text(u"Sort:", {Scaled(kMargin), 0, Scaled(40), height}, SmallFont(), colours.secondaryText);
     const std::array<RECT, kSortButtons> buttons = LayoutSortButtons();
     for (int i = 0; i < kSortButtons; ++i) {
         const RECT& button = buttons[static_cast<size_t>(i)];
@@ -158,7 +167,13 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
               middle = r.top + Scaled(21);
     const int labelLeft =
         std::min(r.right - Scaled(44), right - TextWidth(comment.rightLabel, SmallFont()) - Scaled(2));
-    painter.Text(comment.title, {left, top, labelLeft, middle}, TitleFont(), colours.text);
+    const std::u16string behindName = u"  \u00B7  " + comment.type;
+    const int nameWidth = comment.title.empty() ? 0 : TextWidth(comment.title, TitleFont()) + 1;
+    const int nameRoom = std::min(labelLeft - left - TextWidth(behindName, TitleFont()) - Scaled(2), nameWidth);
+    const bool hasName = nameWidth && nameRoom >= std::min(nameWidth, Scaled(kLeastName));
+    if (hasName) painter.Text(comment.title, {left, top, left + nameRoom, middle}, TitleFont(), colours.text);
+    painter.Text(hasName ? behindName : comment.type, {hasName ? left + nameRoom : left, top, labelLeft, middle},
+                 TitleFont(), colours.text);
     painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText,
                  TextAlign::Right);
     std::u16string text = comment.isBareMark ? FlattenRowText(host_.WordsUnder(comment.id)) : comment.text;

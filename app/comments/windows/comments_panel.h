@@ -54,6 +54,7 @@ class CommentsPanel : public ChildWindow {
     void UpdateSortTooltip(int item) const;
     void StepSelection(ptrdiff_t from, int step);
 
+    bool IsBarNarrow() const;
     std::array<RECT, kSortButtons> LayoutSortButtons() const;
     int ViewHeight() const;
     size_t RowAt(int y) const;   // the row count, for a y below the last row

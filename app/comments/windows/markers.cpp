@@ -48,7 +48,8 @@ bool FillsFieldInstead(int32_t id, POINT at) {
 
 // A comment that is selected with a tool gets its frame from the tools package.
 std::optional<RECT> FrameOf(const AnnotInfo& record) {
-    std::optional<RECT> frame = record.id == tools::SelectedShapeHandle() ? std::nullopt : CommentClientRect(record);
+    const std::vector<int32_t> shapes = tools::SelectedShapeHandles();
+    std::optional<RECT> frame = std::ranges::count(shapes, record.id) ? std::nullopt : CommentClientRect(record);
     if (frame) InflateRect(&*frame, 2, 2);
     return frame;
 }

@@ -49,6 +49,7 @@ void NotePopup::Show(const AnnotInfo& record) {
         contents_ = record.contents;
         savedText_ = Text();
     }
+    edit_.SetReadOnly(record.IsTextLocked());
     typeName_ = AnnotTypeName(record.type);
     authorText_ = AuthorText(record.author);
     dateText_ = AnnotDateText(record);

@@ -42,15 +42,15 @@ namespace {
 
 CommentsPanelRow RowOf(const Entry& entry) {
     const AnnotInfo& record = *entry.record;
-    return {record.id,
-            record.author + (record.author.empty() ? u"" : u"  \u00B7  ") +
-                (record.IsReply() ? u"Reply" : AnnotTypeName(record.type)),
-            FlattenRowText(record.contents.empty() ? record.subject : record.contents),
-            u"p. " + base::IntToWide(record.page),
-            CommentIconName(record.type),
-            record.color,
-            IsBareMark(record),
-            entry.depth};
+    return {.id = record.id,
+            .title = record.author,
+            .text = FlattenRowText(record.contents.empty() ? record.subject : record.contents),
+            .rightLabel = u"p. " + base::IntToWide(record.page),
+            .type = record.IsReply() ? u"Reply" : AnnotTypeName(record.type),
+            .iconName = CommentIconName(record.type),
+            .color = record.color,
+            .isBareMark = IsBareMark(record),
+            .depth = entry.depth};
 }
 
 }  // namespace
@@ -71,7 +71,7 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     for (size_t i = 0; i < entries.size(); ++i) {
         const std::u16string& group = entries[i].group;
         if (i == 0 || group != entries[i - 1].group)
-            rows.push_back({kNoComment, group, {}, base::IntToWide(sizes[group])});
+            rows.push_back({.title = group, .rightLabel = base::IntToWide(sizes[group])});
         rows.push_back(RowOf(entries[i]));
     }
     return rows;

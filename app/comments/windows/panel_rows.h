@@ -15,7 +15,8 @@ enum class CommentSortMode { Page, Author, Type };
 
 struct CommentsPanelRow {
     int32_t id = kNoComment;  // none for the header of a group
-    std::u16string title, text, rightLabel;
+    std::u16string title{}, text{}, rightLabel{};
+    std::u16string type{};  // behind the title, which gives way to it
     const char* iconName = nullptr;
     int32_t color = tavro::kNoColor;
     bool isBareMark = false;  // the words that it marks take the place of `text`

@@ -48,7 +48,7 @@ struct Slot : PanelHost {
     bool AreMoreToCome() override { return !AreAllCommentsRead(); }
     void SelectComment(int32_t id) override {
         BringCommentIntoView(id);
-        SetSelectedComment(id);
+        ChooseComment(id);
     }
     void ActivateComment(int32_t id) override {
         SelectComment(id);

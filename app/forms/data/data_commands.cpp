@@ -8,11 +8,13 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
+#include "app/shell/services/comments.h"
 #include "engine/api/documents.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/mail/mail.h"
 
@@ -59,8 +61,9 @@ std::string SheetRowOfFile(const std::u16string& path, const FormModel& columns,
     return CsvCell(FileNameOfPath(path)) + ',' + CsvValueRow(columns, source);
 }
 
-std::u16string Listed(const std::u16string& title,
-                      const std::vector<std::pair<std::u16string, std::u16string>>& values) {
+using Values = std::vector<std::pair<std::u16string, std::u16string>>;
+
+std::u16string Listed(const std::u16string& title, const Values& values) {
     constexpr size_t kMostLines = 8, kLongestValue = 60;
     std::u16string text = values.empty() ? u"" : u"\n\n" + title;
     for (size_t i = 0; i < std::min(values.size(), kMostLines); ++i) {
@@ -69,11 +72,23 @@ std::u16string Listed(const std::u16string& title,
     return values.size() > kMostLines ? text + u"\n  ..." : text;
 }
 
-std::u16string WhatWasLeftOut(const tavro::TImportedData& data) {
-    if (data.refused.empty() && data.unknown.empty() && data.fieldCount > 0) return {};
-    return (data.fieldCount ? u"The form data was imported, but for some values."
-                            : u"Nothing was imported: this form has no field that takes a value of the file.") +
-           Listed(u"Not offered by their fields:", data.refused) + Listed(u"Not in this form:", data.unknown);
+std::u16string WhatWasLeftOut(const tavro::TImportedData& data, const Values& tooLong) {
+    const bool isAllThere = data.refused.empty() && data.unknown.empty();
+    if (isAllThere && tooLong.empty() && (data.fieldCount > 0 || !data.filled.empty())) return {};
+    if (!data.fieldCount && isAllThere) return u"The file holds no form data.";
+    return (!data.fieldCount ? u"No value was imported: the document has no field that takes one of the file."
+            : isAllThere     ? u"The form data was imported."
+                             : u"The form data was imported, but for some values.") +
+           Listed(u"Not offered by their fields:", data.refused) + Listed(u"Not in this form:", data.unknown) +
+           Listed(u"Longer than the boxes of their fields:", tooLong);
+}
+
+// Whether the user wants the file's empty values as well, where this form has filled ones.
+bool WantsEmptied(const Values& filled) {
+    const std::u16string count = base::IntToWide(std::ssize(filled));
+    return Ask(count + u" field(s) are filled in here and empty in the file." +
+                   Listed(u"They keep their values:", filled) + u"\n\nEmpty them too?",
+               kImportTitle, Tone::Question, Enter::Declines);
 }
 
 }  // namespace
@@ -121,26 +136,41 @@ void ImportFormDataCommand() {
     const std::optional<std::u16string> path =
         ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf;*.xfdf)", u"*.fdf;*.xfdf"}, {u"All files", u"*.*"}}});
     if (!path) return;
+    const UndoStep step(u"Import form data");
     const ImportedFormData data = ImportFormDataFdf(*path);
-    if (!data.isRead) return Warn(u"The file could not be read as FDF or XFDF form data.", kImportTitle);
-    if (!data.leftOut.empty()) Warn(data.leftOut, kImportTitle);
+    const comments::ImportedComments comments = comments::ImportCommentsOf(*path);
+    if (!data.isRead && !comments.isRead)
+        return Warn(u"The file could not be read as FDF or XFDF form data.", kImportTitle);
+    std::u16string text = data.leftOut;
+    if (comments.isRead && (comments.hasNews || !comments.isEmpty))
+        text += (text.empty() ? u"" : u"\n\n") + comments.text;
+    if (!text.empty()) Inform(text, kImportTitle);
 }
 
 ImportedFormData ImportFormDataFdf(const std::u16string& path) {
     FlushPendingPages(ActiveDocument());  // a widget that /Fields does not list may still turn up
     tavro::TImportedData data;
+    Values tooLong;
     bool isRead = false;
-    const auto import = [&] { return isRead = tavro::ImportFDF(ActiveDocument(), path.c_str(), &data); };
-    if (!EnsureFormModel()) {
-        import();  // there is nothing to change
-    } else {
+    const auto import = [&](tavro::TImportOfEmptyValues emptyValues) {
+        const auto read = [&] { return tavro::ImportFDF(ActiveDocument(), path.c_str(), &data, emptyValues) != 0; };
+        if (!EnsureFormModel()) return read();  // there is nothing to change
         EditForm(u"Import form data", 0, [&](FormModel& model, FieldScripts&) {
-            if (!import() || data.fieldCount == 0) return false;
+            isRead = read();
+            if (!isRead || data.fieldCount == 0) return false;
             for (FormField& field : model.fields) RefreshField(model, field);
+            for (const FormField& field : model.fields) {
+                if (field.changed && IsLongerThanItsBoxes(field)) tooLong.emplace_back(field.name, field.value);
+            }
             return true;
         });
-    }
-    return {isRead, isRead ? WhatWasLeftOut(data) : u""};
+        return isRead;
+    };
+    const UndoStep step(u"Import form data");
+    if (!import(tavro::kLeaveWhatIsFilled)) return {};
+    const std::u16string leftOut = WhatWasLeftOut(data, tooLong);
+    if (!data.filled.empty() && WantsEmptied(data.filled)) import(tavro::kEmptyWhatIsFilled);
+    return {.isRead = true, .isFdf = data.isFdf, .leftOut = leftOut};
 }
 
 void AppendFormToSheet() {
@@ -152,6 +182,12 @@ void AppendFormToSheet() {
     const std::string file = base::EncodeUtf8(*path);
     std::optional<std::string> sheet = base::FileExists(file) ? base::ReadWholeFile(file) : std::string();
     if (!sheet) return Warn(kSheetFailed, kSheetTitle);  // writing it now would lose the rows that it has
+    if (!IsSheetOfText(*sheet)) {
+        return Warn(
+            kSheetFailed + (u"\n\n" + FileNameOfPath(*path)) +
+                u" is no sheet of text, but a file of another kind. Save it as CSV first, or choose another name.",
+            kSheetTitle);
+    }
     if (!WriteFileBytes(*path, SheetWithRow(*sheet, *model, ActiveFileName()))) Warn(kSheetFailed, kSheetTitle);
 }
 

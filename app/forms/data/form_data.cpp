@@ -8,11 +8,14 @@
 #include <utility>
 
 #include "engine/api/fields.h"
+#include "platform/base/encodings.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::forms {
 namespace {
+
+const std::string kUtf8Mark = "\xEF\xBB\xBF";
 
 bool IsPassword(const FormField& field) {
     return field.type == tavro::kFieldText && field.flags & tavro::kFieldFlagPassword;
@@ -114,7 +117,7 @@ std::string FdfValue(const FormModel& model, const FormField& field) {
 
 std::string CsvRow(const std::vector<std::u16string>& cells, char separator) {
     std::string row;
-    for (const std::u16string& cell : cells) row += CsvCell(cell) + separator;
+    for (const std::u16string& cell : cells) row += CsvCell(cell, separator) + separator;
     if (!row.empty()) row.pop_back();
     return row + "\r\n";
 }
@@ -137,8 +140,7 @@ SheetHeadings ReadHeadings(std::string_view sheet) {
     SheetHeadings headings;
     const std::string_view firstLine = sheet.substr(0, sheet.find_first_of("\r\n"));
     if (std::ranges::count(firstLine, ';') > std::ranges::count(firstLine, ',')) headings.separator = ';';
-    constexpr std::string_view kMark = "\xEF\xBB\xBF";
-    size_t& place = headings.end = sheet.starts_with(kMark) ? kMark.size() : 0;
+    size_t& place = headings.end = sheet.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0;
     std::string cell;
     bool isQuoted = false;
     for (; place < sheet.size(); ++place) {
@@ -156,6 +158,29 @@ SheetHeadings ReadHeadings(std::string_view sheet) {
     }
     headings.cells.push_back(base::DecodeUtf8(cell));
     return headings;
+}
+
+// A plain number with decimals, behind either sign for them.
+bool IsDecimal(std::u16string_view text, char16_t sign) {
+    if (text.starts_with(u'-')) text.remove_prefix(1);
+    const size_t place = text.find(sign);
+    const auto isNumber = [](std::u16string_view digits) {
+        return !digits.empty() && digits.find_first_not_of(u"0123456789") == digits.npos;
+    };
+    return place != text.npos && isNumber(text.substr(0, place)) && isNumber(text.substr(place + 1));
+}
+
+// Spreadsheets put semicolons between cells where a comma stands before decimals. The rows of the sheet know better.
+bool HasDecimalCommas(std::string_view sheet, char separator) {
+    if (separator != ';') return false;
+    int64_t commas = 0, points = 0;
+    while (!sheet.empty()) {
+        const std::string_view cell = sheet.substr(0, sheet.find_first_of(";\r\n"));
+        sheet.remove_prefix(std::min(cell.size() + 1, sheet.size()));
+        commas += IsDecimal(base::DecodeUtf8(cell), u',');
+        points += IsDecimal(base::DecodeUtf8(cell), u'.');
+    }
+    return commas >= points;
 }
 
 // A spreadsheet would run such a cell, whoever has typed it. Amounts and telephone numbers may keep their sign.
@@ -194,9 +219,14 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href) {
     return out + ">> >>\nendobj\ntrailer\n<< /Root 1 0 R >>\n%%EOF\n";
 }
 
-std::string CsvCell(std::u16string_view text) {
+bool IsSheetOfText(std::string_view file) {
+    const auto isOfNoText = [](char c) { return static_cast<uint8_t>(c) < ' ' && (c < '\t' || c > '\r'); };
+    return std::ranges::none_of(file, isOfNoText);
+}
+
+std::string CsvCell(std::u16string_view text, char separator) {
     const std::string bytes = (LooksLikeFormula(text) ? "'" : "") + base::EncodeUtf8(text);
-    if (bytes.find_first_of(",;\"\r\n") == bytes.npos) return bytes;
+    if (bytes.find_first_of(separator == ';' ? ";\"\r\n" : ",;\"\r\n") == bytes.npos) return bytes;
     std::string cell = "\"";
     for (const char c : bytes) cell.append(c == '"' ? 2 : 1, c);
     return cell + '"';
@@ -216,6 +246,9 @@ std::string CsvValueRow(const FormModel& columns, const FormModel& values) {
 
 std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName) {
     if (sheet.empty()) sheet = CsvHeaderRow(values);
+    // Many spreadsheets write a byte for each letter. With a mark in front they read the whole alphabet.
+    const auto western = base::DecodeText(sheet, "UTF-8") ? std::nullopt : base::DecodeText(sheet, "CP1252");
+    if (western) sheet = kUtf8Mark + base::EncodeUtf8(*western);
     const SheetHeadings headings = ReadHeadings(sheet);
     std::vector<const FormField*> columns = WrittenFields(values);
     const auto isKnown = [&](const FormField* column) { return std::ranges::count(headings.cells, column->name) > 0; };
@@ -228,10 +261,15 @@ std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16str
         }
         std::erase_if(columns, isKnown);
         std::string added;
-        for (const FormField* column : columns) added += headings.separator + CsvCell(column->name);
+        for (const FormField* column : columns) added += headings.separator + CsvCell(column->name, headings.separator);
         sheet.insert(headings.end, added);
     }
     for (const FormField* column : columns) row.push_back(CellOf(*column, values));
+    if (HasDecimalCommas(std::string_view(sheet).substr(headings.end), headings.separator)) {
+        for (std::u16string& cell : row) {
+            if (IsDecimal(cell, u'.')) std::ranges::replace(cell, u'.', u',');
+        }
+    }
     if (sheet.back() != '\n') sheet += "\r\n";
     return sheet + CsvRow(row, headings.separator);
 }

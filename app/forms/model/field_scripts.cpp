@@ -258,8 +258,15 @@ void FieldScripts::RunCalculations() {
         const Texts before = FieldValueList(model_, *field);
         const Result result = RunScript(*field, tavro::kFieldCalculation, {before});
         Apply(result.effects);
-        if (result.values != before) SetValue(*field, result.values);
         AddMessage(result.alerts);
+        if (result.values == before) continue;
+        // Many forms show a total, or pass it on, in its validation. What that refuses is still the right total.
+        const Result valid = RunScript(*field, tavro::kFieldValidation, {result.values, true});
+        SetValue(*field, valid.rc ? valid.values : result.values);
+        Apply(valid.effects);
+        AddMessage(valid.alerts);
+        if (IsLongerThanItsBoxes(*field))
+            AddMessage(u"The value of " + field->name + u" is longer than its boxes: " + field->value);
     }
 }
 

@@ -123,6 +123,13 @@ std::u16string DefaultValueText(const FormModel& model, const FormField& field) 
     return field.defaultValue;
 }
 
+bool IsLongerThanItsBoxes(const FormField& field) {
+    const bool hasBoxes = field.type == tavro::kFieldText && field.flags & tavro::kFieldFlagComb && field.maxLength > 0;
+    const auto isSecondHalf = [](char16_t unit) { return (unit & 0xFC00) == 0xDC00; };
+    const auto characters = std::ssize(field.value) - std::ranges::count_if(field.value, isSecondHalf);
+    return hasBoxes && characters > field.maxLength;
+}
+
 std::u16string TextToEdit(const FormField& field) {
     constexpr int32_t kDotAndComma = 2, kCommaAlone = 3;
     std::u16string text = field.value;

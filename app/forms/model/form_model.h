@@ -55,6 +55,8 @@ const std::string* FindScript(const FormModel& model, const FormField& field, ta
 // one that is on speaks for all.
 std::vector<std::u16string> FieldValueList(const FormModel& model, const FormField& field);
 std::u16string DefaultValueText(const FormModel& model, const FormField& field);  // the first, in the same form
+// Whether a value that a script or a file has set needs more boxes than its field has, one for each character.
+bool IsLongerThanItsBoxes(const FormField& field);
 std::u16string TextToEdit(const FormField& field);  // a number as the field's format writes one
 std::u16string FieldValueText(const FormModel& model, const FormField& field);  // FieldValueList, joined by commas
 

@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

@@ -61,12 +61,13 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"A click selects a comment, whoever made it; Shift, or a drag with Select Annotation, takes several. Drag to "
      u"move them, drag a handle to resize or turn, press Delete to remove. A double click opens the pop-up of a "
      u"comment or the text of a text box. The panel at the right sets colours, lines and fonts, for what is selected "
-     u"and for what comes next. A locked comment can only be read. Of other programs' comments, a picture that shows "
-     u"more than its settings say keeps its look."},
+     u"and for what comes next. Of a locked comment only the text can be changed, if that is not locked too. Of other "
+     u"programs' comments, a picture that shows more than its settings say keeps its look."},
     {"Comment",
      u"Comments travel as XFDF, with their replies, names and dates, and stamps with their pictures. When they come "
      u"back, those that the document already has come in once, and the newer version wins. What was deleted there "
-     u"stays here, and is named. Attached files and sounds are not sent."},
+     u"stays here, and is named. Attached files and sounds are not sent. Import also takes the values that such a file "
+     u"has for a form; of an FDF file it takes only these."},
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
@@ -78,7 +79,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Form",
      u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses "
      u"a box. What you enter is saved with the document, and can also be exported on its own or taken from a data "
-     u"file. Forms that were filled by several people can be gathered in a sheet. Postcodes keep their leading zeros "
+     u"file. Two halves that two people have filled in come together that way, and forms that were filled by several "
+     u"people can be gathered in a sheet. Postcodes keep their leading zeros "
      u"when you choose \"Text\" for their column as the spreadsheet opens it."},
     {"Form",
      u"A form's own calculations run as you type. Amounts are taken as people write them, 1.500,50 or 1,500.50; one "

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "app/shell/services/service.h"
 
@@ -11,6 +12,14 @@ inline Service<bool()> AreHidden;                   // all of them, for as long 
 inline Service<void(int32_t annotation)> ShowInPanel;
 // The annotation that was selected on its page is selected as a comment too; 0 when that is over.
 inline Service<void(int32_t annotation)> FollowSelection;
+struct ImportedComments {
+    bool isRead = false;    // the file is XFDF with a list of comments
+    bool isEmpty = false;   // with none that can be made here
+    bool hasNews = false;   // something did not simply come in
+    std::u16string text{};  // for the user: what came in and what did not, or why the file can't be read
+};
+// Adds the comments of a file to the active document, as one step of undo.
+inline Service<ImportedComments(const std::u16string& path)> ImportCommentsOf;
 inline Service<void()> CommitNotePopup;  // before a press on the page does something else
 
 }  // namespace rireriredor::comments

@@ -11,6 +11,7 @@ namespace rireriredor::forms {
 
 struct ImportedFormData {
     bool isRead = false;       // the file is FDF or XFDF form data
+    bool isFdf = false;        // and not XFDF
     std::u16string leftOut{};  // for the user: which values the form did not take; empty when it took them all
 };
 // Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.

@@ -17,6 +17,8 @@ inline Service<bool(Markup kind, std::span<const SelectionRect> lines)> MarkupTe
 inline Service<bool(int32_t annotation, const std::u16string& text)> ChangeTextOf;
 inline Service<int32_t()> SelectedShapeHandle;  // of the annotation that is selected on its page; 0 for none
 inline Service<std::vector<int32_t>()> SelectedShapeHandles;  // of all annotations that are
+// Selects what was chosen elsewhere, as in a list; what no tool can change leaves nothing selected.
+inline Service<void(const std::vector<int32_t>& annotations)> SelectAnnotations;
 inline Service<bool()> CanCopyAnnotations;
 inline Service<void()> CopyAnnotations;  // what Cut would take
 

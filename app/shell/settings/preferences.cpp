@@ -6,6 +6,7 @@
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/text.h"
+#include "platform/base/user.h"
 
 namespace rireriredor {
 
@@ -49,6 +50,13 @@ Unit PreferredUnit() {
 void WritePreferredUnit(Unit unit) {
     if (unit != PreferredUnit()) SettingsGroup().Delete(kRulerUnitSetting);
     WriteSettingDword(u"Units", static_cast<int32_t>(unit));
+}
+
+std::u16string AuthorName() {
+    const std::u16string name = ReadSettingString(kAuthorSetting, u"");
+    if (!name.empty()) return name;
+    static const std::u16string login = base::DecodeUtf8(base::FullUserName());
+    return login.empty() ? u"RirerIredor" : login;
 }
 
 int HitReach(int pixels) {

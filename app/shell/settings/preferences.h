@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/rendering/layout_mode.h"
 
 namespace rireriredor {
@@ -22,7 +24,8 @@ enum class Unit { Points, Millimetres, Inches, Centimetres };
 inline constexpr char16_t kRulerUnitSetting[] = u"view.rulerUnit";
 Unit PreferredUnit();
 void WritePreferredUnit(Unit unit);
-// Settings that packages read as well. Without an author name each has one of its own.
+std::u16string AuthorName();  // signs all that the user adds: the one that was set, or else that of the login
+// Settings that packages read as well.
 inline constexpr char16_t kAuthorSetting[] = u"Author", kTimeStampServerSetting[] = u"TsaUrl",
                           kRestoreSessionSetting[] = u"RestoreSession";
 inline constexpr char16_t kOcrLanguageSetting[] = u"ocrLang", kUsualOcrLanguage[] = u"eng";

@@ -114,6 +114,10 @@ void TextArea::SetMargins(int margin) const {
     SendMessageW(window_, EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, MAKELPARAM(margin, margin));
 }
 
+void TextArea::SetReadOnly(bool readOnly) const {
+    SendMessageW(window_, EM_SETREADONLY, readOnly, 0);
+}
+
 void TextArea::SetColours(COLORREF text, COLORREF ground) {
     text_ = text;
     ground_ = ground;

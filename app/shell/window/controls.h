@@ -77,6 +77,7 @@ class TextArea final : public Control {
     std::u16string Text() const;                     // lines end with "\n"
     void SetText(const std::u16string& text) const;  // lines end with "\r\n"
     void SetMargins(int margin) const;
+    void SetReadOnly(bool readOnly) const;
     void SetColours(COLORREF text, COLORREF ground);
     void PutCaretAtEnd() const;
     std::pair<int, int> Selected() const;  // from and to; the caret when both are the same

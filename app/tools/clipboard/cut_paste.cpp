@@ -101,7 +101,7 @@ void CutAnnotations() {
     if (!CopyShapes(shapes)) return;
     std::vector<int32_t> handles;
     for (const Created& shape : shapes) handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
-    const int32_t page = shapes.front().page;
+    const int32_t page = PageOfAll(shapes);
     ClearShapeSelection();
     DeleteAnnots(shapes.size() == 1 ? u"Cut annotation" : u"Cut annotations", page, std::move(handles));
     lastClick->picked = 0;
@@ -169,6 +169,10 @@ void RememberClick(int x, int y) {
     } else if (const std::optional<PageView> view = ViewAtPoint(x, y)) {
         *lastClick = {view->page, view->ToPage(x, y), HitTestAnnot(view->page, view->ToPage(x, y))};
     }
+}
+
+void ForgetClick() {
+    lastClick->picked = 0;
 }
 
 void EmptyAnnotClipboard() {

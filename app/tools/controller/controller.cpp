@@ -18,6 +18,7 @@
 #include "app/tools/settings/measure_scale.h"
 #include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
+#include "engine/api/annotations.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -211,6 +212,24 @@ void SelectShapes(std::vector<Created> shapes) {
     if (shapes.size() == 1) shapes.clear();
     Controller().multiSelection = std::move(shapes);
     SelectShape(std::move(first));
+}
+
+void HoldShapesOf(const std::vector<int32_t>& annotations) {
+    std::vector<Created> shapes;
+    for (const int32_t handle : annotations) {
+        tavro::TAnnotationInfo info;
+        if (!tavro::pdfGetAnnotInfo(ActiveDocument(), handle, &info) || !info.page) continue;
+        const std::vector<Created>& all = ShapesOnPage(info.page);
+        const auto found =
+            std::ranges::find_if(all, [&](const Created& shape) { return std::ranges::count(shape.handles, handle); });
+        if (found != all.end() && !std::ranges::count(shapes, found->Handle(), &Created::Handle))
+            shapes.push_back(*found);
+    }
+    if (shapes.empty()) return ClearShapeSelection();
+    const Created last = shapes.back();
+    if (shapes.size() == 1) shapes.clear();
+    Controller().multiSelection = std::move(shapes);
+    HoldShape(last);
 }
 
 void ClearShapeSelection() {

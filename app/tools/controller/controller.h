@@ -60,6 +60,7 @@ std::optional<Created> FindAgain(const Created& held, uint64_t document);
 void SelectShape(Created shape);  // a multi-selection that has it stays
 void HoldShape(Created shape);    // selects without opening the format panel, which would move the page under a drag
 void SelectShapes(std::vector<Created> shapes);
+void HoldShapesOf(const std::vector<int32_t>& annotations);  // the last is the one that a single command means
 void ClearShapeSelection();
 bool IsSelected(const Created& shape);
 bool IsInMultiSelection(const Created& shape);

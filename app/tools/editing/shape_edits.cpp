@@ -12,6 +12,7 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "engine/api/annotations.h"
+#include "platform/base/files.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {
@@ -65,6 +66,16 @@ Handles WriteInScope(const std::u16string& label, const Created& shape) {
     return handles;
 }
 
+std::u16string WhyNotCreated(const Created& shape) {
+    if (const std::u16string& picture = shape.stamp.imagePath; !picture.empty())
+        return u"The picture of this stamp could not be read:\n" + picture;
+    const std::string file = base::EncodeUtf8(shape.attachmentPath);
+    const std::optional<std::string> bytes = file.empty() ? std::nullopt : base::ReadWholeFile(file);
+    if (file.empty() || (bytes && !bytes->empty())) return u"The annotation could not be created.";
+    return base::DecodeUtf8(base::FileName(file)) +
+           (bytes ? u" is empty, so that there is nothing to attach." : u" could not be read.");
+}
+
 // Null when the change was made; otherwise what to tell the user.
 const char16_t* ChangeInScope(const std::u16string& label, const Created& before, const Created& after) {
     EditScope scope(label, before.page, EditOf::Annotations);
@@ -92,7 +103,7 @@ std::optional<Created> CreateShape(const std::u16string& label, const Created& s
     const Handles handles = WriteInScope(label, shape);
     const std::optional<Created> made = handles.empty() ? std::nullopt : ReadShape(ActiveDocument(), handles.front());
     if (!made) {
-        Warn(u"The annotation could not be created.", label);
+        Warn(WhyNotCreated(shape), label);
     } else if (made->kind != ToolKind::FsSignDraw && (IsOutlineKind(made->kind) || IsFillSignKind(made->kind))) {
         SelectShape(*made);
     }
@@ -145,13 +156,18 @@ bool DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
     return true;
 }
 
+int32_t PageOfAll(const std::vector<Created>& shapes) {
+    const int32_t first = shapes.front().page;
+    return std::ranges::count(shapes, first, &Created::page) == std::ssize(shapes) ? first : 0;
+}
+
 void DeleteSelection() {
     const std::vector<Created> targets = SelectedShapes();
     if (targets.empty()) return;
     Handles handles;
     for (const Created& shape : targets) handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
     ClearShapeSelection();
-    DeleteAnnots(targets.size() == 1 ? u"Delete" : u"Delete objects", targets.front().page, std::move(handles));
+    DeleteAnnots(targets.size() == 1 ? u"Delete" : u"Delete objects", PageOfAll(targets), std::move(handles));
 }
 
 }  // namespace rireriredor::tools

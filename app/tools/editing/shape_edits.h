@@ -23,6 +23,7 @@ bool MoveShape(const Created& shape, double dx, double dy, const std::u16string&
 
 bool DeleteAnnots(const std::u16string& label, int32_t page, std::vector<int32_t> handles);
 void DeleteSelection();
+int32_t PageOfAll(const std::vector<Created>& shapes);  // 0 when they lie on several: they may be chosen in a list
 
 // The undo step for annotations that were made in another way, as by pasting, inside the caller's edit scope.
 void RecordCreation(const std::u16string& label, int32_t page, const std::vector<int32_t>& handles);

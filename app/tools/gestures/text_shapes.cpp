@@ -12,6 +12,8 @@
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/settings/settings.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
@@ -328,7 +330,7 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
     }
     const PdfRect covered = HangingFrom(click, 0, 0);
     Created shape = NewTextShape(kind, page, covered);
-    if (kind == ToolKind::FsSignType && shape.style.author != ToolStyle().author) shape.text = shape.style.author;
+    if (kind == ToolKind::FsSignType) shape.text = ReadSettingString(kAuthorSetting, u"");
     OpenEditor({std::move(shape), covered, true});
 }
 

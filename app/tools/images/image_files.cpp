@@ -2,6 +2,7 @@
 
 #include "app/shell/paths.h"
 #include "engine/api/documents.h"
+#include "engine/api/pages.h"
 #include "engine/api/templates.h"
 
 namespace rireriredor::tools {
@@ -30,6 +31,14 @@ std::optional<SIZE> GetImageFileSize(const std::u16string& path) {
     const bool isImage = tavro::GetImageFileInfo(scratch, path.c_str(), &size.cx, &size.cy, nullptr, nullptr);
     tavro::pdfDeleteDocument(scratch);
     return isImage && size.cx > 0 && size.cy > 0 ? std::optional(size) : std::nullopt;
+}
+
+bool CanShowImageFile(const std::u16string& path) {
+    const tavro::Handle scratch = tavro::pdfNewPDF();
+    const bool isShown = tavro::pdfCreateNewPDF(scratch, nullptr) && tavro::pdfAppendPage(scratch) &&
+                         tavro::PlaceImageFile(scratch, 0, 0, 9, 9, path.c_str()) > 0;
+    tavro::pdfDeleteDocument(scratch);
+    return isShown;
 }
 
 }  // namespace rireriredor::tools

@@ -11,5 +11,6 @@ namespace rireriredor::tools {
 // Nothing for a name that is not an image file's.
 std::optional<tavro::PictureFormat> PictureFormatOf(const std::u16string& path);
 std::optional<SIZE> GetImageFileSize(const std::u16string& path);  // in pixels; nothing when it cannot be read
+bool CanShowImageFile(const std::u16string& path);                 // whether its pixels can be read as well
 
 }  // namespace rireriredor::tools

@@ -119,8 +119,11 @@ std::optional<CustomStamp> CreateCustomStampDialog(bool dynamic) {
         .BrowseId(kBrowseId)
         .LabelAbove();
     dialog.check = [&] {
-        if (!text.empty() || !path.empty()) return true;
-        Inform(u"Enter a stamp text or choose an image file.", u"Create Custom Stamp");
+        const bool isPicture = !path.empty() && CanShowImageFile(path);
+        if (isPicture || (path.empty() && !text.empty())) return true;
+        Inform(path.empty() ? u"Enter a stamp text or choose an image file."
+                            : path + u"\n\nThis file is not there, or it is no picture that a stamp can show.",
+               u"Create Custom Stamp");
         return false;
     };
     if (!dialog.Run()) return std::nullopt;

@@ -6,6 +6,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/package.h"
+#include "app/tools/settings/tool_settings.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -96,7 +97,8 @@ void StampGallery::Paint(const Painter& painter) {
         const RECT rect = Shown(cell.rect);
         if (!painter.IsVisible(rect)) continue;
         if (!cell.picture)
-            cell.picture = std::make_unique<StampPicture>(cell.spec, SecondLineNow(cell.spec), kCellWidth, kCellHeight);
+            cell.picture = std::make_unique<StampPicture>(
+                cell.spec, SecondLineNow(cell.spec, CurrentToolStyle().author), kCellWidth, kCellHeight);
         // A signature is mostly dark ink on nothing.
         if (cell.spec.style == StampStyle::Image) painter.Rounded(rect, 2, RGB(255, 255, 255));
         cell.picture->Draw(painter, rect);

@@ -10,6 +10,7 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/images/clipboard_image.h"
 #include "app/tools/images/image_files.h"
+#include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "platform/base/text.h"
 
@@ -44,6 +45,17 @@ void CreateCustomStamp(int32_t command) {
     if (HasDocument()) SelectCustomStamp(*stamp, command);
 }
 
+void TakeFromGallery(const CustomStamp& stamp) {
+    if (stamp.kind != CustomStamp::Image || GetImageFileSize(stamp.text))
+        return SelectCustomStamp(stamp, cmd::kToolStampGallery);
+    std::vector<CustomStamp> stamps = LoadCustomStamps();
+    std::erase(stamps, stamp);
+    SaveCustomStamps(stamps);
+    Warn(u"The picture of this stamp can no longer be read:\n" + stamp.text +
+             u"\n\nThe stamp has left the list. Where the picture is now, a new one can be made of it.",
+         u"Custom Stamp");
+}
+
 // The press that closes the gallery goes to nobody else, so one on its own button does not open it again.
 void ToggleGallery() {
     if (Gallery().IsOpen()) return Gallery().Close();
@@ -51,7 +63,7 @@ void ToggleGallery() {
     std::stable_partition(stamps.begin(), stamps.end(), [](const CustomStamp& stamp) { return stamp.favorite; });
     Gallery().Show(chrome::PlaceUnderButton("stamp"), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
         if (!HasDocument()) return;
-        if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
+        if (custom) return TakeFromGallery(*custom);
         SelectStandardStamp(index, cmd::kToolStampGallery);
     });
     InvalidateWindow();
@@ -137,7 +149,8 @@ void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, cons
     StampSpec stamp = Controller().stamp;
     stamp.opacity = static_cast<float>(CurrentToolStyle().opacity);
     if (!*preview || stamp != shown) {
-        *preview = std::make_unique<StampPicture>(stamp, SecondLineNow(stamp), stamp.width, stamp.height);
+        *preview = std::make_unique<StampPicture>(stamp, SecondLineNow(stamp, CurrentToolStyle().author), stamp.width,
+                                                  stamp.height);
         shown = stamp;
     }
     if (!box.IsEmpty()) (*preview)->Draw(painter, box, toView);
@@ -150,7 +163,7 @@ void PlaceStamp(int32_t page, const PdfRect& box) {
     shape.style.rotation = ViewRotation();
     shape.stamp = tools.stamp;
     shape.stamp.opacity = static_cast<float>(shape.style.opacity);
-    shape.text = SecondLineNow(shape.stamp);
+    shape.text = SecondLineNow(shape.stamp, CurrentToolStyle().author);
     preview->reset();
     CreateShape(shape.stamp.style == StampStyle::Image ? u"Image stamp" : u"Stamp", shape);
     EndOfUse();

@@ -222,7 +222,7 @@ int32_t pdfResetField(Handle document, int32_t field) {
     return Forward(document, ResetField, field);
 }
 
-int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result) {
+int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result, TImportOfEmptyValues emptyValues) {
     constexpr int64_t kLargestFile = 32 << 20;
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         const IPtr<IPdfStream> file =
@@ -230,7 +230,7 @@ int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result) 
         return file &&
                ImportFormData(
                    doc, {reinterpret_cast<const char*>(MemoryStreamBytes(file)), static_cast<size_t>(file->Size())},
-                   result);
+                   result, emptyValues);
     });
 }
 

@@ -45,13 +45,12 @@ class FdfFile {
 
     std::optional<ValuesByName> Values() {
         const IPtr<IPdfDict> fdf = AsDict(Entry(AsDict(Entry(trailer_, "Root")), "FDF"));
-        const IPtr<IPdfArray> fields = AsArray(Entry(fdf, "Fields"));
-        if (!fields || trailer_->Has("Encrypt")) return {};
+        if (!fdf || trailer_->Has("Encrypt")) return {};
         const std::string encoding = GetNameStr(Entry(fdf, "Encoding"));
         for (const auto& [name, known] : kEncodings) {
             if (encoding == name) encoding_ = known;
         }
-        ReadFields(fields, {}, 0);
+        ReadFields(AsArray(Entry(fdf, "Fields")), {}, 0);
         return budget_ >= 0 ? std::optional(std::move(values_)) : std::nullopt;
     }
 
@@ -149,13 +148,26 @@ std::u16string Joined(const std::vector<std::u16string>& texts) {
     return joined;
 }
 
+bool IsEmpty(const std::vector<std::u16string>& texts) {
+    return texts.empty() || texts.front().empty() || texts.front() == base::DecodeUtf8(kOffState);
+}
+
+// What a person has put into a field; nothing for its default, and for what the form fills itself.
+std::u16string FilledIn(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    const FieldView field(ObjectSource(&doc.objects), entry.FieldDict);
+    const std::vector<std::u16string> now = field.Texts("V");
+    const bool isFilled = !IsEmpty(now) && now != field.Texts("DV") && !(field.Flags() & kFieldFlagReadOnly);
+    return isFilled ? Joined(now) : u"";
+}
+
 }  // namespace
 
-bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* told) {
+bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* told, TImportOfEmptyValues emptyValues) {
     const bool isFdf = file.substr(0, 1024).find("%FDF-") != file.npos;
     const std::optional<ValuesByName> values = isFdf ? FdfFile(file).Values() : XfdfValues(file);
     if (!values) return false;
     TImportedData result;
+    result.isFdf = isFdf;
     std::unordered_map<std::u16string, std::vector<int32_t>> byName;
     for (const int32_t handle : FieldHandles(doc)) {
         byName[FullFieldName(doc, *doc.forms->Fields.Find(handle))].push_back(handle);
@@ -167,6 +179,10 @@ bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* tol
             if (!first.empty() && first != u"Off") result.unknown.emplace_back(name, first);
             continue;
         }
+        const std::u16string filled =
+            IsEmpty(texts) ? FilledIn(doc, *doc.forms->Fields.Find(found->second.front())) : std::u16string();
+        if (!filled.empty()) result.filled.emplace_back(name, filled);
+        if (!filled.empty() && emptyValues == kLeaveWhatIsFilled) continue;
         std::vector<int32_t> others;
         for (const int32_t handle : found->second) {
             if (!SetFieldValue(doc, handle, texts)) others.push_back(handle);
@@ -185,6 +201,7 @@ bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* tol
     }
     std::ranges::sort(result.refused);
     std::ranges::sort(result.unknown);
+    std::ranges::sort(result.filled);
     if (told) *told = std::move(result);
     return true;
 }

@@ -24,7 +24,7 @@ void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
     const std::string state = GetOnStateName(doc, widget);
     const FieldView view = ViewOf(doc, widget);
     RememberField(doc, widget);
-    if (!AsStream(view.source.ResolveKey(AsDict(view.NormalAppearance()), state.c_str()))) {
+    if (!CanBePlaced(view.source, view.source.ResolveKey(AsDict(view.NormalAppearance()), state.c_str()))) {
         UpdateStateAppearances(doc, widget.FieldDict, state);
     }
     widget.FieldDict->Set("AS", NewPdfName(on ? state : kOffState));

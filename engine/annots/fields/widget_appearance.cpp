@@ -35,10 +35,15 @@ void WriteStar(ContentStreamWriter& content, Point centre, int tips, double oute
     }
 }
 
+std::vector<std::u16string_view> CharactersOf(std::u16string_view text) {
+    std::vector<std::u16string_view> characters;
+    for (size_t place = 0; place < text.size(); place += characters.back().size())
+        characters.push_back(text.substr(place, EndOfCharacter(text, place) - place));
+    return characters;
+}
+
 std::u16string Masked(std::u16string_view text) {
-    std::u16string stars;
-    for (size_t place = 0; place < text.size(); place = EndOfCharacter(text, place)) stars += u'*';
-    return stars;
+    return std::u16string(CharactersOf(text).size(), u'*');
 }
 
 std::u16string ShownValue(const FieldView& field, std::span<const TFieldOption> options) {
@@ -89,12 +94,15 @@ bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
     return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) == WithoutBlanks(ValueToShow(widget));
 }
 
+IPtr<IPdfObj> FormOfState(const FieldView& widget, const std::string& state) {
+    return widget.source.ResolveKey(AsDict(widget.NormalAppearance()), state.c_str());
+}
+
 // Whether the mark of its state is set in a font that the appearance does not have. Some producers write "/ 12 Tf" and
 // count on /NeedAppearances; without that flag, readers show a letter or nothing.
 bool LacksFontOfMark(const FieldView& widget) {
     const ObjectSource& source = widget.source;
-    const IPtr<IPdfStreamObj> form =
-        AsStream(source.ResolveKey(AsDict(widget.NormalAppearance()), widget.OnState().c_str()));
+    const IPtr<IPdfStreamObj> form = AsStream(FormOfState(widget, widget.OnState()));
     if (!form) return false;
     const DefaultAppearance style = ParseDefaultAppearance(source.GetDecodedStream(form));
     const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "Font");
@@ -138,6 +146,7 @@ class WidgetPainter {
         if (flags & kFieldFlagPassword) text = Masked(text);
         const bool isComb = flags & kFieldFlagComb && !(flags & kFieldFlagMultiline) && widget_.MaxLength() > 0;
         if (isComb) PaintCellDividers();
+        const bool fitsCells = isComb && CharactersOf(text).size() <= static_cast<size_t>(widget_.MaxLength());
 
         content_("Tx", "BMC")({}, "q");
         content_({edge_, edge_, width_ - 2 * edge_, height_ - 2 * edge_}, "re")({}, "W n");
@@ -148,7 +157,7 @@ class WidgetPainter {
             AppearanceText font = FontFor(text);
             if (flags & kFieldFlagMultiline) {
                 PaintLines(font, text);
-            } else if (isComb) {
+            } else if (fitsCells) {
                 PaintCells(font, text);
             } else {
                 PaintLine(font, text, alignment_);
@@ -477,12 +486,21 @@ std::u16string ValueToShow(const FieldView& widget) {
     return ShownValue(widget, OptionsOf(widget));
 }
 
+bool CanBePlaced(const ObjectSource& source, const IPtr<IPdfObj>& appearance) {
+    const IPtr<IPdfStreamObj> form = AsStream(appearance);
+    return form && source.Numbers(source.ResolveKey(form, "BBox")).size() == 4;
+}
+
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {
     const TFieldType type = widget.Type();
     if (type == kFieldSignature || type == kFieldOther) return false;
     if (!widget.NormalAppearance()) return true;
     if (!formAsks) return false;
-    if (widget.HasStates()) return LacksFontOfMark(widget) || LacksFrame(widget);
+    if (widget.HasStates()) {
+        const bool hasMark = CanBePlaced(widget.source, FormOfState(widget, widget.OnState()));
+        return !hasMark || LacksFontOfMark(widget) || LacksFrame(widget);
+    }
+    if (!CanBePlaced(widget.source, widget.NormalAppearance())) return true;
     const bool hasText = widget.AppearanceHasText();
     if (type == kFieldPushButton)
         return !hasText && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");

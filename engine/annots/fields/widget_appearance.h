@@ -37,6 +37,8 @@ std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, Object
 // The text that the field's value asks for, before a script formats it.
 std::u16string ValueToShow(const FieldView& widget);
 
+// Whether an appearance has what leads it to its place on the page. Without that it shows nothing.
+bool CanBePlaced(const ObjectSource& source, const IPtr<IPdfObj>& appearance);
 // Whether the file leaves the drawing to the reader: the widget has no appearance, or `formAsks` for appearances and
 // this one does not show what the field holds. The cache may be null.
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache);

@@ -23,6 +23,12 @@ Qt::Alignment Alignment(DWORD style) {
     return style & ES_CENTER ? Qt::AlignHCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft;
 }
 
+// Whether a limit on the length has cut a character in two there.
+bool EndsInHalfACharacter(const QString& text, int end) {
+    return end > 0 && end <= text.size() && text[end - 1].isHighSurrogate() &&
+           (end == text.size() || !text[end].isLowSurrogate());
+}
+
 // Selections count in characters of the text with "\r\n"; the widgets end a line with one character.
 class LineControl final : public Control {
   public:
@@ -44,6 +50,12 @@ class LineControl final : public Control {
                 edit_->setCursorPosition(cursor);
             });
         }
+        connect(edit_, &QLineEdit::textEdited, this, [this](const QString& text) {
+            const int end = edit_->cursorPosition();
+            if (!EndsInHalfACharacter(text, end)) return;
+            edit_->setSelection(end - 1, 1);
+            edit_->del();
+        });
         Adopt(edit_);
         connect(edit_, &QLineEdit::textChanged, this, [this] { Command(EN_CHANGE); });
     }
@@ -134,7 +146,7 @@ class TextArea final : public QPlainTextEdit {
     void insertFromMimeData(const QMimeData* source) override {
         if (!limit || source->text().size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
         QMimeData cut;
-        cut.setText(source->text().left(limit));
+        cut.setText(source->text().left(EndsInHalfACharacter(source->text().left(limit), limit) ? limit - 1 : limit));
         QPlainTextEdit::insertFromMimeData(&cut);
     }
 
@@ -333,6 +345,7 @@ class TextAreaControl final : public Control {
 
   private:
     void SetReadOnly(bool readOnly) {
+        if (readOnly == edit_->isReadOnly()) return;
         edit_->setReadOnly(readOnly);
         if (readOnly) edit_->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     }
@@ -362,7 +375,9 @@ class TextAreaControl final : public Control {
         if (excess <= 0) return;
         QTextCursor cursor = edit_->textCursor();
         setting_ = true;
-        cursor.setPosition(std::max(0, cursor.position() - excess), QTextCursor::KeepAnchor);
+        const int end = std::max(0, cursor.position() - excess);
+        const bool isWithin = EndsInHalfACharacter(edit_->toPlainText().left(end), end);
+        cursor.setPosition(isWithin ? end - 1 : end, QTextCursor::KeepAnchor);
         cursor.removeSelectedText();
         setting_ = false;
         length_ = Length();

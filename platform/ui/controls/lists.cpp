@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QScreen>
 #include <QTimer>
+#include <algorithm>
 #include <utility>
 
 #include "platform/ui/controls/control.h"
@@ -49,8 +50,9 @@ class DropDown final : public QComboBox {
     }
     bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
 
-    // What is typed over the open list is meant for the box. Tab takes the row and goes on. A list that shows no row as
-    // chosen has none, though the view counts from its first: Down leads there, and Enter and Tab choose nothing.
+    // What is typed over the open list is meant for the box, as are all keys that edit. Tab takes the row and goes on.
+    // A list that shows no row as chosen has none, though the view counts from its first: Down leads there, and Enter
+    // and Tab choose nothing.
     bool eventFilter(QObject* object, QEvent* event) override {
         if (object == view()->window() && event->type() == QEvent::MouseButtonRelease)
             return std::exchange(isPressed_, false);
@@ -61,8 +63,7 @@ class DropDown final : public QComboBox {
         const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (isEnter && !view()->currentIndex().isValid()) return hidePopup(), true;
         const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
-        const bool isText = isEditable() && !key.text().isEmpty() && key.text().front().isPrint();
-        if (!isTab && !isText) return QComboBox::eventFilter(object, event);
+        if (!isTab && (!isEditable() || IsForOpenList(key.key()))) return QComboBox::eventFilter(object, event);
         const int row = view()->currentIndex().row();
         hidePopup();
         if (isTab && row >= 0) setCurrentIndex(row);
@@ -72,13 +73,33 @@ class DropDown final : public QComboBox {
     }
 
   private:
+    static bool IsForOpenList(int key) {
+        constexpr int kKeys[] = {Qt::Key_Up,    Qt::Key_Down,   Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Return,
+                                 Qt::Key_Enter, Qt::Key_Escape, Qt::Key_F4,     Qt::Key_Shift,    Qt::Key_Control,
+                                 Qt::Key_Alt,   Qt::Key_AltGr,  Qt::Key_Meta,   Qt::Key_CapsLock, Qt::Key_NumLock};
+        return std::ranges::count(kKeys, key) > 0;
+    }
+
     bool isOpen_ = false, isPressed_ = false;
+};
+
+// The first Down or Up in a list without a choice takes its first row, though the view counts from there.
+class Rows final : public QListWidget {
+  public:
+    using QListWidget::QListWidget;
+
+  protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!selectionModel()->hasSelection()) selectionModel()->clearCurrentIndex();
+        QListWidget::keyPressEvent(event);
+    }
 };
 
 class ComboControl final : public Control {
   public:
     explicit ComboControl(const CreateRequest& request) : Control(request), box_(new DropDown(request.parent->widget)) {
         box_->setEditable((style & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
+        box_->setCompleter(nullptr);  // what is typed is the text, and not the beginning of an item
         box_->setInsertPolicy(QComboBox::NoInsert);
         box_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         box_->setMinimumContentsLength(1);
@@ -173,8 +194,7 @@ class ComboControl final : public Control {
 
 class ListControl final : public Control {
   public:
-    explicit ListControl(const CreateRequest& request)
-        : Control(request), list_(new QListWidget(request.parent->widget)) {
+    explicit ListControl(const CreateRequest& request) : Control(request), list_(new Rows(request.parent->widget)) {
         list_->setUniformItemSizes(true);
         if (style & LBS_EXTENDEDSEL) list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
         if (!(style & WS_BORDER) && !(exStyle & WS_EX_CLIENTEDGE)) list_->setFrameShape(QFrame::NoFrame);

@@ -158,6 +158,8 @@ TEST_F(Editing, SearchHighlightsEveryOccurrenceInOneStep) {
         EXPECT_EQ(PixelAt(page, 41, 242), RGB(255, 255, 0));
         EXPECT_EQ(PixelAt(page, 148, 242), kPaper);
     }
+    Highlight("line other", {"expect is highlighted already", "press OK"});
+    EXPECT_EQ(AllComments().size(), 70u);
     Run({"key Ctrl+Z"});
     EXPECT_TRUE(AllComments().empty() && !CanUndo());
     Run({"key Ctrl+Y"});

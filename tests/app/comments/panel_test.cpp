@@ -1,6 +1,7 @@
 #include "app/chrome/sidebar.h"
 #include "app/comments/windows/open_notes.h"
 #include "app/comments/windows/panel_rows.h"
+#include "app/shell/services/tools.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/window.h"
 #include "reviewing.h"
@@ -75,6 +76,33 @@ TEST_F(Panel, CtrlSelectsFurtherRows) {
     EXPECT_TRUE(OnPage(1).empty());
     Run({"key Ctrl+Z"});
     EXPECT_EQ(OnPage(1).size(), 2u);
+}
+
+TEST_F(Panel, WhatIsChosenThereIsWhatEveryCommandMeans) {
+    const int32_t note = OnPage(1).at(1).id, box = First().id;
+    Run({"page 1 click 50 170", ClickPanel(80, kFirstRow)});
+    EXPECT_EQ(tools::SelectedShapeHandles(), std::vector{box});
+    Run({"command f-edit-cut"});
+    ASSERT_EQ(OnPage(1).size(), 1u);
+    EXPECT_EQ(First().id, note);
+    Run({"key Ctrl+Z", "page 1 click 50 170", ClickPanel(80, kFirstRow + kRow + 22 + kRow), "command f-edit-cut"});
+    EXPECT_EQ(OnPage(1).size(), 2u);
+    EXPECT_TRUE(OnPage(2).empty());
+    // Rows on several pages, too.
+    Run({"key Ctrl+Z", ClickPanel(80, kFirstRow), ClickPanel(80, kFirstRow + kRow + 22 + kRow, " Ctrl+"),
+         "command f-edit-cut"});
+    EXPECT_EQ(OnPage(1).size() + OnPage(2).size(), 1u);
+    Run({"key Ctrl+Z", ClickPanel(80, kFirstRow), "key Esc"});
+    EXPECT_FALSE(IsEnabled("f-edit-cut"));
+}
+
+TEST_F(Panel, ACrossIsOneRowAndOneThingToDelete) {
+    Run({"command f-fs-cross", "page 1 click 300 200", "key Esc", "key Esc"});
+    ASSERT_EQ(OnPage(1).size(), 4u);
+    Run({ClickPanel(80, kFirstRow + 2 * kRow), "key Delete"});
+    EXPECT_EQ(OnPage(1).size(), 2u);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(OnPage(1).size(), 4u);
 }
 
 TEST_F(Panel, SortsAndOpensAComment) {

@@ -130,6 +130,15 @@ TEST_F(Popups, NothingOfThemStaysOnThePagesWhenTheyAreClosed) {
     EXPECT_TRUE(shown() == before);
 }
 
+TEST_F(Popups, OnlyLockedContentsTakeNoTyping) {
+    const std::string note = "/Subtype/Text/Rect[40 160 60 180]/Contents(read)/F ";
+    for (const auto& [flags, text] : {std::pair("132", u"read!"), std::pair("516", u"read")}) {
+        Open(ReviewedPdf({{{note + flags}}}), std::string(flags) + ".pdf");
+        Run({"page 1 click 50 170 double", "key End", "type !", "key Ctrl+Enter"});
+        EXPECT_EQ(First().contents, text) << flags;
+    }
+}
+
 TEST_F(Popups, ANewNoteIsTypedAtOnce) {
     Run({"command f-tool-note", "page 2 click 100 150", "type Привет", "key Enter", "type b"});
     POINT beside{DocumentArea().right + 60, DocumentArea().top + 10};

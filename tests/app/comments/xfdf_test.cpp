@@ -1,10 +1,12 @@
 #include <array>
 #include <regex>
+#include <set>
 #include <sstream>
 
+#include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/xfdf_reader.h"
 #include "app/comments/exchange/xfdf_writer.h"
-#include "platform/base/system.h"
+#include "platform/base/numbers.h"
 #include "reviewing.h"
 #include "stand_in_programs.h"
 
@@ -43,23 +45,24 @@ TEST(XfdfWriter, WritesTheTextThatOthersRelyOn) {
                                       Spec(kTypeInk, 12, {0, 0, 9, 9})};
     specs[0].color = 0x0000FF;
     specs[0].author = u"Ann";
+    specs[0].modificationDate = "D:20240131";
     specs[2].name = u"n\"";
     specs[2].contents = u"a<b\a\xD800";
     specs[5].strokes = {{1, 2, 3, 4}, {5, 6, 7, 8}};
     XfdfReport report;
     const std::string text = WriteCommentsXfdf(specs, u"a&b.pdf", report);
-    EXPECT_EQ(std::regex_replace(std::regex_replace(text, std::regex(" date=\"D:[0-9]{14}\" flags=\"print\""), " *"),
-                                 std::regex("tavro-[0-9a-f]{16}"), "made"),
+    EXPECT_EQ(text,
               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
               "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n"
               "<f href=\"a&amp;b.pdf\"/>\n<annots>\n"
-              "<square page=\"0\" rect=\"72,600.5,144,700\" color=\"#FF0000\" title=\"Ann\" name=\"made\" * "
+              "<square page=\"0\" rect=\"72,600.5,144,700\" color=\"#FF0000\" title=\"Ann\" date=\"D:20240131\" "
+              "flags=\"print\" "
               "width=\"1\"></square>\n"
-              "<text page=\"0\" rect=\"0,0,1.2346,2\" name=\"n&quot;\" * icon=\"Comment\">"
+              "<text page=\"0\" rect=\"0,0,1.2346,2\" name=\"n&quot;\" flags=\"print\" icon=\"Comment\">"
               "<contents>a&lt;b\uFFFD</contents></text>\n"
-              "<highlight page=\"0\" rect=\"10,20,30,40\" name=\"made\" * coords=\"10,40,30,40,10,20,30,20\" "
+              "<highlight page=\"0\" rect=\"10,20,30,40\" flags=\"print\" coords=\"10,40,30,40,10,20,30,20\" "
               "xmlns:own=\"urn:rireriredor:xfdf\" own:no-color=\"yes\"></highlight>\n"
-              "<ink page=\"0\" rect=\"0,0,9,9\" name=\"made\" * width=\"1\" "
+              "<ink page=\"0\" rect=\"0,0,9,9\" flags=\"print\" width=\"1\" "
               "xmlns:own=\"urn:rireriredor:xfdf\" own:no-color=\"yes\"><inklist><gesture>1,2;3,4</gesture>"
               "<gesture>5,6;7,8</gesture></inklist></ink>\n"
               "</annots>\n</xfdf>\n");
@@ -222,12 +225,7 @@ TEST_F(Exchanging, NothingChangesOnTheWayThereAndBack) {
     Import("first.xfdf");
     EXPECT_TRUE(OnPage(1).at(2).IsHidden());
     Run({"command f-file-save"});
-    // What had no date has that of its import, and no more differs.
-    const auto undated = [](const std::string& text) {
-        const std::string today = " (creation)?date=\"D:" + std::to_string(base::LocalTimeNow().year) + "[^\"]*\"";
-        return std::regex_replace(text, std::regex(today), "");
-    };
-    EXPECT_EQ(undated(Exported("second.xfdf")), undated(first));
+    EXPECT_EQ(Exported("second.xfdf"), first);
 }
 
 TEST_F(Exchanging, WhatOtherProgramsDrewKeepsItsRectangleAndItsColours) {
@@ -266,7 +264,7 @@ TEST_F(Exchanging, WhatOtherProgramsDrewKeepsItsRectangleAndItsColours) {
 
     // A rectangle that would hide most of its line is none to keep.
     Write("flat.xfdf", Xfdf("<line page='0' rect='100,20,300,20' start='100,20' end='300,20' width='6'/>"));
-    Import("flat.xfdf");
+    Import("flat.xfdf", {"expect 1 comment(s) imported.", "press OK"});
     EXPECT_GE(OnPage(1).back().rect.Height(), 6);
 }
 
@@ -299,6 +297,160 @@ TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
     Run({"key Ctrl+Z"});
     EXPECT_EQ(OnPage(1).size(), 4u);
     EXPECT_FALSE(CanUndo());
+}
+
+// LaTeX packages and many libraries write neither names nor dates.
+TEST_F(Exchanging, WhatNobodyHasChangedReplacesNoNewerText) {
+    const std::vector<std::string> undated = {
+        "/Subtype/Text/Rect[40 160 60 180]/Contents(Old note)/NM(a)",
+        "/Subtype/Text/Rect[80 160 100 180]/Contents(Old)",
+        "/Subtype/FreeText/Rect[20 10 150 60]/DA(/Helv 14 Tf 0 g)/Contents(Old box)", kRedBox, kRedBox};
+    Open(ReviewedPdf({{undated}}));
+    Exported("old.xfdf");
+    Run({[] { EditNote(OnPage(1).at(0).id, u"My note"); }, [] { EditNote(OnPage(1).at(1).id, u"My own"); },
+         [] { EditNote(OnPage(1).at(2).id, u"My box, with more words"); },
+         [] {
+             const EditScope scope(u"Move", 1);
+             pdfSetAnnotRect(ActiveDocument(), OnPage(1).at(4).id, 250, 200, 100, 70);
+         },
+         "command f-file-save"});
+    const std::string mine = Exported("mine.xfdf");
+    Import("old.xfdf", {"expect 0 comment(s) imported, 5 were in the document already.",
+                        "expect 3 comment(s) say something else in the file", "press OK"});
+    EXPECT_EQ(Exported("mine.xfdf"), mine);
+    EXPECT_FALSE(IsDocumentDirty());
+
+    // The other way, what somebody has changed is taken over.
+    Open(ReviewedPdf({{undated}}), "other.pdf");
+    Import("mine.xfdf", {"expect 4 of them taken over in a newer version", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 5u);
+    EXPECT_EQ(OnPage(1).at(2).contents, u"My box, with more words");
+    EXPECT_EQ(OnPage(1).at(4).rect.x0, 250);
+}
+
+TEST_F(Exchanging, WhatComesTwiceWithoutNamesIsKnown) {
+    const std::string box = "<square page='0' rect='150,200,250,260'><contents>A box</contents></square>";
+    Write("new.xfdf", Xfdf(box + box + "<text page='0' rect='50,240,70,260'/>"));
+    Open(ReviewedPdf({{}}));
+    Import("new.xfdf");
+    Import("new.xfdf", {"expect 0 comment(s) imported, 3 were in the document already.", "press OK"});
+    Run({[] {
+        const EditScope scope(u"Move", 1);
+        pdfSetAnnotRect(ActiveDocument(), OnPage(1).at(2).id, 9, 9, 20, 20);
+    }});
+    Import("new.xfdf", {"expect 0 comment(s) imported, 3 were in the document already.", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 3u);
+}
+
+// Two copies of a file with comments of three programs go back and forth. What one of them deletes comes back from the
+// other, and both are told.
+TEST_F(Exchanging, TwoPeopleEndWithTheSameComments) {
+    const std::vector<std::string> comments = {
+        "/Subtype/Text/Rect[40 160 60 180]/NM(a-1)/T(Zoe)/Contents(dated)/M(D:20240101000000Z)",
+        "/Subtype/Text/Rect[40 160 60 180]/NM(a-2)/T(Ann)/IRT 4 0 R/Contents(answer)/M(D:20240101000000Z)",
+        "/Subtype/Square/Rect[20 50 90 110]/NM(a-3)/C[1 0 0]/Contents(dated box)/M(D:20240101000000Z)",
+        "/Subtype/Text/Rect[80 160 100 180]/Contents(bare)",
+        "/Subtype/Highlight/Rect[40 255 100 275]/C[1 1 0]/QuadPoints[40 275 100 275 40 255 100 255]/Contents(mark)",
+        "/Subtype/FreeText/Rect[200 10 330 60]/DA(/Helv 14 Tf 0 g)/Contents(words)",
+        "/Subtype/Circle/Rect[300 150 360 210]/C[0 0 1]/Contents(ring)",
+        "/Subtype/Caret/Rect[170 250 186 266]/NM(c-1)",
+        "/Subtype/Circle/Rect[300 150 360 210]/C[0 0 1]/Contents(ring)"};
+    const std::string pdf = ReviewedPdf({{comments}, {comments, "/Rotate 90"}});
+    Open(pdf, "ann.pdf");
+    Open(pdf, "bob.pdf");
+    const auto goTo = [](int32_t tab) { Run({[tab] { ActivateTab(tab); }}); };
+    const std::vector<AnnotInfo> asMade[] = {{}, OnPage(1), OnPage(2)};
+    const auto idOf = [&](int32_t page, size_t index) {
+        const std::vector<AnnotInfo> now = OnPage(page);
+        return std::ranges::find(now, asMade[page][index].name, &AnnotInfo::name)->id;
+    };
+    // Changes that follow within a second have the same date.
+    auto change = [&, minute = 10](int32_t page, size_t index, const std::function<void(int32_t)>& edit) mutable {
+        const int32_t id = idOf(page, index);
+        Run({[&] { edit(id); },
+             [&] {
+                 const EditScope scope(u"Date", page);
+                 const std::string date = "D:2025010112" + std::to_string(minute++) + "00Z";
+                 pdfSetAnnotString(ActiveDocument(), id, kAnnotModificationDate, date.c_str());
+             }});
+    };
+    const auto write = [](const std::u16string& text) { return [text](int32_t id) { EditNote(id, text); }; };
+    const auto move = [](int32_t id) {
+        const EditScope scope(u"Move", 0);
+        const Rect r = FindComment(id)->rect;
+        pdfSetAnnotRect(ActiveDocument(), id, r.x0 + 10, r.y0, 40, 40);
+    };
+    const auto answer = [&](int32_t page, size_t index, const char16_t* author) {
+        Run({[&] {
+            const EditScope scope(u"Reply", page);
+            pdfAddAnnotReply(ActiveDocument(), idOf(page, index), author, u"I see");
+        }});
+    };
+    const auto remove = [&](int32_t page, size_t index) { Run({[&] { DeleteCommentWithUndo(idOf(page, index)); }}); };
+    const auto state = [] {
+        std::multiset<std::string> all;
+        for (const int32_t page : {1, 2}) {
+            const std::vector<AnnotInfo> records = OnPage(page);
+            for (const AnnotInfo& record : records) {
+                const auto answered = std::ranges::find(records, record.inReplyTo, &AnnotInfo::id);
+                const Rect& r = record.rect;
+                all.insert(base::EncodeUtf8(record.name + u" " + record.author + u" " + record.contents + u" " +
+                                            (answered == records.end() ? u"" : answered->name)) +
+                           " " + std::to_string(record.type) + " " + std::to_string(page) + " " +
+                           std::to_string(record.color) + " " + FormatXfdfNumber(r.x0) + " " + FormatXfdfNumber(r.y1));
+            }
+        }
+        return all;
+    };
+    const auto send = [&](int32_t from, int32_t to, const std::string& told) {
+        goTo(from);
+        Exported("sent.xfdf");
+        goTo(to);
+        Import("sent.xfdf", {"expect " + told, "press OK"});
+    };
+    size_t count = comments.size() * 2;
+    for (int round = 0; round < 3; ++round) {
+        const std::u16string mark = base::IntToWide(round);
+        goTo(0);
+        change(1, 0, write(u"Ann " + mark));
+        change(2, 5, write(u"Ann's words " + mark));
+        change(2, 3, move);
+        answer(1, 3, u"Ann");
+        remove(1, 2);
+        goTo(1);
+        change(1, 5, write(u"Bob's words " + mark));
+        change(1, 6, move);
+        change(1, 0, write(u"Bob " + mark));  // the later one wins
+        answer(1, 0, u"Bob");
+        remove(2, 4);
+        send(0, 1, "2 comment(s) imported");
+        send(1, 0, "2 comment(s) imported");
+        const std::multiset<std::string> anns = state();
+        goTo(1);
+        EXPECT_EQ(state(), anns) << round;
+        EXPECT_EQ(anns.size(), count += 2);
+    }
+    EXPECT_EQ(OnPage(1).at(0).contents, u"Bob 2");
+}
+
+TEST_F(Exchanging, WhatBelongsTogetherGoesOutTogether) {
+    Open(ReviewedPdf({{{kNote, "/Subtype/Text/Rect[40 160 60 180]/IRT 4 0 R/T(Bob)/Contents(agreed)"}}}));
+    Run({"command f-tool-replace-text", "page 1 drag 42 262 90 262", "type new", "key Ctrl+Enter", "key Esc",
+         "key Esc"});
+    ASSERT_EQ(OnPage(1).size(), 4u);
+    const auto exported = [&](size_t index) {
+        Run({[=] { ChooseComment(OnPage(1).at(index).id); }, "command f-comments-export 1",
+             "file " + Path("one.xfdf")});
+        std::u16string error;
+        return ParseCommentsXfdf(Read("one.xfdf"), error);
+    };
+    EXPECT_EQ(exported(3).size(), 2u) << "the words, and the strikeout that says what they replace";
+    const std::vector<CommentSpec> reply = exported(1);
+    ASSERT_EQ(reply.size(), 1u);
+    EXPECT_EQ(reply[0].answeredName, First().name);
+    Open(ReviewedPdf({{{kNote}}}), "other.pdf");
+    Import("one.xfdf");
+    EXPECT_EQ(OnPage(1).at(1).inReplyTo, First().id);
 }
 
 TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {
@@ -390,16 +542,20 @@ TEST_F(Exchanging, AFileThatGivesNothingLeavesTheDocumentAlone) {
     Write("form.FDF", Xfdf(""));
     Import("cut.xfdf", {"expect Could not import comments:", "press OK"});
     Import("far.fdf.xfdf", {"expect holds no comments this reader can create", "press OK"});
-    Import("form.FDF", {"expect The FDF file could not be read.", "press OK"});
+    Import("form.FDF", {"expect holds no comments this reader can create", "press OK"});
+    Write("cut.FDF", "%FDF-1.2\n1 0 obj<</FDF<</Fi");
+    Import("cut.FDF", {"expect The FDF file could not be read.", "press OK"});
     Write("notes.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(b)>>]>>>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF");
-    Import("notes.fdf", {"expect Nothing was imported", "press OK"});
+    Import("notes.fdf", {"expect No value was imported", "press OK"});
+    Write("notes.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Annots[<</Subtype/Text/Page 0>>]>>>>endobj\ntrailer<</Root 1 0 R>>");
+    Import("notes.fdf", {"expect The file holds no form data.", "expect Use XFDF for comments.", "press OK"});
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
 }
 
 TEST_F(Exchanging, TheFirstImportedCommentIsShownThoughItsPageWasNotReadYet) {
     Open(ReviewedPdf(std::vector<ReviewPage>(2000, {{kNote}})));
     Write("late.xfdf", Xfdf("<square page='1989' rect='0,0,9,9'/>"));
-    Import("late.xfdf");
+    Import("late.xfdf", {"expect 2000 comment(s) of this document are not in the file", "press OK"});
     EXPECT_EQ(SelectedComment(), OnPage(1990).at(1).id);
 }
 

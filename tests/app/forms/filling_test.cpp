@@ -45,6 +45,17 @@ TEST_F(Filling, IsPrintedWithWhatIsBeingTypedAndWithoutTheHighlight) {
     EXPECT_TRUE(printed("saved.pdf") == typed);
 }
 
+TEST_F(Filling, IsPrintedAlsoWhereALookDoesNotSayThatItIsAForm) {
+    const std::string font = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                   "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                   "<</Subtype/Widget/F 4/FT/Tx/T(job)/V(Designer)/Rect[20 20 180 40]/AP<</N 5 0 R>>>>",
+                   PdfStreamText("BT /F 12 Tf 2 5 Td (Designer) Tj ET", "/BBox[0 0 160 20]" + font)}));
+    Run({"command print", "file " + Path("paper.pdf")});
+    EXPECT_NE(TextOfPdf(Path("paper.pdf")).find("Designer"), std::string::npos);
+}
+
 TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Open(OrderForm());
     Run({"key Tab", "type Ann", "key Tab", "type 12", "key Tab", "type 3", "key Tab", "type pw", "key Tab", "key Down",
@@ -81,6 +92,41 @@ TEST_F(Filling, TheWheelAndPageKeysLeaveADropDownAlone) {
     Run({"page 1 click 100 160", "key Esc", wheel(), "key PageDown",
          "key Esc"});  // its list is closed, the editor open
     EXPECT_EQ(Value(u"size"), "l");
+}
+
+TEST_F(Filling, WhatIsTypedIsTheValue) {
+    const std::string count = "/FT/Ch/Ff 393216/Opt[(10)(20)(50)]/T(count)", click = "page 1 click 100 280";
+    const struct {
+        std::string field;
+        std::vector<driver::Step> steps;
+        const char* value;
+    } cases[] = {
+        {count, {click, "type 1", "key Tab"}, "1"},
+        {count, {click, "type 1", "key Enter"}, "1"},
+        {count, {click, "key Esc", "type 2", FocusPages}, "2"},
+        {count + "/V(20)", {click, "key Ctrl+A", "type 25", "key Tab"}, "25"},
+        {count + "/V(20)", {click, "key End", "key Backspace", "key Tab"}, "2"},
+        {count + "/V(20)", {click, "key Ctrl+A", "key Delete", "type 7", "key Tab"}, "7"},
+        {count, {click, "key Down", "key Down", "key Enter"}, "20"},
+        {"/FT/Ch/Opt[(a)(b)]/T(list)", {"key Tab", "key Down", "key Enter"}, "a"},
+        {Text("short", "", "/MaxLen 3"), {click, "type 😀😀", "key Enter"}, "😀"},
+        {Text("lines", "", "/MaxLen 3/Ff 4096"), {click, "type 😀😀", "key Ctrl+Enter"}, "😀"},
+    };
+    for (const auto& c : cases) {
+        const std::string name = "case" + std::to_string(&c - cases) + ".pdf";
+        Open(FormOfRows({c.field, Text("next")}), name);
+        ASSERT_TRUE(Run(c.steps)) << name;
+        const FormModel& model = *EnsureFormModel();
+        EXPECT_EQ(base::EncodeUtf8(FieldValueText(model, model.fields.front())), c.value) << name;
+    }
+}
+
+TEST_F(Filling, AResetThatIsUndoneBringsBackWhatWasBeingTyped) {
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type Ann", "command f-form-reset"});
+    EXPECT_EQ(Value(u"buyer.name"), "");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(Value(u"buyer.name"), "Ann");
 }
 
 TEST_F(Filling, AClickCountsWhereItLands) {

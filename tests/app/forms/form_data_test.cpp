@@ -108,6 +108,60 @@ TEST_F(FormData, StandsUnderTheHeadingsOfTheSheet) {
               "document.pdf;;Ann;;;;;2;Off;Off;0\r\n");
 }
 
+TEST_F(FormData, WritesDecimalsAsTheSheetDoes) {
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "type 1234.5", "key Tab"});
+    const std::pair<std::string, std::string> sheets[] = {{"price;total\n1,5;10,00\n", "1234,5;2469\r\n"},
+                                                          {"price;total\n1.5;10.00\n", "1234.5;2469\r\n"},
+                                                          {"price,total\n\"1,5\",2\n", "1234.5,2469\r\n"}};
+    for (const auto& [sheet, row] : sheets) {
+        const std::string rest = sheet.substr(sheet.find('\n'));
+        Write("sheet.csv", sheet);
+        Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
+        const std::string cells = Read("sheet.csv").substr(Read("sheet.csv").find(rest) + rest.size());
+        EXPECT_TRUE(cells.starts_with(row.substr(0, row.size() - 2))) << cells;
+    }
+    Write("sheet.csv",
+          "Gr\xF6\xDF"
+          "e;price\nL;1,5\n");
+    Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
+    EXPECT_EQ(Read("sheet.csv").find("\xEF\xBB\xBFGr\u00F6\u00DFe;price;buyer.name"), 0u) << Read("sheet.csv");
+    const std::string workbook = std::string("PK\3\4\0\0", 6) + "table";
+    Write("table.xlsx", workbook);
+    Run({"command f-form-to-sheet-append", "file " + Path("table.xlsx"), "expect table.xlsx is no sheet of text",
+         "press OK"});
+    EXPECT_EQ(Read("table.xlsx"), workbook);
+}
+
+TEST_F(FormData, OfTwoHalvesComesTogether) {
+    Open(OrderForm());
+    Run({"page 1 click 100 60", "type theirs", "key Tab", "command f-form-export-file", "file " + Path("half.xfdf")});
+    Open(OrderForm(), "own.pdf");
+    Run({"page 1 click 100 280", "type mine", "key Tab", "command f-form-import", "file " + Path("half.xfdf"),
+         "expect 1 field(s) are filled in here and empty in the file.", "press No"});
+    EXPECT_EQ(Value(u"buyer.name") + " " + Value(u"notes"), "mine theirs");
+    Run({"command f-form-import", "file " + Path("half.xfdf"), "press Yes"});
+    EXPECT_EQ(Value(u"buyer.name") + " " + Value(u"notes"), " theirs");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(Value(u"buyer.name") + " " + Value(u"notes"), "mine theirs");
+}
+
+TEST_F(FormData, ComesWithTheCommentsOfItsFile) {
+    Write("both.xfdf",
+          "<xfdf><fields><field name='notes'><value>new</value></field></fields>"
+          "<annots><text page='0' rect='200,240,220,260' name='n1'/></annots></xfdf>");
+    for (const char* command : {"command f-form-import", "command f-comments-import"}) {
+        Open(OrderForm(), std::string(command).substr(8) + ".pdf");
+        Run({command, "file " + Path("both.xfdf"), "expect 1 comment(s) imported.", "press OK"});
+        EXPECT_EQ(Value(u"notes"), "new");
+        EXPECT_EQ(tavro::pdfGetAnnotType(ActiveDocument(), tavro::pdfGetPageAnnots(ActiveDocument(), 1).back()),
+                  tavro::kTypeText);
+        Run({"key Ctrl+Z"});
+        EXPECT_EQ(Value(u"notes"), "");
+        EXPECT_FALSE(CanUndo());
+    }
+}
+
 TEST_F(FormData, OfOpenTabsGathersAsTheyAreShown) {
     const std::string other = Open(OrderForm(), "other.pdf");
     Run({"page 1 click 100 60", "type new", "key Tab"});
@@ -149,13 +203,15 @@ TEST_F(FormData, SaysWhatTheFormDoesNotTake) {
         Run(then);
     };
     Open(OrderForm());
-    import("<</T(surname)/V(x)>>", {"expect Nothing was imported", "press OK"});
+    import("<</T(surname)/V(x)>>", {"expect No value was imported", "press OK"});
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
     import("<</T(size)/V(Plum)>><</T(notes)/V(x)>>", {"expect size: Plum", "press OK"});
     EXPECT_EQ(Value(u"size") + Value(u"notes"), "x");
     import("<</T(extras)/V[(a)(plum)]>>", {"expect extras: a, plum", "press OK"});
     import("<</T(size)/V(Large)>>", {});
     EXPECT_EQ(Value(u"size"), "l");
+    Open(FormOfRows({Text("code", "", "/MaxLen 5/Ff 16777216")}), "boxes.pdf");
+    import("<</T(code)/V(7654321)>>", {"expect Longer than the boxes of their fields:\n  code: 7654321", "press OK"});
 }
 
 }  // namespace

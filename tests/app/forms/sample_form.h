@@ -44,6 +44,30 @@ inline std::string OrderForm(const std::string& priceScripts = Script("K", "AFNu
          "<</FT/Tx/T(name)/Parent 5 0 R/Kids[6 0 R 7 0 R]>>"});
 }
 
+// One field below the other, `entries` giving each its name and its scripts. Clicks on row N go to (100, 280 - 30 N).
+inline std::string FormOfRows(const std::vector<std::string>& entries, const std::string& formEntries = "") {
+    std::string references, calculated;
+    std::vector<std::string> widgets;
+    for (const std::string& each : entries) {
+        const int top = 290 - 30 * static_cast<int>(widgets.size());
+        const std::string reference = std::to_string(widgets.size() + 4) + " 0 R ";
+        references += reference;
+        if (each.find("/C<<") != each.npos) calculated += reference;
+        widgets.push_back("<</Subtype/Widget/MK<</BC[0]>>/Rect[20 " + std::to_string(top - 20) + " 180 " +
+                          std::to_string(top) + "]" + (each.find("/F ") == each.npos ? "/F 4" : "") + each + ">>");
+    }
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[" + references +
+                                         "]/CO[" + calculated + "]" + formEntries + ">>>>",
+                                     "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                                     "<</Type/Page/Parent 2 0 R/Annots[" + references + "]>>"};
+    objects.insert(objects.end(), widgets.begin(), widgets.end());
+    return SmallPdf(objects);
+}
+
+inline std::string Text(const std::string& name, const std::string& scripts = "", const std::string& more = "") {
+    return "/FT/Tx/T(" + name + ")" + more + "/AA<<" + scripts + ">>";
+}
+
 class FormTest : public ReaderTest {
   protected:
     static std::string Value(const char16_t* name) {

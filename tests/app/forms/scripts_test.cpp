@@ -8,30 +8,6 @@ namespace {
 
 using FormScripts = FormTest;
 
-// One field below the other, `entries` giving each its name and its scripts. Clicks on row N go to (100, 280 - 30 N).
-std::string FormOfRows(const std::vector<std::string>& entries, const std::string& formEntries = "") {
-    std::string references, calculated;
-    std::vector<std::string> widgets;
-    for (const std::string& each : entries) {
-        const int top = 290 - 30 * static_cast<int>(widgets.size());
-        const std::string reference = std::to_string(widgets.size() + 4) + " 0 R ";
-        references += reference;
-        if (each.find("/C<<") != each.npos) calculated += reference;
-        widgets.push_back("<</Subtype/Widget/MK<</BC[0]>>/Rect[20 " + std::to_string(top - 20) + " 180 " +
-                          std::to_string(top) + "]" + (each.find("/F ") == each.npos ? "/F 4" : "") + each + ">>");
-    }
-    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[" + references +
-                                         "]/CO[" + calculated + "]" + formEntries + ">>>>",
-                                     "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
-                                     "<</Type/Page/Parent 2 0 R/Annots[" + references + "]>>"};
-    objects.insert(objects.end(), widgets.begin(), widgets.end());
-    return SmallPdf(objects);
-}
-
-std::string Text(const std::string& name, const std::string& scripts = "", const std::string& more = "") {
-    return "/FT/Tx/T(" + name + ")" + more + "/AA<<" + scripts + ">>";
-}
-
 const std::string kFruit = "/FT/Ch/Ff 131072/Opt[[(p1)(Apple)][(p2)(Pear)]]/T(fruit)";
 const std::string kEuropean = Script("F", "AFNumber_Format(3, 2, 0, 0, '', true);");
 
@@ -111,6 +87,29 @@ TEST_F(FormScripts, ShowAndLockAFieldWithItsValue) {
     EXPECT_TRUE(total().isHidden);
     Run({"key Ctrl+Z"});
     EXPECT_TRUE(!total().isHidden && total().value == u"12.5");
+}
+
+// As forms for taxes do.
+TEST_F(FormScripts, ShowATotalInItsValidation) {
+    const std::string validation =
+        "event.target.hidden = event.value == '' || event.value == 0; getField('copy').value = event.value";
+    Open(FormOfRows({Text("a"),
+                     Text("total", Script("C", "AFSimple_Calculate('SUM', ['a'])") + Script("V", validation), "/F 6"),
+                     Text("copy")}));
+    Run({"page 1 click 100 280", "type 12", "key Enter"});
+    EXPECT_EQ(Values(), "12,12,12");
+    EXPECT_FALSE(EnsureFormModel()->fields.at(1).isHidden);
+    Run({"page 1 click 100 280", "key Ctrl+A", "type 0", "key Enter"});
+    EXPECT_TRUE(EnsureFormModel()->fields.at(1).isHidden);
+}
+
+TEST_F(FormScripts, TellOfATotalThatIsLongerThanItsBoxes) {
+    Open(FormOfRows(
+        {Text("a"), Text("total", Script("C", "event.value = getField('a').value"), "/MaxLen 5/Ff 16777216")}));
+    Run({"page 1 click 100 280", "type 7654321", "key Enter", "expect total is longer than its boxes: 7654321",
+         "press OK", "command save-as", "file " + Path("out.pdf")});
+    const std::string shown = TextOfPdf(Path("out.pdf"));
+    EXPECT_NE(shown.find("7654321"), shown.rfind("7654321")) << shown;
 }
 
 TEST_F(FormScripts, FormatWhatAServerHasFilledIn) {

@@ -154,7 +154,7 @@ TEST_F(Annotating, AFileThatCannotBeAttachedIsReported) {
     Open(PagesToAnnotate());
     Write("empty.txt", "");
     Run({"command f-tool-file-attach", "page 1 click 200 150", "file " + Path("empty.txt"),
-         "expect The annotation could not be created.", "press OK"});
+         "expect empty.txt is empty, so that there is nothing to attach.", "press OK"});
     EXPECT_FALSE(IsDocumentDirty());
 }
 

@@ -1,5 +1,6 @@
 #include "annotating.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel/format_panel.h"
@@ -319,6 +320,7 @@ TEST_F(Formatting, SettingsThatCannotBeAreLimitedOrLeftOut) {
     WriteSettingDword(u"ToolLineStyle", 9);
     Restart();
     ToolStyle expected;
+    expected.author = AuthorName();
     expected.fsSize = 30;
     expected.opacity = 0;
     expected.lineStyle = kLastDashedStyle;

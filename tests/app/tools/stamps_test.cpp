@@ -1,5 +1,8 @@
+#include <filesystem>
+
 #include "annotating.h"
 #include "app/shell/navigation/view_pixels.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_gallery.h"
@@ -49,7 +52,7 @@ TEST_F(Stamping, AStampFromTheGalleryIsSavedUnderItsNameWithItsText) {
     EXPECT_NE(InfoOf(Shapes()[1]).iconName, "Draft");
     Run({"command f-file-save"});
     EXPECT_TRUE(IsSoundPdf(path));
-    for (const std::string& text : {std::string("APPROVED"), std::string("VOID"), base::EncodeUtf8(StampUserName())})
+    for (const std::string& text : {std::string("APPROVED"), std::string("VOID"), base::EncodeUtf8(AuthorName())})
         EXPECT_NE(TextOfPdf(path).find(text), std::string::npos) << text;
 }
 
@@ -131,11 +134,21 @@ TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
     Write("cut.jpg", Read("whole.jpg").substr(0, Read("whole.jpg").find("\xFF\xDA")));  // where its pixels begin
     Write("text.jpg", "no picture");
     for (const char* name : {"cut.png", "cut.jpg", "text.jpg", "missing.png"}) {
-        Run({"command f-tool-custom-stamp-create", "set #103 = " + Path(name), "press OK", "page 1 drag 50 200 150 100",
-             "expect could not be created", "press OK"});
+        Run({"command f-tool-custom-stamp-create", "set #103 = " + Path(name), "press OK",
+             "expect no picture that a stamp can show", "press OK", "press Cancel"});
     }
-    EXPECT_TRUE(Shapes().empty());
-    EXPECT_FALSE(IsDocumentDirty());
+    EXPECT_TRUE(LoadCustomStamps().empty());
+}
+
+TEST_F(Stamping, AStampLeavesTheListWhenItsPictureIsGone) {
+    Open(PagesToAnnotate());
+    WritePicture("moved.png", 8, 8);
+    Run({"command f-tool-custom-stamp-create", "set #103 = " + Path("moved.png"), "press OK", "key Esc"});
+    ASSERT_EQ(LoadCustomStamps().size(), 1u);
+    std::filesystem::remove(Path("moved.png"));
+    Run({"command f-tool-stamp-gallery", [] { Pick(Gallery().Cells().size() - 1).code(); }, "expect has left the list",
+         "press OK"});
+    EXPECT_TRUE(LoadCustomStamps().empty());
 }
 
 TEST_F(Stamping, TheClipboardsPictureBecomesAStampThatFitsThePage) {

@@ -92,6 +92,8 @@ TEST(FormPictures, LookTheSameBeforeAndAfterTheFirstEntry) {
         box + "/Yes<<>>>>>>/T(off)/V/Off/AS/Off",  // as TeX makes them
         box + "/one 6 0 R>>>>/T(two)/V/two",
         box + "/two 6 0 R>>>>/T(two)/V/two",
+        text + "/V(placed)/AP<</N 5 0 R>>",  // by an appearance without a /BBox, which nobody can place
+        box + "/Off/Off/on 5 0 R>>>>/T(tick)/V/on/AS/on",
         "/Subtype/FreeText/DA(/F2 12 Tf)/Contents<FEFF064506310041>/C[]/BS<</W 0>>",
     };
     const FilledForm form(rows);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/api/annotations.h"
+
+// The names (/NM) by which the copies of a document know its annotations. Many programs write none. Such an annotation
+// has a stand-in, which follows from what stays the same in it, so that all copies in which nobody has changed it give
+// the same. Its first change writes that name into it.
+namespace tavro {
+
+std::u16string StandInName(const TAnnotationInfo& annotation);  // from its type, page, place, creation and author
+bool IsStandInName(const std::u16string& name);
+// Where a name is taken, a number behind it tells twins apart. The answer is taken from now on.
+using TakenNames = std::unordered_map<std::u16string, int64_t>;  // with the last number behind each
+std::u16string TakeFreeName(const std::u16string& wanted, TakenNames& taken);
+
+// Of all that lies on a page, in the order of pdfGetPageAnnots.
+std::vector<std::u16string> pdfGetPageAnnotNames(Handle document, int32_t page);
+
+}  // namespace tavro
