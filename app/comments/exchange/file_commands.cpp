@@ -43,7 +43,7 @@ std::u16string NameEndingIn(const std::u16string& ending) {
 }
 
 void WarnOfFailedWrite() {
-    Warn(u"Could not write the file.", u"Export");
+    Warn(u"The file could not be written. Choose another folder, or see whether the disk is full.", u"Export");
 }
 
 bool SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
@@ -205,7 +205,7 @@ void EmailCommentsXfdf() {
     XfdfReport report;
     if (path.empty() || !SaveCommentsXfdf(AllComments(), path, report)) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
-    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (xdg-email).", kMailTitle);
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is set up on this computer.", kMailTitle);
     const mail::Message message{u"Comments: " + ActiveFileName(),
                                 {path},
                                 u"Comments exported from " + ActiveFileName() + u" (XFDF, " +
@@ -234,7 +234,7 @@ void SummarizeComments() {
     if (WriteCommentsSummaryPdf(records, ActiveFileName(), pdf)) {
         OpenDocument(pdf);
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
-        OpenWithDesktop(text);
+        if (!OpenWithDesktop(text)) Inform(u"The summary is here:\n" + text, u"Summarize Comments");
     } else {
         Warn(u"Could not write the comments summary.", u"Summarize Comments");
     }

@@ -119,7 +119,10 @@ void InsertPagesIntoFileCommand() {
     const bool intoTarget = output.empty() || SameFile(output, target);
     std::u16string problem;
     PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};
-    if (!TakeSnapshot(source, problem)) return Warn(u"The pages could not be copied.\n" + problem, caption);
+    if (!TakeSnapshot(source, problem)) {
+        if (!problem.empty()) Warn(u"The pages could not be copied.\n" + problem, caption);
+        return;
+    }
     if (const int32_t tab = TabShowing(target); tab >= 0 && intoTarget) {
         return InsertIntoTab(tab, source, position, opensResult, caption);
     }
@@ -171,18 +174,25 @@ void ExtractPagesCommand() {
     if (!dialog.Run()) return;
 
     const size_t inEachFile = onePerPage ? 1 : pages.size();
+    size_t written = 0;
     std::u16string error;
     const auto write = [&] {
         const WaitCursor wait;
-        for (size_t i = 0; i < paths.size(); ++i) {
-            const std::span<const int32_t> chosen = std::span(pages).subspan(i * inEachFile, inEachFile);
-            if (WriteTabCopy(ActiveTab(), paths[i], &error, chosen)) continue;
-            error = paths[i] + u"\n" + error;
-            return false;
+        for (const std::u16string& path : paths) {
+            const std::span<const int32_t> chosen = std::span(pages).subspan(written * inEachFile, inEachFile);
+            if (!WriteTabCopy(ActiveTab(), path, &error, chosen)) return false;
+            ++written;
         }
         return true;
     };
-    if (!write()) return Warn(u"Extract failed.\n" + error, caption);
+    if (!write()) {
+        const std::u16string kept = written == 0 ? u""
+                                                 : u"\n\nWritten before that: " + base::IntToWide(written) + u" of " +
+                                                       base::IntToWide(paths.size()) + u" files.";
+        if (!error.empty()) return Warn(u"Could not write " + paths[written] + u"\n" + error + kept, caption);
+        if (written > 0) Inform(u"Cancelled." + kept, caption);
+        return;
+    }
     if (!opensResult) {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
     }

@@ -105,7 +105,7 @@ TEST_F(OutsidePrograms, AWordDocumentHasThePagesOfTheFile) {
 
 TEST_F(OutsidePrograms, OneNoteIsAPrinter) {
     EXPECT_EQ(SendToOneNote(pdf.document, source, u"a", {}, {.oneNotePrinter = u"Gone"}).error,
-              u"CreateDC for \"Gone\" failed: No such device");
+              u"The printer \"Gone\" is not available: No such device");
     EXPECT_TRUE(SendToOneNote(pdf.document, source, u"a", {}, {}).error.starts_with(u"OneNote is not installed"));
 }
 
