@@ -55,6 +55,7 @@ std::vector<PackageCommand> Commands() {
 void Init() {
     LookForRecogniser();
     HasSearchableText.Offer(ProbeForText);
+    HasImages.Offer(ProbeForImages);
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);
