@@ -5,6 +5,7 @@
 #include "app/shell/running_reader.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
+#include "platform/base/desktop_entry.h"
 #include "platform/base/single_instance.h"
 #include "platform/ui/program.h"
 
@@ -16,6 +17,7 @@ int WinMain(const std::vector<std::u16string>& files) {
     ApplicationState state;
     InstallPackages();
     if (!OpenMainWindow()) return 1;
+    SetProgramOfFurtherWindows(base::ProgramPath());
     const auto door = TakeFilesOfLaterStarts();
     return RunMainWindow(files);
 }
