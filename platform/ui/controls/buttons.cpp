@@ -61,6 +61,10 @@ class ButtonControl final : public Control {
                 case BM_CLICK:
                     button_->click();
                     return 0;
+                case WM_KEYDOWN:  // in a dialog the key does not come so far
+                    if (wParam != VK_RETURN || kind_ > BS_DEFPUSHBUTTON) break;
+                    button_->click();
+                    return 0;
             }
         }
         return Control::Default(message, wParam, lParam);
