@@ -51,6 +51,7 @@ class ButtonControl final : public Control {
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (IsHeldSpace(message, wParam, lParam)) return 0;
         if (button_) {
             switch (message) {
                 case BM_GETCHECK:

@@ -53,6 +53,7 @@ class ListViewControl final : public Control {
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (IsHeldSpace(message, wParam, lParam)) return 0;
         const int row = static_cast<int>(wParam);
         QTreeWidgetItem* item = list_->topLevelItem(row);
         auto* given = reinterpret_cast<LVITEMW*>(lParam);

@@ -83,6 +83,17 @@ TEST_F(RealInput, ReachesWindowsAndControls) {
     EXPECT_EQ(window.Last(WM_LBUTTONUP).lParam, MAKELPARAM(outside.x, outside.y));
 }
 
+TEST_F(RealInput, AHeldBlankPressesABoxOnce) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    const HWND box = CreateWindowExW(0, u"BUTTON", u"Box", WS_CHILD | WS_VISIBLE | BS_AUTOCHECKBOX, 20, 60, 100, 30,
+                                     window.window, MenuId(2), nullptr, nullptr);
+    SetForegroundWindow(window.window);
+    SetFocus(box);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == box; }, 2000));
+    User("keydown space sleep 1.5 keyup space");
+    EXPECT_EQ(window.Count(WM_COMMAND), 1u);
+}
+
 // Not every repeat is marked as one on its way from the server.
 TEST_F(RealInput, AHeldKeyAnswersNoQuestion) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
