@@ -27,6 +27,7 @@ int WinMain(const std::vector<std::u16string>& files) {
     ApplicationState state;
     InstallPackages();
     if (!OpenMainWindow()) return 1;
+    SetProgramOfFurtherWindows(base::ProgramPath());
     return RunMainWindow(files);
 }
 

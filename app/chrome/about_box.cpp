@@ -45,7 +45,7 @@ struct AboutBox {
         line(u"A reader and editor for PDF documents", 104, 12, kRegular, colours.text);
         const RECT button = Button();
         painter.Rounded(button, kCorner, near ? colours.accentHover : colours.accent);
-        painter.Text(u"Close", button, ChromeFont(12, dpi, kSemibold), RGB(255, 255, 255), TextAlign::Centre);
+        painter.Text(u"Close", button, ChromeFont(12, dpi, kSemibold), colours.onAccent, TextAlign::Centre);
     }
 
     static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -395,6 +395,15 @@ struct Backstage::State {
     void ScrollNavigationBy(int distance) {
         navigationScroll += distance;
         Build();
+        MarkUnderPointer();
+    }
+
+    // The rows have moved under it.
+    void MarkUnderPointer() {
+        POINT at;
+        GetCursorPos(&at);
+        ScreenToClient(window, &at);
+        Mark(hovered, At(at.x, at.y));
     }
 
     void ScrollBy(int distance) {
@@ -404,6 +413,7 @@ struct Backstage::State {
         if (target == scroll) return;
         scroll = target;
         Build();
+        MarkUnderPointer();
     }
 
     void OnScrollBar(int code) {
@@ -608,6 +618,7 @@ struct Backstage::State {
                 OnScrollBar(LOWORD(wParam));
                 return true;
             case WM_KEYDOWN:
+                if ((lParam & kKeyWasDown) && (wParam == VK_RETURN || wParam == VK_SPACE)) return true;
                 if (!IsShortcut(static_cast<int>(wParam))) return OnKey(static_cast<int>(wParam));
                 host->CloseBackstage();  // what the shortcut does is to be seen
                 SendMessageW(main, message, wParam, lParam);

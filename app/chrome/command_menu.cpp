@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/commands.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
@@ -116,6 +118,38 @@ std::u16string ButtonTip(const RibbonButton& button) {
     const CommandDef* row = CommandByNumber(button.command);
     const std::string explanation = row && *row->obstacle ? "" : ExplanationOf(button);
     return Tip(LabelOf(button), button.command) + (explanation.empty() ? u"" : u"\n" + base::DecodeUtf8(explanation));
+}
+
+std::u16string WhatItWaitsFor(ui::Host& host, int32_t command) {
+    constexpr std::pair<int32_t, const char16_t*> kConditions[] = {
+        {cmd::kCopy, u"Select text, a picture or a comment first."},
+        {cmd::kCut, u"Select a comment first."},
+        {cmd::kPaste, u"Cut or copy a comment first."},
+        {cmd::kSave, u"Nothing was changed since the last save."},
+        {cmd::kRevert, u"Nothing was changed since the last save."},
+        {cmd::kViewGuides, u"Show the rulers first."},
+        {cmd::kViewSeparateCover, u"Choose Facing or Continuous Facing first."},
+        {cmd::kViewPrevView, u"You have not moved to another place yet."},
+        {cmd::kViewNextView, u"Go back with Previous View first."},
+        {cmd::kReadPause, u"Start Read Aloud first."},
+        {cmd::kReadStop, u"Start Read Aloud first."},
+        {cmd::kPanelArticles, u"This document has no articles."},
+        {cmd::kFormReset, u"This document has no form."},
+        {cmd::kFormImport, u"This document has no form."},
+        {cmd::kCommentsSummarize, u"This document has no comments."},
+        {cmd::kCommentsExport, u"This document has no comments."},
+        {cmd::kCommentsFdfEmail, u"This document has no comments."},
+        {cmd::kPagesDelete, u"This document has only one page."},
+        {cmd::kPagesMove, u"This document has only one page."},
+        {cmd::kSignValidate, u"This document is not signed."},
+        {cmd::kOcrRecognize, u"Install the package tesseract-ocr first."},
+        {cmd::kEmailCurrentTab, u"No email program is set up on this computer."},
+        {cmd::kEmailAllTabs, u"No email program is set up on this computer."}};
+    const CommandDef* row = CommandByNumber(command);
+    if (host.IsEnabled(command) || (row && *row->obstacle)) return {};
+    if (!host.GetState().hasDocument) return u"Open a document first.";
+    const auto* found = std::ranges::find(kConditions, command, &std::pair<int32_t, const char16_t*>::first);
+    return found == std::end(kConditions) ? u"" : found->second;
 }
 
 }  // namespace rireriredor

@@ -44,5 +44,7 @@ bool IsButtonEnabled(ui::Host& host, const RibbonButton& button);
 // "Zoom In (Ctrl++)", or the label and below it why the command can't run.
 std::u16string CommandTip(int32_t command);
 std::u16string ButtonTip(const RibbonButton& button);
+// A further line for the tip of a grey button: what it waits for. Empty where its label says that.
+std::u16string WhatItWaitsFor(ui::Host& host, int32_t command);
 
 }  // namespace rireriredor

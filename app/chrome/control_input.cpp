@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/window_class.h"
 
 namespace rireriredor {
@@ -16,22 +17,36 @@ constexpr int kRibbonKey = VK_F1 + 9;
 constexpr int kEditingKeys[] = {'A',     'C',      'V',   'X',     'Y',    'Z',     VK_BACK,   VK_DELETE, VK_INSERT,
                                 VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_HOME, VK_RETURN, VK_SPACE};
 
-// Only what is typed into has steps of its own to take back.
-bool IsUndoKey(HWND control, int key) {
-    if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0 || (key != 'Y' && key != 'Z')) return false;
+bool HasRows(HWND control) {
     char16_t type[32]{};
     GetClassNameW(control, type, static_cast<int>(std::size(type)));
     return std::u16string_view(type) == u"SysTreeView32" || std::u16string_view(type) == u"SysListView32";
 }
 
+// Only what is typed into has steps of its own to take back.
+bool IsUndoKey(HWND control, int key) {
+    return GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0 && (key == 'Y' || key == 'Z') && HasRows(control);
+}
+
 LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
-    const HWND main = reinterpret_cast<HWND>(data);
+    const HWND main = reinterpret_cast<HWND>(data), panel = GetParent(control);
     const int key = static_cast<int>(wParam);
+    const bool isStop = GetWindowLongPtrW(control, GWL_STYLE) & WS_TABSTOP;
+    if (message == WM_KEYDOWN && key == VK_TAB && GetKeyState(VK_CONTROL) >= 0 && isStop && panel != main) {
+        SetFocus(GetNextDlgTabItem(panel, control, GetKeyState(VK_SHIFT) < 0));
+        return 0;
+    }
+    // The other name of the menu key.
+    if (message == WM_KEYDOWN && key == kRibbonKey && GetKeyState(VK_SHIFT) < 0 && HasRows(control)) {
+        return DefSubclassProc(control, message, VK_APPS, lParam);
+    }
+    if (!IsWindowEnabled(main)) return DefSubclassProc(control, message, wParam, lParam);
     if (message != WM_KEYDOWN || !(key == VK_ESCAPE || IsShortcut(key) || IsUndoKey(control, key))) {
         return DefSubclassProc(control, message, wParam, lParam);
     }
-    if (key == VK_ESCAPE || key == kRibbonKey) SetFocus(main);  // the ribbon's keys arrive there
-    return key == VK_ESCAPE ? 0 : SendMessageW(main, message, wParam, lParam);
+    if (key != VK_ESCAPE) return PassKeyOn(main, wParam, lParam);
+    SetFocus(main);
+    return 0;
 }
 
 }  // namespace
@@ -41,6 +56,12 @@ bool IsShortcut(int key) {
     // Ctrl with Alt types characters on many keyboards.
     return GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0 && key != VK_CONTROL && key != VK_SHIFT &&
            std::ranges::find(kEditingKeys, key) == std::end(kEditingKeys);
+}
+
+LRESULT PassKeyOn(HWND main, WPARAM key, LPARAM detail) {
+    if (key == kRibbonKey && GetActiveWindow() != main) SetForegroundWindow(main);
+    if (key == kRibbonKey) SetFocus(main);
+    return SendMessageW(main, WM_KEYDOWN, key, detail);
 }
 
 void PassOnShortcuts(HWND control, HWND main) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
 
@@ -11,8 +12,13 @@ namespace rireriredor {
 // Whether a key that is being pressed is a function key, or one with Ctrl that neither edits nor moves.
 bool IsShortcut(int key);
 
+constexpr intptr_t kKeyWasDown = 0x40000000;  // in the detail of a key's message: the key is being held
+// Gives the main window a key that the one with the focus has no use for. F10 takes the focus along: the ribbon's keys
+// arrive there.
+intptr_t PassKeyOn(WindowHandle* main, uintptr_t key, intptr_t detail);
+
 // The reader's shortcuts go on working while `control` has the focus: they are sent to `main`. Esc gives the focus back
-// to `main`.
+// to `main`, and Tab to the next control where it stands in a panel.
 void PassOnShortcuts(WindowHandle* control, WindowHandle* main);
 
 // Gives the focus to the window after (step 1) or before (-1) the one that has it, in a ring. Windows that are hidden,

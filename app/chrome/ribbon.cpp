@@ -190,7 +190,10 @@ bool Ribbon::State::Hover(RibbonSpot spot) {
 
 void Ribbon::State::UpdateTip() const {
     const RECT* rect = RectOf(hovered);
-    tip.Set(rect ? *rect : RECT{}, TipOf(hovered));
+    const RibbonButton* button = ButtonOf(hovered);
+    const int32_t command = hovered.part == RibbonPart::Qat ? QatCommand(hovered) : button ? button->command : 0;
+    const std::u16string missing = command && !IsEnabled(hovered) ? WhatItWaitsFor(*host, command) : u"";
+    tip.Set(rect ? *rect : RECT{}, TipOf(hovered) + (missing.empty() ? u"" : u"\n" + missing));
 }
 
 std::u16string Ribbon::State::TipOf(RibbonSpot spot) const {
@@ -224,9 +227,10 @@ void Ribbon::State::ShowTab(int chosen, bool collapse) {
 
 void Ribbon::State::ClickTab(int chosen) {
     const bool again = chosen == lastTab && GetTickCount() - lastTabPress < kDoubleClickTime;
+    if (!again) wasFolded = owner.collapsed;
     lastTab = again ? -1 : chosen;
     lastTabPress = GetTickCount();
-    ShowTab(chosen, again && !owner.collapsed);
+    ShowTab(chosen, again && !wasFolded);
 }
 
 void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {

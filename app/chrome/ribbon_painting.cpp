@@ -70,7 +70,7 @@ void Ribbon::State::PaintCaptionMenu(const Painter& painter, const Placed& item)
 void Ribbon::State::PaintTitle(const Painter& painter) const {
     if (!HasTitle()) return;
     const ChromeColours& colours = CurrentChromeColours();
-    const COLORREF ink = active ? colours.secondaryText : colours.disabledText;
+    const COLORREF ink = colours.secondaryText;
     const RECT name{nameLeft, 0, nameLeft + nameWidth + 1, title.bottom};
     const bool near = hovered.part == RibbonPart::Link;
     painter.Text(laidOutName, name, TextFont(), near ? colours.text : ink);
@@ -114,7 +114,7 @@ void Ribbon::State::PaintTabs(const Painter& painter) const {
         if (spot.part == RibbonPart::File) {
             painter.Rounded(rect, kRibbonCorner,
                             hovered == spot || backstageOpen ? colours.accentHover : colours.accent);
-            painter.Text(u"File", rect, TextFont(kSemibold), RGB(255, 255, 255), TextAlign::Centre);
+            painter.Text(u"File", rect, TextFont(kSemibold), colours.onAccent, TextAlign::Centre);
             if (spot == focused) painter.Frame(rect, kRibbonCorner, colours.text, Px(2));
         } else if (spot.part == RibbonPart::Collapse) {
             Background(painter, spot, rect, false);

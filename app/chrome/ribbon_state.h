@@ -71,6 +71,7 @@ struct Ribbon::State {
     int nameLeft = 0, nameWidth = 0;
     DWORD lastTabPress = 0;
     int lastTab = -1;
+    bool wasFolded = false;  // before the first of two clicks on a tab
     std::vector<bool> shownStates;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }

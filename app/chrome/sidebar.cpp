@@ -58,6 +58,7 @@ struct Sidebar::State {
     HoverTip tip;
     int dpi = 96, panelWidth = kPanelWidth;  // at 96 dpi
     bool visible = true, suppressed = false;
+    bool open = true;  // otherwise only the rail is there
     int hovered = kNoPanel;
     std::vector<Panel> panels;
     std::vector<OutlineRow> outline;
@@ -65,6 +66,7 @@ struct Sidebar::State {
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     bool IsShown() const { return visible && !suppressed; }
+    bool IsPanelShown() const { return IsShown() && open; }
     int Count() const { return static_cast<int>(panels.size()); }
 
     // The rail offers what has something to show.
@@ -121,7 +123,7 @@ struct Sidebar::State {
         for (const int panel : PanelsWithoutButton()) {
             const Panel& row = panels[static_cast<size_t>(panel)];
             const UINT id = static_cast<UINT>(panel) + 1;
-            AppendMenuW(menu, panel == owner.activePanel ? MF_CHECKED : MF_STRING, id, row.title.c_str());
+            AppendMenuW(menu, open && panel == owner.activePanel ? MF_CHECKED : MF_STRING, id, row.title.c_str());
             if (const HBITMAP picture = icons->GetIcon(row.icon.c_str(), Px(kRailIcon))) {
                 SetMenuItemPicture(menu, id, picture);
             }
@@ -150,18 +152,18 @@ struct Sidebar::State {
         for (int i = 0; i < Count(); ++i) {
             const HWND window = panels[static_cast<size_t>(i)].window;
             if (!window) continue;
-            const bool show = IsShown() && i == owner.activePanel && (i != kBookmarksPanel || !outline.empty());
+            const bool show = IsPanelShown() && i == owner.activePanel && (i != kBookmarksPanel || !outline.empty());
             if (show)
                 SetWindowPos(window, nullptr, content.left, content.top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
             if (!show && GetFocus() == window) SetFocus(main);
             if (show != (IsWindowVisible(window) != FALSE)) ShowWindow(window, show ? SW_SHOWNOACTIVATE : SW_HIDE);
         }
         owner.thumbnails.SetRect(content);
-        owner.thumbnails.SetVisible(IsShown() && owner.activePanel == kPagesPanel);
+        owner.thumbnails.SetVisible(IsPanelShown() && owner.activePanel == kPagesPanel);
     }
 
     void Changed() {
-        if (outlineIsStale && IsShown() && owner.activePanel == kBookmarksPanel) FillTree();
+        if (outlineIsStale && IsPanelShown() && owner.activePanel == kBookmarksPanel) FillTree();
         PlacePanels();
         if (main) InvalidateRect(main, &owner.rect, FALSE);
     }
@@ -227,7 +229,7 @@ struct Sidebar::State {
         const std::vector<int> hidden = PanelsWithoutButton();
         for (const auto& [panel, button] : RailRows()) {
             const bool isMore = panel == kMorePanels;
-            if (panel == owner.activePanel || (isMore && std::ranges::count(hidden, owner.activePanel))) {
+            if (open && (panel == owner.activePanel || (isMore && std::ranges::count(hidden, owner.activePanel)))) {
                 painter.Rounded(button, kCorner, colours.pressed);
             } else if (panel == hovered) {
                 painter.Rounded(button, kCorner, colours.hover);
@@ -291,7 +293,8 @@ void Sidebar::ApplyTheme() {
 
 int Sidebar::Width() const {
     State& s = *state_;
-    return s.IsShown() ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.panelWidth) : 0;
+    if (!s.IsShown()) return 0;
+    return s.open ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.panelWidth) : s.Px(kRail);
 }
 
 void Sidebar::SetRect(const RECT& area) {
@@ -306,25 +309,26 @@ void Sidebar::SetSuppressed(bool suppressed) {
 }
 
 void Sidebar::SetVisible(bool visible) {
-    if (state_->visible == visible) return;
+    if (IsVisible() == visible) return;
     state_->visible = visible;
+    state_->open = true;
     state_->Changed();
 }
 
 bool Sidebar::IsVisible() const {
-    return state_->visible;
+    return state_->visible && state_->open;
 }
 
 void Sidebar::Paint(HDC dc) {
     if (!state_->IsShown() || !RectVisible(dc, &rect)) return;
     const Painter painter(dc, state_->dpi);
     state_->PaintRail(painter);
-    state_->PaintPanel(painter);
+    if (state_->open) state_->PaintPanel(painter);
 }
 
 void Sidebar::TogglePanel(int32_t panel) {
     if (IsVisible() && panel == activePanel) {
-        SetVisible(false);
+        ClosePanel(panel);
     } else {
         ShowPanel(panel);
     }
@@ -333,16 +337,18 @@ void Sidebar::TogglePanel(int32_t panel) {
 void Sidebar::ShowPanel(int32_t panel) {
     if (panel < 0 || panel >= state_->Count()) return;
     activePanel = panel;
-    state_->visible = true;
+    state_->visible = state_->open = true;
     state_->Changed();
 }
 
 void Sidebar::ClosePanel(int32_t panel) {
-    if (panel == activePanel) SetVisible(false);
+    if (panel != activePanel || !state_->open) return;
+    state_->open = false;
+    state_->Changed();
 }
 
 bool Sidebar::IsPanelActive(int32_t panel) const {
-    return state_->IsShown() && panel == activePanel;
+    return state_->IsPanelShown() && panel == activePanel;
 }
 
 int32_t Sidebar::AddPanel(const char* icon, const std::u16string& title, HWND window) {
@@ -398,7 +404,7 @@ bool Sidebar::OnNotify(const NMHDR* notification) {
 bool Sidebar::HitSplitter(int x, int y) const {
     const State& s = *state_;
     const int edge = rect.right - s.Px(kSplitter) / 2, reach = s.Px(kSplitterReach);
-    return s.IsShown() && y >= rect.top && y < rect.bottom && x >= edge - reach && x <= edge + reach;
+    return s.IsPanelShown() && y >= rect.top && y < rect.bottom && x >= edge - reach && x <= edge + reach;
 }
 
 bool Sidebar::OnMouseMove(int x, int y) {
@@ -427,7 +433,7 @@ bool Sidebar::OnLButtonDown(int x, int y) {
         InvalidateRect(s.main, &rect, FALSE);
     } else if (const int panel = s.RailButtonAt(x, y); panel != kNoPanel) {
         panel == kMorePanels ? s.ShowMorePanels() : TogglePanel(panel);
-    } else if (activePanel == kPagesPanel) {
+    } else if (IsPanelActive(kPagesPanel)) {
         thumbnails.OnLButtonDown(x, y);
     }
     return true;
@@ -447,7 +453,7 @@ void Sidebar::OnMouseLeave() {
 
 bool Sidebar::OnMouseWheel(int x, int y, int delta) {
     if (!state_->IsShown() || !PtInRect(&rect, {x, y})) return false;
-    if (activePanel == kPagesPanel) thumbnails.OnMouseWheel(delta);
+    if (IsPanelActive(kPagesPanel)) thumbnails.OnMouseWheel(delta);
     return true;
 }
 

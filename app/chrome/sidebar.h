@@ -36,13 +36,13 @@ class Sidebar {
     int Width() const;                    // 0 when it isn't shown
     void SetSuppressed(bool suppressed);  // full screen or no document; the user's choice stays
     void SetVisible(bool visible);
-    bool IsVisible() const;  // the user's choice
+    bool IsVisible() const;  // the user's choice: with a panel, and not the rail alone
     void Paint(DeviceContext* dc);
 
     int32_t ActivePanel() const { return activePanel; }
     void TogglePanel(int32_t panel);
-    void ShowPanel(int32_t panel);  // nothing for a number without a panel
-    void ClosePanel(int32_t panel);
+    void ShowPanel(int32_t panel);   // nothing for a number without a panel
+    void ClosePanel(int32_t panel);  // the rail stays, which leads back to it
     bool IsPanelActive(int32_t panel) const;
     // The panel's window is a child of the main window; the sidebar places, shows and hides it.
     int32_t AddPanel(const char* icon, const std::u16string& title, WindowHandle* window);

@@ -8,8 +8,8 @@
 namespace rireriredor {
 namespace {
 
-constexpr Palette kLight = {0xFAFAFA, 0x1C1A1A, 0x7F7777, 0xFEE9ED, 0xFED6DD, 0xE6E2E2, 0xD4CECE, 0x595652};
-constexpr Palette kDark = {0x242020, 0xF0ECEC, 0x988E8E, 0x54343A, 0x6E404A, 0x3A3434, 0x484040, 0x141212};
+constexpr Palette kLight = {0xFAFAFA, 0x1C1A1A, 0x645C5C, 0xFEE9ED, 0xFED6DD, 0xE6E2E2, 0xD4CECE, 0x595652};
+constexpr Palette kDark = {0x242020, 0xF0ECEC, 0xC0B6B6, 0x54343A, 0x6E404A, 0x3A3434, 0x484040, 0x141212};
 
 constexpr double kLeastLuminance = 0.12, kLeastOnWhite = 2.5;  // of a colour of the user's own
 constexpr double kLegible = 4.5, kLively = 7;  // contrasts: of text, and of pictures that must not look disabled
@@ -53,6 +53,13 @@ COLORREF Lightened(COLORREF colour, COLORREF ground, double contrast) {
     return light;
 }
 
+// As much darker as it takes to be read on a light ground.
+COLORREF Darkened(COLORREF colour, COLORREF ground, double contrast) {
+    COLORREF shown = colour;
+    for (int step = 1; step <= 18 && Contrast(ground, shown) < contrast; ++step) shown = Mix(colour, 0, 0.05 * step);
+    return shown;
+}
+
 // Hover and pressed fills are given for the first skin; the others take the same share of their colour.
 void Rebuild(Theme& theme) {
     constexpr COLORREF kWhite = RGB(255, 255, 255), kBlack = 0;
@@ -67,8 +74,10 @@ void Rebuild(Theme& theme) {
     chrome.border = theme.palette.border;
     chrome.separator = theme.palette.separator;
     chrome.band = dark ? RGB(0x26, 0x26, 0x2B) : RGB(0xF1, 0xF1, 0xF4);
-    chrome.accent = dark ? Lightened(Mix(skin, kWhite, 0.15), chrome.window, kLegible) : skin;
-    chrome.accentHover = dark ? skin : Mix(skin, kBlack, 0.12);
+    chrome.accent =
+        dark ? Lightened(Mix(skin, kWhite, 0.15), chrome.band, kLegible) : Darkened(skin, chrome.band, kLegible);
+    chrome.accentHover = Mix(chrome.accent, dark ? kWhite : kBlack, 0.12);
+    chrome.onAccent = dark ? chrome.window : kWhite;
     chrome.picture = dark ? Lightened(Mix(skin, kWhite, 0.38), chrome.window, kLively) : Mix(skin, kBlack, 0.12);
     chrome.hover = theme.palette.hoverFill;
     chrome.pressed = theme.palette.pressedFill;
@@ -80,7 +89,7 @@ void Rebuild(Theme& theme) {
     }
     theme.palette.hoverFill = chrome.hover;
     theme.palette.pressedFill = chrome.pressed;
-    theme.palette.accent = chrome.accent;
+    theme.palette.accent = dark ? chrome.accent : skin;
 
     desktop::Colours controls = desktop::DefaultColours(dark);
     controls.hover = chrome.hover;

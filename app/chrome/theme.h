@@ -30,9 +30,10 @@ void SetCustomSkinColor(COLORREF colour);  // changed where it is too dark to te
 struct ChromeColours {
     COLORREF window, text, secondaryText, disabledText, hover, pressed, border, separator;
     COLORREF band;    // caption, tab row, rail, status bar
-    COLORREF accent;  // the chosen tab, the File button
+    COLORREF accent;  // the chosen tab, the File button: the skin's, as far as letters can be read in it
     COLORREF accentHover;
-    COLORREF picture;  // icons
+    COLORREF onAccent;  // letters on those two
+    COLORREF picture;   // icons
 };
 const ChromeColours& CurrentChromeColours();
 

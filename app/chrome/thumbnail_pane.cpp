@@ -257,9 +257,7 @@ struct ThumbnailPane::State {
         if (message == WM_SETFOCUS || message == WM_KILLFOCUS) InvalidateRect(self->main, &self->rect, FALSE);
         if (message != WM_KEYDOWN) return DefWindowProcW(window, message, wParam, lParam);
         if (wParam == VK_ESCAPE) SetFocus(self->main);
-        return wParam == VK_ESCAPE || self->OnKey(static_cast<int>(wParam))
-                   ? 0
-                   : SendMessageW(self->main, message, wParam, lParam);
+        return wParam == VK_ESCAPE || self->OnKey(static_cast<int>(wParam)) ? 0 : PassKeyOn(self->main, wParam, lParam);
     }
 
     void PaintLabels(const Painter& painter) const {

@@ -57,6 +57,7 @@ void Init() {
     HoldWith(HoldObject);
     LookForRecogniser();
     HasSearchableText.Offer(ProbeForText);
+    HasImages.Offer(ProbeForImages);
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);

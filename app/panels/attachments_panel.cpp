@@ -105,10 +105,10 @@ void AttachmentsPanel::Fill() {
         rows.push_back({AttachmentDisplayName(each.name), SizeText(each.size, u" B")});
     EnableButtons(!attachments_.empty());
     if (!attachments_.empty()) return ShowRows(std::move(rows));
-    ShowRows({{hasMoreToCome_  ? u"Looking for attachments..."
-               : listed        ? u"This document has no attachments."
-               : HasDocument() ? u"The file could not be read for attachments."
-                               : u"No document is open."}});
+    ShowSentence(hasMoreToCome_  ? u"Looking for attachments..."
+                 : listed        ? u"This document has no attachments."
+                 : HasDocument() ? u"The file could not be read for attachments."
+                                 : u"No document is open.");
 }
 
 const AttachmentsPanel::Attachment* AttachmentsPanel::SelectedAttachment() const {
@@ -123,7 +123,8 @@ void AttachmentsPanel::OpenSelectedAttachment() const {
     const std::optional<std::string> bytes = BytesOf(chosen.annotation, chosen.index);
     const auto confirm = [&](const SafeFileName& safe) { return ConfirmOpening(chosen.name, safe, *bytes); };
     const OpenedAttachment opened = OpenAttachmentOutside(chosen.name, bytes, confirm);
-    if (opened.result == OpenedAttachment::NotWritten) ReportFailure(u"The attachment could not be extracted.");
+    if (opened.result == OpenedAttachment::NotWritten)
+        ReportFailure(u"This attachment is damaged, or there is no room for a copy of it.");
     if (opened.result == OpenedAttachment::NotStarted)
         ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + opened.path);
 }
@@ -138,7 +139,10 @@ void AttachmentsPanel::SaveSelectedAttachmentAs() const {
                         .path = SanitizeAttachmentFileName(chosen.name).fileName});
     if (!target) return;
     const std::string path = base::EncodeUtf8(*target);
-    if (!bytes || !base::WriteFileSafely(path, *bytes)) return ReportFailure(u"The attachment could not be saved.");
+    if (!bytes) return ReportFailure(u"This attachment is damaged: it cannot be read from the document.");
+    if (!base::WriteFileSafely(path, *bytes))
+        return ReportFailure(u"The attachment could not be written to\n" + *target +
+                             u"\n\nChoose another folder, or see whether the disk is full.");
     base::WriteZoneIdentifier(path);
 }
 

@@ -44,14 +44,13 @@ void LayersPanel::Fill() {
         rows.push_back({text});
         layerOfRow_.push_back(row.layer);
     }
-    if (rows.empty()) rows.push_back({HasDocument() ? u"This document has no layers." : u"No document is open."});
+    if (rows.empty()) return ShowSentence(HasDocument() ? u"This document has no layers." : u"No document is open.");
     ShowRows(std::move(rows));
     for (size_t i = 0; i < layerOfRow_.size(); ++i) {
         const int row = static_cast<int>(i);
         if (layerOfRow_[i]) list_.SetTicked(row, layers[static_cast<size_t>(layerOfRow_[i]) - 1].visible);
         if (!layerOfRow_[i]) list_.RemoveTickBox(row);
     }
-    if (layerOfRow_.empty()) list_.RemoveTickBox(0);
 }
 
 }  // namespace rireriredor::panels

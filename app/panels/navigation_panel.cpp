@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kListId = 1;
 constexpr int kTextSize = 11, kGap = 6, kButtonHeight = 24, kLeastButtonWidth = 72, kButtonPadding = 20;
+constexpr int kAroundSentence = 16;
 
 }  // namespace
 
@@ -51,8 +52,38 @@ void NavigationPanel::RefillIfStale() {
     if (IsActive() && std::exchange(stale_, false)) Fill();
 }
 
+Font NavigationPanel::RowFont() {
+    return ChromeFont(kTextSize, WindowDpi());
+}
+
+std::vector<std::u16string> NavigationPanel::Wrapped(std::u16string_view text, int room, size_t indent) {
+    const Font font = RowFont();
+    std::vector<std::u16string> lines;
+    while (!text.empty()) {
+        const std::u16string_view word = text.substr(0, text.find(u' ', 1));
+        const bool isFirst = lines.empty() || lines.back().find_first_not_of(u' ') == std::u16string::npos;
+        if (lines.empty()) {
+            lines.emplace_back(word);
+        } else if (isFirst || TextWidth(lines.back() + std::u16string(word), font) <= room) {
+            lines.back() += word;
+        } else {
+            lines.push_back(std::u16string(indent, u' ') + std::u16string(word.substr(1)));
+        }
+        text.remove_prefix(word.size());
+    }
+    return lines;
+}
+
 void NavigationPanel::ShowRows(std::vector<PanelRow> rows) {
     if (rows != list_.Rows()) list_.SetRows(std::move(rows));
+}
+
+void NavigationPanel::ShowSentence(std::u16string_view text) {
+    std::vector<PanelRow> rows;
+    for (std::u16string& line : Wrapped(text, ClientRect().right - Scaled(kAroundSentence)))
+        rows.push_back({std::move(line)});
+    ShowRows(std::move(rows));
+    for (size_t row = 0; row < list_.Rows().size(); ++row) list_.RemoveTickBox(static_cast<int>(row));
 }
 
 void NavigationPanel::AddButton(const std::u16string& text, std::function<void()> run) {
@@ -64,7 +95,7 @@ void NavigationPanel::EnableButtons(bool enabled) const {
 }
 
 void NavigationPanel::Layout() {
-    const Font font = ChromeFont(kTextSize, WindowDpi());
+    const Font font = RowFont();
     const int gap = Scaled(kGap), top = buttons_.empty() ? 0 : Scaled(kButtonHeight) + 2 * gap;
     int x = gap;
     for (const PushButton& button : buttons_) {

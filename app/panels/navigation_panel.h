@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/shell/dialogs/list_view.h"
@@ -29,7 +30,11 @@ class NavigationPanel : public ChildWindow {
 
   protected:
     virtual void Fill() = 0;
-    void ShowRows(std::vector<PanelRow> rows);  // the same rows stay as they are, with what is chosen and in sight
+    void ShowRows(std::vector<PanelRow> rows);    // the same rows stay as they are, with what is chosen and in sight
+    void ShowSentence(std::u16string_view text);  // that there is nothing to list
+    static Font RowFont();
+    // A text in lines of at most so many pixels; those behind the first begin with `indent` blanks.
+    static std::vector<std::u16string> Wrapped(std::u16string_view text, int room, size_t indent = 0);
     void AddButton(const std::u16string& text, std::function<void()> run);
     void EnableButtons(bool enabled) const;
 

@@ -19,7 +19,7 @@ namespace {
 
 using Rows = std::vector<PanelRow>;
 
-constexpr int kPropertyWidth = 130;  // at 96 dpi; less in a narrow panel
+constexpr int kPropertyWidth = 130, kAroundCell = 16;  // at 96 dpi; less in a narrow panel
 
 // By TImportEncryption::cipher
 constexpr const char16_t* kSecurityMethods[] = {u"40-bit RC4",  u"128-bit RC4", u"128-bit RC4 (crypt filter)",
@@ -108,13 +108,42 @@ Rows ValidatedRows(const std::u16string& summary, const std::vector<ValidationRo
 
 }  // namespace
 
-SecurityPanel::SecurityPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
+FactsPanel::FactsPanel() : NavigationPanel({{u"Property", kPropertyWidth}, {u"Value"}}) {}
 
-void SecurityPanel::Fill() {
-    ShowRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
+void FactsPanel::Show(Rows facts) {
+    facts_ = std::move(facts);
+    Wrap();
 }
 
-SignaturesPanel::SignaturesPanel() : NavigationPanel({{u"Property", kPropertyWidth}, {u"Value"}}) {
+void FactsPanel::OnResize() {
+    Layout();
+    Wrap();
+}
+
+// A cell that is wider than its column goes on in the rows below. The properties get what short values leave.
+void FactsPanel::Wrap() {
+    const Font font = RowFont();
+    const int width = ClientRect().right, padding = Scaled(kAroundCell);  // at the right also of the scroll bar
+    int widest = 0;
+    for (const PanelRow& fact : facts_) widest = std::max(widest, TextWidth(fact[1], font) + 2 * padding);
+    const int property = std::max(width * 9 / 20, std::min(Scaled(kPropertyWidth), width - widest));
+    list_.SetColumnWidth(0, MulDiv(property, 96, WindowDpi()));
+    Rows rows;
+    for (const PanelRow& fact : facts_) {
+        const size_t indent = std::min(fact[0].find_first_not_of(u' '), fact[0].size());
+        const std::vector<std::u16string> names = Wrapped(fact[0], property - padding, indent + 2),
+                                          values = Wrapped(fact[1], width - property - 2 * padding);
+        for (size_t i = 0; i < std::max(names.size(), values.size()); ++i)
+            rows.push_back({i < names.size() ? names[i] : u"", i < values.size() ? values[i] : u""});
+    }
+    ShowRows(std::move(rows));
+}
+
+void SecurityPanel::Fill() {
+    Show(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
+}
+
+SignaturesPanel::SignaturesPanel() {
     AddButton(u"Validate...", [] { RunCommand(cmd::kSignValidate); });
 }
 
@@ -132,42 +161,6 @@ void SignaturesPanel::Remember(const std::u16string& path, const std::u16string&
         validations_[path] = {*file, summary, rows};
     MarkStale();
     RefillIfStale();
-}
-
-void SignaturesPanel::Show(Rows facts) {
-    facts_ = std::move(facts);
-    Wrap();
-}
-
-void SignaturesPanel::OnResize() {
-    Layout();
-    Wrap();
-}
-
-// A value that is wider than its column goes on in the rows below.
-void SignaturesPanel::Wrap() {
-    constexpr int kTextSize = 11, kAroundValue = 32;
-    const Font font = ChromeFont(kTextSize, WindowDpi());
-    const int width = MulDiv(ClientRect().right, 96, WindowDpi()), property = std::min(kPropertyWidth, width * 9 / 20);
-    list_.SetColumnWidth(0, property);
-    const int room = Scaled(width - property - kAroundValue);
-    Rows rows;
-    for (const PanelRow& fact : facts_) {
-        rows.push_back({fact[0], u""});
-        std::u16string_view rest = fact[1];
-        while (!rest.empty()) {
-            const size_t end = rest.find(u' ', 1);
-            const std::u16string_view word = rest.substr(0, end);
-            if (!rows.back()[1].empty() && TextWidth(rows.back()[1] + std::u16string(word), font) > room) {
-                rows.push_back({u"", u""});
-                rest.remove_prefix(1);
-                continue;
-            }
-            rows.back()[1] += word;
-            rest.remove_prefix(word.size());
-        }
-    }
-    ShowRows(std::move(rows));
 }
 
 void SignaturesPanel::Fill() {

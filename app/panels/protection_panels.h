@@ -11,15 +11,25 @@
 // How the document's file is encrypted and signed.
 namespace rireriredor::panels {
 
-class SecurityPanel final : public NavigationPanel {
-  public:
-    SecurityPanel();
+// Properties with their values, each as long as it is.
+class FactsPanel : public NavigationPanel {
+  protected:
+    FactsPanel();
+    void Show(std::vector<PanelRow> facts);
 
+  private:
+    void Wrap();
+    void OnResize() override;
+
+    std::vector<PanelRow> facts_;
+};
+
+class SecurityPanel final : public FactsPanel {
   private:
     void Fill() override;
 };
 
-class SignaturesPanel final : public NavigationPanel {
+class SignaturesPanel final : public FactsPanel {
   public:
     SignaturesPanel();
 
@@ -33,12 +43,7 @@ class SignaturesPanel final : public NavigationPanel {
         std::vector<ValidationRow> rows;
     };
     static std::optional<FileState> StateOf(const std::u16string& path);
-    void Show(std::vector<PanelRow> facts);
-    void Wrap();
     void Fill() override;
-    void OnResize() override;
-
-    std::vector<PanelRow> facts_;
 
     std::map<std::u16string, ValidationEntry> validations_;  // by path
 };

@@ -228,6 +228,7 @@ void Init() {
     HasTint.Offer([] { return state->tint.IsOn(); });
     TakeTintOff.Offer([] { state->tint.TakeOff(); });
     UncoverPages.Offer([] { CloseTextViews(); });
+    StopHidingStatusBar.Offer([] { state->autoHide.TakeOff(); });
     OnPaneMouse.Offer(OverPane);
     PaintOverPane.Offer([](const Painter& painter, POINT corner) {
         state->marquee.Paint(painter, corner);

@@ -24,6 +24,11 @@ bool HasCover(LayoutMode mode) {
 bool IsPaged(LayoutMode mode) {  // one row at a time
     return mode == LayoutMode::Facing || mode == LayoutMode::FacingCover;
 }
+// Above and below a row that is shown alone. What fits into the frame has nothing to scroll, so there the gap gives
+// way.
+int32_t RoomAround(int32_t height, int32_t frame, int32_t gap) {
+    return height > frame ? gap : std::min(gap, (frame - height) / 2);
+}
 
 }  // namespace
 
@@ -90,7 +95,7 @@ int32_t DocumentView::SetScrollX(int32_t x) {
 int32_t DocumentView::ScrollMax() const {
     if (mode_ != LayoutMode::SinglePage) return scrollMax_;
     const Page* page = PageOf(currentPage_);
-    return page ? std::max(0, page->height + 2 * gap_ - frameHeight_) : 0;
+    return page ? std::max(0, page->height + 2 * RoomAround(page->height, frameHeight_, gap_) - frameHeight_) : 0;
 }
 
 void DocumentView::DropLayout() {
@@ -134,9 +139,10 @@ void DocumentView::BuildRows() {
         // The right page lies a pixel lower, so that a scroll position tells the two apart.
         const Page *left = PageOf(row.leftPage), *right = PageOf(row.rightPage);
         row.height = std::max(left ? left->height : 0, right ? right->height + (left ? 1 : 0) : 0);
-        row.scrollTop = mode_ == LayoutMode::SinglePage ? gap_ : y;
-        row.top = row.scrollTop + (IsPaged(mode_) ? gap_ : 0);
-        row.extent = row.height + gap_ * (IsPaged(mode_) ? 2 : 1);
+        const int32_t around = RoomAround(row.height, frameHeight_, gap_);
+        row.scrollTop = mode_ == LayoutMode::SinglePage ? around : y;
+        row.top = row.scrollTop + (IsPaged(mode_) ? around : 0);
+        row.extent = row.height + (IsPaged(mode_) ? 2 * around : gap_);
         y = std::min(y + row.extent, kLongestLayout);
         PlaceRow(row);
         rows_.push_back(row);

@@ -109,8 +109,8 @@ void WarnOfBlockedAttachment(std::u16string_view name, const std::u16string& ext
     const std::u16string text =
         u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " + extension +
         u" file, a type that can run programs on your computer. RirerIredor will not extract or open it.\n\n"
-        u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and "
-        u"open it yourself.";
+        u"If you trust the source of this document, select the file in the Attachments panel at the left edge of the "
+        u"window, press \"Save As...\" there, and open it yourself.";
     Warn(text, u"Attachment blocked");
 }
 

@@ -9,6 +9,7 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/paths.h"
+#include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/settings/settings.h"
@@ -98,9 +99,12 @@ class ReaderBackstageHost final : public ui::BackstageHost {
         FinishOpening();
         return ReadRecentFiles();
     }
-    void ClearRecent() override { WriteRecentFiles({}); }
+    void ClearRecent() override {
+        FinishOpening();
+        ForgetFiles();
+    }
     void OpenPath(const std::u16string& path) override {
-        if (OpenDocument(path) || FileExists(path)) return;  // a password may be at hand later
+        if (OpenForUser(path) || FileExists(path)) return;  // a password may be at hand later
         std::vector<std::u16string> files = ReadRecentFiles();
         const auto missing = std::ranges::find(files, path);
         if (missing == files.end()) return;

@@ -1,6 +1,7 @@
 #include "app/shell/running_reader.h"
 
 #include <algorithm>
+#include <chrono>
 #include <mutex>
 #include <utility>
 
@@ -9,6 +10,8 @@
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/state.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/base/process.h"
 #include "platform/base/single_instance.h"
 #include "platform/base/text.h"
 #include "platform/ui/menu.h"
@@ -38,6 +41,11 @@ std::vector<std::u16string> FilesIn(const std::string& message) {
     return files;
 }
 
+std::string& ProgramOfFurtherWindows() {
+    static std::string program;
+    return program;
+}
+
 }  // namespace
 
 bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
@@ -47,6 +55,23 @@ bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
         if (!file.empty()) message += base::EncodeUtf8(AbsolutePath(file)) + '\0';
     }
     return base::SendToRunningInstance(kDoor, message);
+}
+
+void SetProgramOfFurtherWindows(const std::string& program) {
+    ProgramOfFurtherWindows() = program;
+}
+
+bool OpenForUser(const std::u16string& path) {
+    const std::vector<TabInfo> tabs = Tabs();
+    const bool isOpen = std::ranges::any_of(tabs, [&](const TabInfo& tab) { return SameFile(tab.path, path); });
+    const std::string& program = ProgramOfFurtherWindows();
+    if (tabs.empty() || isOpen || program.empty() || IsNoState() || !ReadPreference("multiInstance"))
+        return OpenDocument(path);
+    constexpr std::chrono::milliseconds kFailsWithin(200);
+    const auto started = base::LaunchProgram(program, {base::EncodeUtf8(AbsolutePath(path))}, kFailsWithin);
+    if (started.end != base::ProgramResult::End::Running && !started.Succeeded()) return OpenDocument(path);
+    chrome::ShowBackstage(false);
+    return true;
 }
 
 std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {

@@ -14,6 +14,11 @@ namespace rireriredor {
 // when that one has taken them.
 bool HandOverToRunningReader(const std::vector<std::u16string>& files);
 
+// Opens what the user has chosen in this window: in a tab, or where he wants a window for every document in a new one.
+// One that is open already comes to the front.
+bool OpenForUser(const std::u16string& path);
+void SetProgramOfFurtherWindows(const std::string& program);  // without one all documents open in tabs
+
 // Makes this the reader that later starts find. Their files are opened while it lives.
 std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts();
 void OpenHandedOverFiles();

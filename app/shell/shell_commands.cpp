@@ -12,6 +12,7 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/tools.h"
 #include "app/shell/settings/preferences_dialog.h"
 #include "app/shell/settings/settings.h"
@@ -37,6 +38,33 @@ void ToggleBookmark() {
 }
 bool IsBookmarked() {
     return HasDocument() && HasReadingBookmark(ActivePath(), App().CurrentPage());
+}
+
+RECT PlaceOf(int32_t page) {
+    RECT rect;
+    return PageRectInView(page, rect) ? rect : RECT();
+}
+// Within the first page the way leads on to its top, and within the last one to its foot.
+bool CanGoToFirst() {
+    return App().CurrentPage() > 1 || (App().hasDocument && PlaceOf(1).top < 0);
+}
+void GoToFirst() {
+    if (App().CurrentPage() > 1) return GoToPage(1);
+    ScrollToY(App().view.ScrollInRowOf(1, ScrollY() + PlaceOf(1).top));
+    ChoosePage(1);
+}
+int32_t LastPage() {
+    return App().document.working.pageCount;
+}
+bool CanGoToLast() {
+    if (!App().hasDocument) return false;
+    return App().CurrentPage() < LastPage() || PlaceOf(LastPage()).bottom > App().ViewHeight();
+}
+void GoToLast() {
+    const int32_t last = LastPage();
+    if (App().CurrentPage() < last) return GoToPage(last);
+    ScrollToY(App().view.ScrollInRowOf(last, ScrollY() + PlaceOf(last).bottom - App().ViewHeight()));
+    ChoosePage(last);
 }
 
 bool IsBehindFirstPage() {
@@ -102,10 +130,10 @@ const std::vector<PackageCommand>& ShellCommands() {
          [](int32_t percent) {
              if (percent > 0) SetZoom(ZoomOfShownPercent(percent));
          }},
-        {cmd::kFirstPage, [] { GoToPage(1); }, IsBehindFirstPage},
+        {cmd::kFirstPage, GoToFirst, CanGoToFirst},
         {cmd::kPreviousPage, [] { GoToPage(App().CurrentPage() - 1); }, IsBehindFirstPage},
         {cmd::kNextPage, [] { GoToPage(App().CurrentPage() + 1); }, IsBeforeLastPage},
-        {cmd::kLastPage, [] { GoToPage(App().document.working.pageCount); }, IsBeforeLastPage},
+        {cmd::kLastPage, GoToLast, CanGoToLast},
         {cmd::kGoToPage, chrome::FocusPageBox},
         {cmd::kReadingBookmark, ToggleBookmark, HasDocument, IsBookmarked},
         {cmd::kAbout, chrome::ShowAbout, Always},

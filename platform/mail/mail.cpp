@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
 constexpr char kMailProgram[] = "xdg-email";
-constexpr char16_t kNoMailProgram[] = u"No email program is available (xdg-email).";
+constexpr char16_t kNoMailProgram[] = u"No email program is set up on this computer.";
 constexpr int kToolNotFound = 3;  // xdg-email's exit code when the desktop has no mail program
 // With some mail programs xdg-email stays until their window is closed. How it ends after a while says nothing
 // about the message.
@@ -46,7 +46,7 @@ struct Launch {
         const base::ProgramResult& result = process.Result();
         if (result.end == End::Running || result.Succeeded()) return {};
         if (result.end == End::NotStarted || result.code == kToolNotFound) return kNoMailProgram;
-        return u"The email program reported MAPI error " + base::DecodeUtf8(base::FormatInt(result.code)) + u".";
+        return u"The email program could not be opened. Start it once by itself, and send this again.";
     }
 
     base::Process process;

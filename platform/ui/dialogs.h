@@ -17,6 +17,8 @@ BOOL EndDialog(HWND dialog, INT_PTR result);
 constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
 HWND GetDlgItem(HWND dialog, int id);
 int GetDlgCtrlID(HWND control);
+// Where Tab leads from a control, in any window with controls; null when it has none that take part.
+HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous);
 
 // ---- Message boxes
 

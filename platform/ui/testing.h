@@ -25,6 +25,7 @@ void Wheel(HWND window, int x, int y, int delta, unsigned modifiers = kNone, boo
 
 // To whatever has the focus, an open menu and a message box included.
 void Key(int virtualKey, unsigned modifiers = kNone);
+void RepeatKey(int virtualKey, unsigned modifiers = kNone);  // the key is still held
 void Type(std::u16string_view text);
 void TypeAhead(std::u16string_view text);  // all of it waits when the program gets to the first key
 
@@ -46,6 +47,8 @@ struct Pixels {
 // A window with its children as it shows now, invalid parts painted first.
 Pixels Screenshot(HWND window);
 bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the active window, a dialog or menu included
+
+std::u16string SpokenName(HWND window);  // what a screen reader says when it gets the focus
 
 // As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
 void SetDpi(int dpi);

@@ -46,7 +46,7 @@ std::u16string NameEndingIn(const std::u16string& ending) {
 }
 
 void WarnOfFailedWrite() {
-    Warn(u"Could not write the file.", u"Export");
+    Warn(u"The file could not be written. Choose another folder, or see whether the disk is full.", u"Export");
 }
 
 // The work on many comments shows how far it is, and can be stopped. False when it was.
@@ -231,7 +231,7 @@ void EmailCommentsXfdf() {
     if (isWritten == Written::Cancelled) return;
     if (isWritten == Written::No) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
-    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (xdg-email).", kMailTitle);
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is set up on this computer.", kMailTitle);
     const mail::Message message{u"Comments: " + ActiveFileName(),
                                 {path},
                                 u"Comments exported from " + ActiveFileName() + u" (XFDF, " +
@@ -312,7 +312,7 @@ void SummarizeComments() {
         OpenDocument(pdf);
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
         base::RememberAsMade(base::EncodeUtf8(text));
-        OpenWithDesktop(text);
+        if (!OpenWithDesktop(text)) Inform(u"The summary is here:\n" + text, kSummaryTitle);
     } else {
         Warn(u"Could not write the comments summary.", kSummaryTitle);
     }

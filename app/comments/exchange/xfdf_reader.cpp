@@ -311,10 +311,9 @@ std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string
     if (std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
     const std::optional<XmlElement> root = base::ParseXml(text, &error);
     if (!root) return Fail(error.empty() ? u"not XML" : error, error);
-    if (root->name != "xfdf")
-        return Fail(u"not an XFDF document (root is <" + base::DecodeUtf8(root->name) + u">)", error);
+    if (root->name != "xfdf") return Fail(u"it is no file of comments (XFDF)", error);
     const XmlElement* annots = base::FindXmlChild(*root, "annots");
-    if (!annots) return Fail(u"no <annots> section", error);
+    if (!annots) return Fail(u"the file holds no comments", error);
     return annots->children.size() > kMostComments ? Fail(kTooLarge, error) : ReadComments(*annots, leftOut);
 }
 

@@ -164,10 +164,9 @@ std::string_view ElementName(TAnnotType type) {
 
 // Why a comment cannot be written as XFDF; null when it can.
 const char16_t* WhyLeftOut(const CommentSpec& record) {
-    if (ElementName(record.type).empty()) return u"XFDF has no element for this annotation type";
+    if (ElementName(record.type).empty()) return u"a file of comments (XFDF) cannot hold this kind";
     if (HasEnoughPoints(record)) return nullptr;
-    return record.type == kTypeInk ? u"the engine returned no ink strokes for it (an imported pencil stroke)"
-                                   : u"the engine returned no vertices for it";
+    return record.type == kTypeInk ? u"its strokes could not be read" : u"its corners could not be read";
 }
 
 std::string FlagNames(int32_t flags) {

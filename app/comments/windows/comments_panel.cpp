@@ -130,8 +130,7 @@ void CommentsPanel::PaintSortBar(const Painter& painter) const {
         const RECT& button = buttons[static_cast<size_t>(i)];
         const bool isChosen = i == static_cast<int>(sortMode_);
         if (isChosen || i == HoveredItem()) painter.Fill(button, isChosen ? colours.pressedFill : colours.hoverFill);
-        painter.Text(kSortNames[i], button, SmallFont(), isChosen ? CurrentChromeColours().accent : colours.text,
-                     TextAlign::Centre);
+        painter.Text(kSortNames[i], button, SmallFont(), colours.text, TextAlign::Centre);
     }
     painter.Text(base::IntToWide(commentCount_), {buttons.back().right, 0, width - Scaled(kMargin), height},
                  SmallFont(), colours.secondaryText, TextAlign::Right);

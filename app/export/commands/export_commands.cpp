@@ -106,15 +106,14 @@ Answer AskAboutUnusableText(OfficeTarget kind) {
     if (ScriptedTarget()) return kind == OfficeTarget::Word ? Answer::Yes : Answer::No;
     if (kind == OfficeTarget::Word) {
         return AskOrCancel(
-            u"This PDF carries no usable text mapping (its creator wrote none), so a text conversion can only "
-            u"produce fragments.\n\nExport the pages as pictures instead?\n(Yes = picture-based Word file that "
-            u"looks like the PDF.  No = try the text conversion anyway.  Cancel = do nothing.)",
+            u"Many letters of this PDF do not say which characters they are, so its text can be converted only in "
+            u"part.\n\nExport the pages as pictures instead?\n(Yes: a Word file that looks like the PDF. No: the "
+            u"text as far as it goes.)",
             RowOf(kind).title);
     }
     const bool goesOn = Confirm(
-        u"This PDF carries no usable text mapping (its creator wrote none), so the conversion can "
-        u"only produce fragments.  Continue anyway?\n(Tip: \"To Word\" offers a picture-based export "
-        u"that keeps the look.)",
+        u"Many letters of this PDF do not say which characters they are, so its text can be converted only in part. "
+        u"Continue anyway?\n\n\"To Word\" can export the pages as pictures, which keeps the look.",
         RowOf(kind).title);
     return goesOn ? Answer::No : Answer::Cancel;
 }
@@ -179,7 +178,8 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
     const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
     if (!Ask(text, caption, Tone::Information)) return;
-    OpenWithDesktop(AbsolutePath(target));
+    if (!OpenWithDesktop(AbsolutePath(target)))
+        Warn(u"No program on this computer opens files of this kind. The file is here:\n" + target, caption);
 }
 
 void ShowSendResult(const ExportResult& result, const std::u16string& program) {
@@ -253,7 +253,7 @@ bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {
         glyphs += facts.glyphs;
         unreadable += facts.unreadable;
     }
-    return glyphs >= kLeastToJudge && 10 * unreadable > glyphs;
+    return glyphs >= kLeastToJudge && 3 * unreadable > glyphs;
 }
 
 }  // namespace rireriredor::exports

@@ -17,7 +17,7 @@ std::u16string CreationError(const base::SafeFileWriter& file, const std::u16str
     return file.ErrorNumber() ? u"Cannot create " + path + u": " + ReasonOf(file) : u"";
 }
 std::u16string WriteError(const base::SafeFileWriter& file) {
-    return file.ErrorNumber() ? u"Write failed: " + ReasonOf(file) : u"";
+    return file.ErrorNumber() ? u"The file could not be written: " + ReasonOf(file) : u"";
 }
 
 }  // namespace

@@ -26,12 +26,12 @@ ExportResult PrintPages(tavro::Handle document, PrinterJob& job, const std::u16s
         if (goOn && !goOn(page, count)) return {.cancelled = true};
         if (prepare) prepare(page);
         const PrinterJob::Outcome outcome = job.Print(document, page);
-        if (outcome == Failed) return Failure(u"Write failed: " + PrinterJob::LastError());
+        if (outcome == Failed) return Failure(u"The file could not be written: " + PrinterJob::LastError());
         if (outcome == Refused) break;
         if (outcome == Printed) ++printed;
     }
     if (printed == 0) return Failure(whenNothingPrinted);
-    if (!job.End()) return Failure(u"Write failed: " + PrinterJob::LastError());
+    if (!job.End()) return Failure(u"The file could not be written: " + PrinterJob::LastError());
     return {.ok = true, .pages = printed, .missingPages = count - printed};
 }
 
@@ -43,8 +43,8 @@ ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, 
     if (!PrinterExists(XpsPrinter())) return Failure(u"The printer \"" + XpsPrinter() + u"\" is not installed.");
     PageSize paper = GetDisplayPageSize(document, 1);
     PrinterJob job(XpsPrinter(), PaperOf(paper));
-    if (!job.IsOpen()) return Failure(u"CreateDC for the XPS printer failed: " + PrinterJob::LastError());
-    if (!job.Begin(jobName, path)) return Failure(u"StartDoc on the XPS printer failed: " + PrinterJob::LastError());
+    if (!job.IsOpen()) return Failure(u"The XPS printer is not available: " + PrinterJob::LastError());
+    if (!job.Begin(jobName, path)) return Failure(u"The file could not be written: " + PrinterJob::LastError());
 
     return PrintPages(document, job, u"No page could be printed.", goOn, [&](int32_t page) {
         constexpr double kSamePaper = 0.5;  // points

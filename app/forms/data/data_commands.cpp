@@ -119,7 +119,7 @@ void ExportFormDataToFile() {
 void ExportFormDataByMail() {
     const FormModel* model = FormToWrite();
     if (!model) return;
-    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (xdg-email).", kExportTitle);
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is set up on this computer.", kExportTitle);
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(ActiveFileStem() + u".xfdf");
     if (path.empty() || !WriteFileBytes(path, WriteFormsXfdf(*model, ActiveFileName()))) {
@@ -206,16 +206,16 @@ void CombineFormsToSheet() {
         if (SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
         const std::optional<FormModel> other = ReadFieldsOfFile(file);
+        const bool hasForm = other && !other->fields.empty();
         if (other) sheet += SheetRowOfFile(file, *model, *other);
-        if (other || ++skippedCount > kMostNamed + 1) continue;
-        skipped += u"\n  " + (skippedCount > kMostNamed ? u"..." : FileNameOfPath(file));
+        if (hasForm || ++skippedCount > kMostNamed + 1) continue;
+        const std::u16string why = other ? u": it has no form, so its row is empty"
+                                         : u": it could not be opened. If it takes a password, open it in a tab first";
+        skipped += u"\n  " + (skippedCount > kMostNamed ? u"..." : FileNameOfPath(file) + why);
     }
     if (!WriteFileBytes(*path, sheet)) return Warn(kSheetFailed, kSheetTitle);
     if (skipped.empty()) return;
-    Inform(
-        u"Some of the selected files could not be opened and were skipped. If they take a password, open them first:" +
-            skipped,
-        kSheetTitle);
+    Inform(u"Some of the selected files gave no values:" + skipped, kSheetTitle);
 }
 
 }  // namespace rireriredor::forms

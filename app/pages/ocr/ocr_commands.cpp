@@ -1,6 +1,7 @@
 #include "app/pages/ocr/ocr_commands.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/ocr/languages.h"
@@ -23,7 +24,10 @@ std::string recogniser;
 
 bool FindRecogniserOrWarn(const std::u16string& ending, const std::u16string& caption) {
     if (!HasRecogniser()) LookForRecogniser();
-    if (!HasRecogniser()) Warn(u"Tesseract OCR is not installed (looked in PATH)" + ending, caption);
+    if (!HasRecogniser())
+        Warn(u"The program Tesseract, which recognises text, is not installed" + ending +
+                 u" The package tesseract-ocr brings it.",
+             caption);
     return HasRecogniser();
 }
 
@@ -50,7 +54,7 @@ void WarnOfNothing(const OcrResult& result, const std::u16string& whenCancelled,
     } else if (result.pagesWithoutWords > 0 && result.firstError.empty()) {
         Warn(u"No further word was found that could be read with certainty. Nothing was added.", caption);
     } else {
-        Warn(u"OCR produced nothing.\n" + result.firstError, caption);
+        Warn(u"No text could be recognised.\n" + result.firstError, caption);
     }
 }
 
@@ -84,17 +88,30 @@ bool HasText(int32_t page) {
     return LettersOf(page) >= kLettersOfAText;
 }
 
-// A stamp or a page number on a scanned page is no reason to leave it out.
-bool IsScan(int32_t page) {
-    const int64_t letters = LettersOf(page);
-    if (letters < kLettersOfAText || letters > kLettersOfAStamp) return letters < kLettersOfAText;
+bool ShowsImageOver(double share, int32_t page) {
     PageObjectList images;
     LoadPageObjects(ActiveDocument(), images, page, static_cast<uint32_t>(PageObjectKind::Image));
     const tavro::Rect shown = GeometryOf(ActiveDocument(), page).VisibleBox();
     return std::ranges::any_of(images.objects, [&](const PageObject& image) {
         const tavro::Rect seen = shown.Intersected({image.minX, image.minY, image.maxX, image.maxY});
-        return !seen.IsEmpty() && 2 * seen.Width() * seen.Height() > shown.Width() * shown.Height();
+        return !seen.IsEmpty() && seen.Width() * seen.Height() > share * shown.Width() * shown.Height();
     });
+}
+
+// A stamp or a page number on a scanned page is no reason to leave it out.
+bool IsScan(int32_t page) {
+    const int64_t letters = LettersOf(page);
+    if (letters < kLettersOfAText || letters > kLettersOfAStamp) return letters < kLettersOfAText;
+    return ShowsImageOver(0.5, page);
+}
+
+// Enough to tell what kind of document it is.
+std::vector<int32_t> ProbedPages() {
+    const int32_t count = PageCount();
+    std::vector<int32_t> pages(static_cast<size_t>(std::min(count, kProbedFirstPages)));
+    std::iota(pages.begin(), pages.end(), 1);
+    if (count > kProbedFirstPages) pages.insert(pages.end(), {count / 2 + 1, count});
+    return pages;
 }
 
 }  // namespace
@@ -145,18 +162,18 @@ void QuickRecognitionCommand() {
 }
 
 bool ProbeForText() {
-    const int32_t count = PageCount();
-    for (int32_t page = 1; page <= std::min(count, kProbedFirstPages); ++page) {
-        if (HasText(page)) return true;
-    }
-    return count > kProbedFirstPages && (HasText(count / 2 + 1) || HasText(count));
+    return std::ranges::any_of(ProbedPages(), HasText);
+}
+
+bool ProbeForImages() {
+    return std::ranges::any_of(ProbedPages(), [](int32_t page) { return ShowsImageOver(0, page); });
 }
 
 bool MakeDocumentSearchable() {
     const std::u16string caption = u"Make searchable";
     std::optional<PageList> pages = ParsePageRange({}, PageCount());
     if (!pages || !FindRecogniserOrWarn(u", so the document cannot be made searchable.", caption)) return false;
-    std::erase_if(*pages, [](int32_t page) { return !IsScan(page); });
+    std::erase_if(*pages, [](int32_t page) { return !IsScan(page) || !ShowsImageOver(0, page); });
     if (pages->empty() || !PrepareForPageEdit(caption)) return false;
     const OcrResult result = RunOcr(*pages, OptionsFor(ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage), 200));
     if (result.pagesWritten == 0) WarnOfNothing(result, u"OCR cancelled -- the document was not changed.", caption);

@@ -9,6 +9,7 @@ void QuickRecognitionCommand();
 
 // For Find: whether a sample of the active document's pages has text, and recognising all of them.
 bool ProbeForText();
+bool ProbeForImages();
 bool MakeDocumentSearchable();  // whether a word was added
 
 }  // namespace rireriredor::pages

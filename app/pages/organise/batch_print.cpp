@@ -15,15 +15,13 @@ namespace rireriredor::pages {
 namespace {
 
 struct BatchPrintResult {
-    int32_t files = 0, pages = 0;
-    int32_t failures = 0;  // files and pages alike
-    std::u16string firstError;
-
-    void Fail(int32_t count, const std::u16string& error) {
-        failures += count;
-        if (firstError.empty()) firstError = error;
-    }
+    int32_t files = 0, pages = 0;  // that were printed
+    std::u16string problems;       // a line for each other file
 };
+
+std::u16string Counted(int64_t count, const std::u16string& one) {
+    return base::IntToWide(count) + u" " + one + (count == 1 ? u"" : u"s");
+}
 
 // One job for each file, until the user cancels. What a tab shows is printed from there.
 BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<std::u16string>& paths) {
@@ -38,11 +36,11 @@ BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<
             const PrintOutcome outcome = PrintPages(document, *chosen, name, progress);
             if (outcome.aborted) break;
             result.pages += outcome.printed;
-            if (outcome.failed) result.Fail(outcome.failed, name + u": " + outcome.problem);
+            result.files += outcome.printed > 0;
+            if (outcome.failed) result.problems += u"\n" + name + u": " + outcome.problem;
         } else {
-            result.Fail(1, u"Could not open " + path + u"\n" + file->Problem());
+            result.problems += u"\n" + name + u": " + file->Problem();
         }
-        ++result.files;
     }
     return result;
 }
@@ -63,9 +61,9 @@ void BatchPrintCommand() {
     if (!chosen) return;
     const BatchPrintResult result = BatchPrintFiles(chosen, files.paths);
     const std::u16string report =
-        u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";
-    if (result.failures == 0) return Inform(report, caption);
-    Warn(report + u"\n" + base::IntToWide(result.failures) + u" failed. " + result.firstError, caption);
+        u"Printed " + Counted(result.pages, u"page") + u" from " + Counted(result.files, u"file") + u".";
+    if (result.problems.empty()) return Inform(report, caption);
+    Warn(report + u"\n\nNot printed:" + result.problems, caption);
 }
 
 }  // namespace rireriredor::pages

@@ -136,7 +136,7 @@ void RotatePagesCommand() {
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
     dialog.Choice(u"Direction", {u"Clockwise 90", u"Counter-clockwise 90", u"180"}, direction);
-    dialog.Note(u"Sets the page's /Rotate (what other viewers and printers honour).");
+    dialog.Note(u"Turns the pages in the file itself, for every program and printer.");
     dialog.Buttons(u"Rotate");
     PageList pages;
     dialog.check = [&] { return ReadPageRange(dialog, range, PageCount(), pages); };

@@ -99,7 +99,10 @@ void InsertPagesIntoFileCommand() {
     const bool intoTarget = output.empty() || SameName(output, target);
     std::u16string problem;
     PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = pages};
-    if (!TakeSnapshot(source, problem)) return Warn(u"The pages could not be copied.\n" + problem, caption);
+    if (!TakeSnapshot(source, problem)) {
+        if (!problem.empty()) Warn(u"The pages could not be copied.\n" + problem, caption);
+        return;
+    }
     if (const int32_t tab = TabShowing(target); tab >= 0 && intoTarget) {
         return InsertIntoTab(tab, source, position, opensResult, caption);
     }
@@ -162,7 +165,11 @@ void ExtractPagesCommand() {
     std::u16string error;
     const Written written = WriteTabPages(ActiveTab(), files, &error);
     if (written == Written::Cancelled) return;
-    if (written == Written::No) return Warn(u"Extract failed.\n" + error, caption);
+    if (written == Written::No) {
+        return Warn(
+            (paths.size() == 1 ? u"Could not write " + paths[0] : u"Not all files could be written.") + u"\n" + error,
+            caption);
+    }
     if (!opensResult) {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
     }

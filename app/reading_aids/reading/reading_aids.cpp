@@ -7,6 +7,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/chrome/theme.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/system.h"
@@ -38,9 +39,19 @@ void AutoScroll::Step() {
     remainder_ += speed_ * kPixelsPerStep;
     const auto pixels = static_cast<int32_t>(remainder_);
     remainder_ -= pixels;
-    const int32_t before = ScrollY();
+    const int32_t before = ScrollY(), page = CurrentPage();
     ScrollToY(before + pixels);
-    running = ScrollY() != before;
+    if (ScrollY() != before) {
+        atEdge_ = 0;
+        return;
+    }
+    // The foot of a page that is shown alone stays in sight for as long as it would take to scroll through it.
+    const bool isLastPage = View().Mode() != LayoutMode::SinglePage || page == (speed_ > 0 ? PageCount() : 1);
+    atEdge_ += std::abs(pixels);
+    if (!isLastPage && atEdge_ < DocumentArea().bottom - DocumentArea().top) return;
+    atEdge_ = 0;
+    if (!isLastPage) ScrollBy(pixels);
+    running = CurrentPage() != page;
 }
 
 bool AutoScroll::OnKey(int key) {
@@ -91,6 +102,10 @@ void StatusBarAutoHide::Toggle() {
     on_.Toggle();
     lastNear_ = base::MonotonicMilliseconds();
     if (!IsOn() && !chrome::IsStatusBarShown()) chrome::ShowStatusBar(true);
+}
+
+void StatusBarAutoHide::TakeOff() {
+    if (IsOn()) on_.Toggle();
 }
 
 void StatusBarAutoHide::Tick() {

@@ -20,6 +20,7 @@ class AutoScroll {
   private:
     int speed_ = 3;  // -9 to 9, never 0
     double remainder_ = 0;
+    int atEdge_ = 0;  // pixels that it would have scrolled on since it came to the foot of a page
 };
 
 class PageTint {
@@ -43,6 +44,7 @@ class StatusBarAutoHide {
   public:
     bool IsOn() const { return on_.IsOn(); }
     void Toggle();
+    void TakeOff();  // the bar stays as it is
     void Tick();
 
   private:

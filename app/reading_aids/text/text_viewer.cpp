@@ -38,8 +38,12 @@ TextViewer::TextViewer() : ChildWindow(u"TavroViewText"), text_(*this, TextArea:
     text_.SetFont({.pixels = Scaled(kFontPixels), .face = u"Consolas"});
     text_.SetMargins(Scaled(kMargin));
     text_.onKey = [](const KeyPress& press) {
-        if (press.key != kKeyEscape && press.key != kKeyF11) return false;
-        RunLater([key = press.key] { OnKeyDown(key); });  // which may close this view
+        constexpr int kRibbonKey = kKeyF1 + 9;
+        if (press.key != kKeyEscape && (press.key < kKeyF1 || press.key > kKeyF24)) return false;
+        RunLater([key = press.key] {
+            if (key == kRibbonKey) FocusPages();  // which hand the next keys to the ribbon
+            OnKeyDown(key);                       // which may close this view
+        });
         return true;
     };
 }

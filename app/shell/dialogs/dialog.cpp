@@ -81,6 +81,13 @@ void Bind(DialogItem& item, T& value, Get get, Put put) {
     item.bindings.push_back({read, show, [&value, before = value] { value = before; }});
 }
 
+// A label without the mark of its key and the colon, as it is read out.
+std::u16string SpokenLabel(std::u16string label) {
+    std::erase(label, u'&');
+    while (label.ends_with(u':') || label.ends_with(u' ')) label.pop_back();
+    return label;
+}
+
 void PutText(HWND window, const std::u16string& text) {
     SetWindowTextW(window, text.c_str());
 }
@@ -164,6 +171,7 @@ struct Dialog::State {
     static LRESULT RadioProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data);
     void Create();
     void CreateItem(DialogItem& item);
+    void NameItem(const DialogItem& item);
     void Show();
     void LayOut(bool anew);
     void Paint(HDC dc) const;
@@ -180,7 +188,8 @@ struct Dialog::State {
     int group = -1;
     DialogMeasures measures;
     DialogScroller scroller;
-    bool showing = false;  // what the controls report meanwhile is not the user's doing
+    std::u16string lastLabel;  // while the controls are being made
+    bool showing = false;      // what the controls report meanwhile is not the user's doing
     std::function<void(int)> onAnswer;
 };
 
@@ -236,7 +245,9 @@ void Dialog::State::Create() {
     for (const bool footer : {false, true}) {  // the order in which Tab goes through them
         for (size_t i = 0; i < items.size(); ++i) {
             if (!items[i].id) items[i].id = kFirstOwnId + static_cast<int>(i);
-            if (items[i].inFooter == footer) CreateItem(items[i]);
+            if (items[i].inFooter != footer) continue;
+            CreateItem(items[i]);
+            NameItem(items[i]);
         }
     }
     Show();
@@ -278,6 +289,13 @@ void Dialog::State::CreateItem(DialogItem& item) {
     if (item.paint) SetWindowLongPtrW(item.window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&item));
     if (item.radioGroup) SetWindowSubclass(item.window, RadioProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
     AddRows(item.window, CB_ADDSTRING, item.choices);
+}
+
+// For screen readers. A field without a label of its own belongs to what stands before it.
+void Dialog::State::NameItem(const DialogItem& item) {
+    if (const std::u16string& own = item.label.empty() ? item.text : item.label; !own.empty()) lastLabel = own;
+    const bool saysItsText = item.className == u"BUTTON" || item.className == u"STATIC";
+    if (!saysItsText) SetAccessibleName(item.window, SpokenLabel(lastLabel).c_str());
 }
 
 void Dialog::State::Show() {

@@ -113,6 +113,7 @@ void InPlaceEditor::CreateControl() {
     const char16_t* className = IsText() ? u"EDIT" : IsList() ? u"LISTBOX" : u"COMBOBOX";
     control_ = CreateWindowExW(0, className, u"", WS_CHILD | WS_VISIBLE | ControlStyle(request_), 0, 0, 0, 0, frame_,
                                MenuId(request_.id), nullptr, nullptr);
+    SetAccessibleName(control_, request_.name.c_str());
     for (const std::u16string& item : request_.items) {
         SendMessageW(control_, IsList() ? LB_ADDSTRING : CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item.c_str()));
     }

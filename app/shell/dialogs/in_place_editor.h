@@ -48,7 +48,8 @@ class InPlaceEditor {
     };
     struct Request {
         Kind kind = Kind::Line;
-        RECT box, area;  // in the main window's client area; nothing shows outside `area`
+        RECT box, area;       // in the main window's client area; nothing shows outside `area`
+        std::u16string name;  // for screen readers
         std::u16string text;
         std::vector<std::u16string> items;
         std::vector<int> chosen;

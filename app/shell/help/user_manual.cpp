@@ -109,7 +109,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"As."},
     {"Edit",
      u"Pictures can be inserted too, such as scans: each becomes a page of its size. Inserted pages bring their links, "
-     u"comments and fields, but no bookmarks or attached files; a field whose name is taken gets \"_1\". A signature "
+     u"comments and fields, with the files behind a paperclip on the page, but no bookmarks and none of the document's "
+     u"other attached files; a field whose name is taken gets \"_1\". A signature "
      u"holds for its own file alone, so only its picture comes along. Pages for a file that is open in a tab go into "
      u"that tab, and are saved there. Nothing of a deleted page stays in the saved file, nor the bookmarks that led "
      u"there. A watermark can be updated or removed until its tab is closed."},
@@ -169,10 +170,11 @@ void WriteFilePage(ManualWriter& writer) {
         writer,
         {u"File, at the left of the ribbon, holds what concerns the document as a whole: Open (Recent Documents and "
          u"Computer), Properties (Description, Security, Fonts, Advanced), Save, Save As, Print, Batch Print, Share "
-         u"(Email), Revert, Close, Skins (light and dark mode and nine light colour themes) and Preferences.",
+         u"(Email), Revert, Close, Skins (light and dark mode and ten colours, or one of your own) and Preferences.",
          u"Your changes stay in the reader until you save; closing a tab or the window asks about them. The new file "
          u"replaces the old one only when it is complete, so a save that fails leaves the file as it was and your "
-         u"changes in the reader. After a save, the steps before it can no longer be undone. Revert discards the "
+         u"changes in the reader. After a save, the steps before it can no longer be undone. Until then the last 200 "
+         u"can, or fewer where they have to keep more than 256 MB of the pages. Revert discards the "
          u"changes and reads the file again.",
          u"When another program has written the file meanwhile, the reader asks before it replaces that version; a tab "
          u"without changes shows it by itself.",
@@ -243,8 +245,9 @@ void WriteShortcuts(ManualWriter& writer) {
     WriteParagraphs(
         writer,
         {u"Page Up and Page Down move by what is visible, and by whole pages where these fit into the window; Home and "
-         u"End lead to the first and the last page, and the arrow keys move by a little; digits followed by Enter jump "
-         u"to a page. Ctrl with the wheel zooms, Shift with the wheel scrolls sideways. F4 toggles the navigation "
+         u"End lead to the beginning and the end of the document, or in Single Page to those of the page, and the "
+         u"arrow keys move by a little; digits followed by Enter jump to a page. Ctrl with the wheel zooms, Shift with "
+         u"the wheel scrolls sideways. F4 toggles the navigation "
          u"panel and F11 full screen; Escape leaves full screen, stops a search or cancels a drag. Ctrl+X and Ctrl+V "
          u"cut and paste the annotation under the last click, and Ctrl+Shift+Z redoes as Ctrl+Y does.",
          u"Ctrl+Tab shows the next document and Ctrl+Shift+Tab the one before. F10 goes into the ribbon, where the "

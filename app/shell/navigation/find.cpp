@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/window_numbers.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
@@ -26,6 +27,7 @@ constexpr std::chrono::milliseconds kMoment{30};
 struct FindDialog {
     FindDialog();
     void OnAnswer(int answer);
+    void TakeQuestion() const;
 
     std::u16string text = App().find.text.substr(0, kLongestSearchText);
     bool matchCase = false;
@@ -80,7 +82,8 @@ void ShowMatch() {
 // Offered once for each tab. True when the pages have text now.
 bool OfferToMakeSearchable() {
     static PerTab<bool> wasOffered;
-    if (*wasOffered || !pages::MakeSearchable.IsOffered() || pages::HasSearchableText()) return false;
+    if (*wasOffered || !pages::MakeSearchable.IsOffered() || pages::HasSearchableText() || !pages::HasImages())
+        return false;
     *wasOffered = true;
     return Ask(u"This PDF has no searchable text -- its pages are images.\n\nConvert it to a searchable PDF now?\n"
                u"Every page is recognised with OCR and gets an invisible text layer; the search then runs again. "
@@ -111,13 +114,24 @@ void PlaceAbovePages(HWND dialog) {
 }
 
 FindDialog::FindDialog() {
-    dialog.Text(u"Find what:", text).Limit(kLongestSearchText);
-    dialog.Check(u"Match &case", matchCase);
-    dialog.Radio(u"&Up", forward, false).Beside();
-    dialog.Radio(u"&Down", forward, true).Beside();
-    dialog.Answer(kAnswerOk, u"&Find Next").EnabledIf([this] { return !text.empty(); });
+    const auto takeQuestion = [this] { TakeQuestion(); };
+    const DialogControl controls[] = {
+        dialog.Text(u"Find what:", text).Limit(kLongestSearchText).OnChange(takeQuestion),
+        dialog.Check(u"Match &case", matchCase).OnChange(takeQuestion),
+        dialog.Radio(u"&Up", forward, false).Beside(),
+        dialog.Radio(u"&Down", forward, true).Beside(),
+        dialog.Answer(kAnswerOk, u"&Find Next").EnabledIf([this] { return !text.empty(); }),
+    };
     dialog.Buttons({}, u"Close");
     dialog.Open([this](int answer) { OnAnswer(answer); });
+    // The reader goes on beside it: F3 finds the next place from here too.
+    for (const DialogControl& control : controls) PassOnShortcuts(control.Window(), App().window.main);
+}
+
+// Also before it was answered: F3 means what stands in the window.
+void FindDialog::TakeQuestion() const {
+    App().find.text = text;
+    App().find.matchCase = matchCase;
 }
 
 void FindDialog::OnAnswer(int answer) {
@@ -127,8 +141,7 @@ void FindDialog::OnAnswer(int answer) {
         findDialog.reset();
         return;
     }
-    find.text = text;
-    find.matchCase = matchCase;
+    TakeQuestion();
     FindNext(forward);
 }
 

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/shell/documents/tabs/tab_state.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/settings/preferences.h"
@@ -26,6 +27,14 @@ namespace {
 constexpr int32_t kSmallestZoom = 10, kLargestZoom = 800;  // percent
 constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400, 600, kLargestZoom};
 constexpr int32_t kFitMarginX = 32, kFitMarginY = 16, kSmallestFit = 50, kFacingGap = 14;
+
+// Of pages that are of different sizes the zoom can fit only one. It stays that one while others are read.
+PerTab<int32_t> fittedPage;
+
+int32_t FittedPage(int32_t current) {
+    const bool exists = *fittedPage > 0 && *fittedPage <= App().document.working.pageCount;
+    return exists ? *fittedPage : *fittedPage = current;
+}
 
 float ScreenScale() {
     return static_cast<float>(std::max(App().window.dpi, 96)) / 96;
@@ -123,13 +132,33 @@ void PutPageAtTop(int32_t page) {
     ApplicationState& app = App();
     StopGliding();
     app.view.SetCurrentPage(page);
-    if (app.document.fit) app.document.zoom = ZoomThatFits(page, *app.document.fit);
+    if (app.document.fit) app.document.zoom = ZoomThatFits(FittedPage(page), *app.document.fit);
     LayOut();
     UpdateScrollBars();  // the lower one may take room now
     int32_t top = 0;
     if (app.view.Mode() != LayoutMode::SinglePage && !IsFirstInLayout(page)) app.view.PageScrollTarget(page, &top);
     app.document.scroll = app.document.chosenScroll = ClampedScroll(top);
     app.document.chosenPage = page;
+}
+
+bool IsContinuous() {
+    const LayoutMode mode = App().view.Mode();
+    return mode == LayoutMode::Continuous || mode == LayoutMode::ContinuousFacing ||
+           mode == LayoutMode::ContinuousFacingCover;
+}
+
+// Where pages are shown one at a time, or two: to the next ones from their top, and back to the foot of those before.
+void TurnPage(int32_t direction) {
+    ApplicationState& app = App();
+    int32_t page = app.view.CurrentPage() + direction;
+    if (app.view.Mode() != LayoutMode::SinglePage) {
+        LayoutRow row;
+        if (!app.view.GetRow(app.view.RowAt(app.document.scroll) + direction, &row)) return;
+        page = row.leftPage ? row.leftPage : row.rightPage;
+    }
+    if (page < 1 || page > app.document.working.pageCount) return;
+    GoToPage(page);
+    if (direction < 0) ScrollToY(app.view.ScrollInRowOf(page, INT32_MAX));
 }
 
 void SetBar(HWND bar, int32_t view, int32_t maximum, int32_t position) {
@@ -275,12 +304,10 @@ void ScrollToX(int32_t x) {
 void ScrollBy(int32_t dy) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
-    const int32_t from = glideTarget.value_or(app.document.scroll), to = ClampedScroll(from + dy);
+    const int32_t now = glideTarget.value_or(app.document.scroll), page = app.view.PageAt(now);
+    const int32_t from = app.view.ScrollInRowOf(page, now), to = app.view.ScrollInRowOf(page, from + dy);
     if (to != from) return ReadPreference("smooth") ? GlideTo(to) : ScrollToY(to);
-    if (app.view.Mode() != LayoutMode::SinglePage || glideTarget) return;
-    const int32_t page = app.view.CurrentPage();
-    GoToPage(page + (dy > 0 ? 1 : -1));
-    if (dy < 0 && app.view.CurrentPage() != page) ScrollToY(INT32_MAX);
+    if (!IsContinuous() && !glideTarget) TurnPage(dy > 0 ? 1 : -1);
 }
 
 void FinishGliding() {
@@ -351,7 +378,7 @@ float ZoomThatFits(int32_t page, Fit fit) {
 
 void ZoomToFit(Fit fit) {
     ApplicationState& app = App();
-    const int32_t page = app.CurrentPage();
+    const int32_t page = *fittedPage = app.CurrentPage();
     // The lower scroll bar may come or go with the first try.
     for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
     RECT rect;
@@ -359,7 +386,7 @@ void ZoomToFit(Fit fit) {
     if (app.view.Mode() < LayoutMode::ContinuousFacing) {
         ScrollToX(app.view.ScrollX() + (rect.left + rect.right - app.ViewWidth()) / 2);
     }
-    if (fit == Fit::Page) ScrollToY(app.document.scroll + rect.top - kFitMarginY / 2);
+    if (fit == Fit::Page) ScrollToY(app.view.ScrollInRowOf(page, app.document.scroll + rect.top - kFitMarginY / 2));
     app.document.fit = fit;
     ChoosePage(page);
     SettleRender();
@@ -369,7 +396,7 @@ void FitAgain() {
     ApplicationState& app = App();
     if (!app.hasDocument || !app.document.fit) return;
     const int32_t page = app.CurrentPage();
-    const float zoom = ZoomThatFits(page, *app.document.fit);
+    const float zoom = ZoomThatFits(FittedPage(page), *app.document.fit);
     RECT rect;
     if (zoom == app.document.zoom || !PageRectInView(page, rect)) return;
     const bool fillsView = app.document.fit == Fit::Page && std::abs(rect.top - kFitMarginY / 2) <= 1;
@@ -385,7 +412,7 @@ void FitAgain() {
 void RotateView(int32_t degrees) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
-    const int32_t page = app.CurrentPage();
+    const int32_t page = *fittedPage = app.CurrentPage();
     app.document.rotation = NormalizeRotation(app.document.rotation + degrees);
     PutPageAtTop(page);
     ShowNewView();
@@ -399,6 +426,7 @@ void SetPageLayout(LayoutMode mode) {
     const int32_t page = app.CurrentPage();
     app.view.SetLayoutMode(mode);
     if (!app.hasDocument) return;
+    *fittedPage = page;
     PutPageAtTop(page);
     ShowNewView();
     SettleRender();

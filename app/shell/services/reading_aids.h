@@ -17,6 +17,7 @@ inline Service<void(const Painter& painter, const RECT& page)> TintPage;
 inline Service<COLORREF(COLORREF colour)> ColourOnPage;  // what becomes of one there
 inline Service<bool()> HasTint;                          // by day
 inline Service<void()> TakeTintOff;
+inline Service<void()> StopHidingStatusBar;
 inline Service<void()> UncoverPages;  // ends reflow and the text viewer, for who has something to show on the pages
 
 // For the panes of a split: the mouse over one, in the main window's coordinates, and what the aids paint over it.

@@ -14,7 +14,7 @@
 namespace rireriredor {
 namespace {
 
-constexpr char16_t kDocuments[] = u"Docs";
+constexpr char16_t kDocuments[] = u"Docs", kOpenedFiles[] = u"OpenedFiles";
 constexpr size_t kRecentFiles = 10;
 
 std::u16string RecentName(size_t index) {
@@ -107,7 +107,6 @@ void AddRecentFile(const std::u16string& path) {
 }
 
 std::vector<std::u16string> RememberOpenedFile(const std::u16string& path) {
-    constexpr char16_t kOpenedFiles[] = u"OpenedFiles";
     constexpr size_t kMostFiles = 200;
     if (IsNoState()) return {};
     std::vector<std::u16string> files{path};
@@ -119,6 +118,12 @@ std::vector<std::u16string> RememberOpenedFile(const std::u16string& path) {
     for (const std::u16string& file : files) kept.push_back(PathForSettings(file));
     WriteSettingStringList(kOpenedFiles, kept);
     return files;
+}
+
+void ForgetFiles() {
+    WriteRecentFiles({});
+    WriteSettingStringList(kOpenedFiles, {});
+    PruneDocStates({});
 }
 
 std::optional<int> RestoreWindowPlacement(HWND window) {

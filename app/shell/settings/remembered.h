@@ -35,6 +35,7 @@ void WriteRecentFiles(const std::vector<std::u16string>& files);
 void AddRecentFile(const std::u16string& path);  // but for what the program has made for itself
 // Those that were opened last, more than the user is offered: their places are kept.
 std::vector<std::u16string> RememberOpenedFile(const std::u16string& path);
+void ForgetFiles();  // all of these, with their places
 
 // Puts the window where it was and returns the command to show it with; nothing when there is no sensible place.
 std::optional<int> RestoreWindowPlacement(WindowHandle* window);

@@ -46,6 +46,11 @@ void SetTouchMode(bool touch) {
     InvalidateWindow();
 }
 
+void ShowStatusBarForGood() {
+    reading_aids::StopHidingStatusBar();
+    chrome::ShowStatusBar(true);
+}
+
 void ShowPlainDay() {
     reading_aids::TakeTintOff();
     SetNightMode(false);
@@ -61,7 +66,7 @@ const std::vector<PackageCommand>& AppearanceCommands() {
         {cmd::kQatCustomize, ToggleQuickAccessItem, Always},
         {cmd::kMouseMode, [] { SetTouchMode(false); }, Always, [] { return !IsTouchMode(); }},
         {cmd::kTouchMode, [] { SetTouchMode(true); }, Always, IsTouchMode},
-        {cmd::kStatusBarShow, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
+        {cmd::kStatusBarShow, ShowStatusBarForGood, Always, chrome::IsStatusBarShown},
         {cmd::kStatusBarHide, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
     };
     return commands;

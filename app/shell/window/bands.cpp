@@ -55,6 +55,33 @@ void PlaceScrollBars(int barWidth, int barHeight) {
                  SWP_NOACTIVATE | SWP_NOZORDER);
 }
 
+// Where the pages stand, to the pixel.
+struct Outlook {
+    uint64_t tab = 0;
+    int32_t page = 0, scroll = 0, scrollX = 0;
+    float zoom = 0;
+    friend bool operator==(const Outlook&, const Outlook&) = default;
+};
+
+Outlook PresentOutlook() {
+    const ApplicationState& app = App();
+    if (!app.hasDocument) return {};
+    return {app.document.serial, app.CurrentPage(), app.document.scroll, app.view.ScrollX(), app.document.zoom};
+}
+
+// A panel that comes for a click moves the pages. When it goes, they go back, unless the reader has moved on.
+struct {
+    std::string band;
+    Outlook before, since;
+} broughtBy;
+
+void GoBackTo(const Outlook& before) {
+    if (!App().hasDocument || App().document.zoom != before.zoom) return;
+    ScrollToY(before.scroll);
+    ScrollToX(before.scrollX);
+    ChoosePage(before.page);
+}
+
 void FitViewToArea() {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
@@ -123,6 +150,9 @@ void Relayout() {
 void ReserveBand(std::string_view name, Side side, int thickness) {
     std::vector<ReservedBand>& bands = App().window.bands;
     const auto band = std::ranges::find(bands, name, &ReservedBand::name);
+    const Outlook before = PresentOutlook();
+    const bool comes = band == bands.end() && side <= Side::Bottom;
+    const bool goesUnmoved = thickness <= 0 && broughtBy.band == name && broughtBy.since == before;
     if (band == bands.end()) {
         if (thickness <= 0) return;
         bands.push_back({std::string(name), side, thickness, {}});
@@ -136,6 +166,8 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
     }
     Relayout();
     RevealPressedPlace();
+    if (goesUnmoved) GoBackTo(broughtBy.before);
+    if (comes) broughtBy = {std::string(name), before, PresentOutlook()};
     InvalidateWindow();
 }
 

@@ -10,6 +10,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/controls.h"
+#include "app/shell/window/keyboard.h"
 #include "app/shell/window/window_input.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/window_class.h"
@@ -163,7 +164,8 @@ std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM 
             OnMouseLost();
             return 0;
         case WM_KEYDOWN:
-            return OnKey(KeyPressOf(wParam)) ? 0 : SendMessageW(MainWindow(), message, wParam, lParam);
+            return IsIdleRepeat(wParam, lParam) || OnKey(KeyPressOf(wParam)) ? 0
+                                                                             : PassKeyOn(MainWindow(), wParam, lParam);
         case WM_SETFOCUS:
             OnFocus();
             return 0;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/chrome/commands.h"
+#include "app/chrome/control_input.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
@@ -150,6 +151,18 @@ void ForgetTypedPage() {
     if (!std::exchange(App().pointer.typedPage, 0)) return;
     UpdateTitle();
     chrome::UpdateStatusBar();
+}
+
+bool IsIdleRepeat(uintptr_t key, intptr_t detail) {
+    if (!(detail & kKeyWasDown)) return false;
+    // What moves, and steps that are taken back or seen at once.
+    constexpr int kKeys[] = {VK_TAB,   VK_BACK, VK_PRIOR, VK_NEXT,     VK_LEFT,     VK_UP,
+                             VK_RIGHT, VK_DOWN, VK_ADD,   VK_SUBTRACT, VK_OEM_PLUS, VK_OEM_MINUS};
+    constexpr int32_t kCommands[] = {cmd::kUndo,         cmd::kRedo,   cmd::kFindNext,
+                                     cmd::kFindPrevious, cmd::kZoomIn, cmd::kZoomOut};
+    const Shortcut pressed{static_cast<int>(key), IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
+    if (const CommandDef* command = CommandForKey(pressed)) return !std::ranges::count(kCommands, command->number);
+    return !std::ranges::count(kKeys, pressed.key);
 }
 
 void OnKeyDown(int key) {

@@ -178,7 +178,7 @@ void OnDropFiles(HDROP drop) {
         DragQueryFileW(drop, i, files[i].data(), static_cast<UINT>(files[i].size() + 1));
     }
     DragFinish(drop);
-    for (const std::u16string& file : files) OpenDocument(file);
+    for (const std::u16string& file : files) OpenForUser(file);
 }
 
 // Borders first, then what the ribbon has in the caption.
@@ -246,7 +246,7 @@ bool OnInput(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
     if (const std::optional<MouseInput> mouse = MouseInputOf(main, message, wParam, lParam)) return OnMouse(*mouse);
     switch (message) {
         case WM_KEYDOWN:
-            OnKeyDown(static_cast<int>(wParam));
+            if (!IsIdleRepeat(wParam, lParam)) OnKeyDown(static_cast<int>(wParam));
             return true;
         case WM_CAPTURECHANGED:
             OnCaptureLost();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
@@ -54,7 +55,7 @@ void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
     Fill(dc, {rect.right - 1, rect.top + (active ? 0 : Scaled(5)), rect.right, rect.bottom - (active ? 0 : Scaled(5))},
          colours.border);
 
-    const COLORREF ink = active ? colours.text : colours.secondaryText;
+    const COLORREF ink = active ? colours.text : CurrentChromeColours().secondaryText;
     const std::u16string caption = (document.dirty ? u"*" : u"") + FileNameOfPath(document.path);
     RECT text{rect.left + Scaled(kTextLeft), rect.top, rect.right - Scaled(kTextRight), rect.bottom};
     SetTextColor(dc, ink);

@@ -296,6 +296,7 @@ void OpenEditor(Typing now) {
                  std::min(0, std::max(area.bottom - box.bottom, area.top - box.top))};
     InPlaceEditor::Request request;
     request.kind = InPlaceEditor::Kind::Lines;
+    request.name = u"Text on the page";
     request.id = kEditorId;
     request.limit = kLongestText;
     request.box = now.placed = EditorBox(now, *view);

@@ -51,6 +51,7 @@ class ButtonControl final : public Control {
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (IsHeldSpace(message, wParam, lParam)) return 0;
         if (button_) {
             switch (message) {
                 case BM_GETCHECK:
@@ -59,6 +60,10 @@ class ButtonControl final : public Control {
                     button_->setChecked(wParam == BST_CHECKED);
                     return 0;
                 case BM_CLICK:
+                    button_->click();
+                    return 0;
+                case WM_KEYDOWN:  // in a dialog the key does not come so far
+                    if (wParam != VK_RETURN || kind_ > BS_DEFPUSHBUTTON) break;
                     button_->click();
                     return 0;
             }

@@ -54,6 +54,11 @@ void RegisterControl(const char16_t* name) {
     Register(std::move(type));
 }
 
+// Whether a key message is the repeat of a Space that is being held. It presses once.
+constexpr bool IsHeldSpace(UINT message, WPARAM key, LPARAM detail) {
+    return message == WM_KEYDOWN && key == VK_SPACE && (detail & 0x40000000);
+}
+
 // The event that a control gave back to its widget; what that ignores must not go on to the parent.
 extern QEvent* passedOn;
 

@@ -1,6 +1,7 @@
 #include "platform/ui/controls.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWheelEvent>
@@ -34,8 +35,11 @@ void RegisterControls() {
 }  // namespace desktop
 
 void SetAccessibleName(HWND control, LPCWSTR name) {
-    if (const desktop::Window* window = desktop::Find(control))
-        window->widget->setAccessibleName(desktop::ToQString(name));
+    const desktop::Window* window = desktop::Find(control);
+    if (!window) return;
+    window->widget->setAccessibleName(desktop::ToQString(name));
+    // Of a drop-down the desktop takes what is chosen for the name.
+    if (qobject_cast<QComboBox*>(window->widget)) window->widget->setAccessibleDescription(desktop::ToQString(name));
 }
 
 namespace desktop {

@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 #include <QTreeWidget>
+#include <optional>
 
 #include "platform/ui/controls/control.h"
 
@@ -52,6 +53,7 @@ class ListViewControl final : public Control {
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (IsHeldSpace(message, wParam, lParam)) return 0;
         const int row = static_cast<int>(wParam);
         QTreeWidgetItem* item = list_->topLevelItem(row);
         auto* given = reinterpret_cast<LVITEMW*>(lParam);
@@ -111,6 +113,10 @@ class ListViewControl final : public Control {
                 Mouse(NM_RCLICK, list_->itemAt(list_->viewport()->mapFrom(list_, point)), 0);
                 return 0;
             }
+            case WM_KEYDOWN:
+                if (wParam != VK_APPS) break;
+                OpenMenuByKey();
+                return 0;
             case WM_CHAR:
                 if (wParam == VK_RETURN && list_->currentItem()) Mouse(LVN_ITEMACTIVATE, list_->currentItem(), 0);
                 break;
@@ -214,11 +220,17 @@ class ListViewControl final : public Control {
         Notify(change.hdr, LVN_ITEMCHANGED);
     }
 
-    void Mouse(UINT code, QTreeWidgetItem* item, int column) {
+    void OpenMenuByKey() {
+        QTreeWidgetItem* item = list_->currentItem();
+        const QRect row = item ? list_->visualItemRect(item) : QRect();
+        Mouse(NM_RCLICK, item, 0, list_->viewport()->mapTo(list_, row.center()));
+    }
+
+    void Mouse(UINT code, QTreeWidgetItem* item, int column, std::optional<QPoint> at = {}) {
         NMLISTVIEW click = {};
         click.iItem = item ? list_->indexOfTopLevelItem(item) : -1;
         click.iSubItem = column;
-        const QPoint point = list_->mapFromGlobal(QCursor::pos());
+        const QPoint point = at.value_or(list_->mapFromGlobal(QCursor::pos()));
         click.ptAction = {point.x(), point.y()};
         Notify(click.hdr, code);
     }

@@ -59,6 +59,12 @@ class Application final : public QApplication {
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
             return QApplication::notify(receiver, event);
         }
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease ||
+                           event->type() == QEvent::ShortcutOverride;
+        if (isKey && IsHeldFromBefore(static_cast<QKeyEvent&>(*event), receiver)) {
+            event->accept();
+            return true;
+        }
         if (event->type() == QEvent::KeyPress) {
             const QPointer<QObject> frame = receiver;
             const int dialogs = ModalScope::opened;

@@ -34,14 +34,18 @@ bool IsPushButton(const Window* window) {
     return window->type->name == u"BUTTON" && (window->style & 0x0F) <= BS_DEFPUSHBUTTON;
 }
 
-void MoveFocus(Window* root, Window* from, bool back) {
+Window* NextStop(Window* root, const Window* from, bool back) {
     const std::vector<Window*> stops = TabStops(root);
-    if (stops.empty()) return;
+    if (stops.empty()) return nullptr;
     const auto here = std::find(stops.begin(), stops.end(), from);
     const size_t count = stops.size();
     const size_t index = here == stops.end() ? (back ? 0 : count - 1) : static_cast<size_t>(here - stops.begin());
-    Window* next = stops[(index + (back ? count - 1 : 1)) % count];
-    FocusControl(next, back ? Qt::BacktabFocusReason : Qt::TabFocusReason);
+    return stops[(index + (back ? count - 1 : 1)) % count];
+}
+
+void MoveFocus(Window* root, const Window* from, bool back) {
+    if (Window* next = NextStop(root, from, back))
+        FocusControl(next, back ? Qt::BacktabFocusReason : Qt::TabFocusReason);
 }
 
 void PressEnter(Window* root, Window* focused) {
@@ -120,6 +124,12 @@ HWND GetDlgItem(HWND dialog, int id) {
         if (child->id == id && !child->IsTopLevel()) return child->handle;
     }
     return nullptr;
+}
+
+HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
+    Window* root = Find(dialog);
+    const Window* next = root ? NextStop(root, Find(control), previous) : nullptr;
+    return next ? next->handle : nullptr;
 }
 
 int GetDlgCtrlID(HWND control) {

@@ -1,5 +1,6 @@
 #include "platform/ui/testing.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QElapsedTimer>
@@ -11,8 +12,10 @@
 #include <QUrl>
 #include <QWheelEvent>
 #include <QWindow>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 
 #include "platform/base/text.h"
 #include "platform/ui/dialog_testing.h"
@@ -80,6 +83,7 @@ QPoint ScreenPoint(HWND handle, int x, int y) {
 }
 
 void PressKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));  // what comes with the last release is a held key
     for (auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         while (IsUnread(ActiveFrame())) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         QWidget* frame = ActiveFrame();
@@ -133,14 +137,37 @@ void Wheel(HWND handle, int x, int y, int delta, unsigned modifiers, bool horizo
     QCoreApplication::processEvents();
 }
 
-void Key(int virtualKey, unsigned modifiers) {
+namespace {
+
+struct KeyStroke {
+    int key = 0;
     QString text;
-    const int key = QtKey(virtualKey, modifiers & kShift, &text);
+    Qt::KeyboardModifiers modifiers;
+};
+
+KeyStroke StrokeOf(int virtualKey, unsigned modifiers) {
+    KeyStroke stroke;
+    stroke.key = QtKey(virtualKey, modifiers & kShift, &stroke.text);
     const bool letter = virtualKey >= 'A' && virtualKey <= 'Z';
-    if (modifiers & kControl) text = letter ? QString(QChar(virtualKey - 'A' + 1)) : QString();
-    Qt::KeyboardModifiers flags = ToQt(modifiers);
-    if (virtualKey >= VK_MULTIPLY && virtualKey <= VK_DIVIDE) flags |= Qt::KeypadModifier;
-    PressKey(key, text, flags);
+    if (modifiers & kControl) stroke.text = letter ? QString(QChar(virtualKey - 'A' + 1)) : QString();
+    stroke.modifiers = ToQt(modifiers);
+    if (virtualKey >= VK_MULTIPLY && virtualKey <= VK_DIVIDE) stroke.modifiers |= Qt::KeypadModifier;
+    return stroke;
+}
+
+}  // namespace
+
+void Key(int virtualKey, unsigned modifiers) {
+    const KeyStroke stroke = StrokeOf(virtualKey, modifiers);
+    PressKey(stroke.key, stroke.text, stroke.modifiers);
+}
+
+void RepeatKey(int virtualKey, unsigned modifiers) {
+    const QWidget* frame = ActiveFrame();
+    if (!frame || !frame->windowHandle()) return;
+    const KeyStroke stroke = StrokeOf(virtualKey, modifiers);
+    qt_handleKeyEvent(frame->windowHandle(), QEvent::KeyPress, stroke.key, stroke.modifiers, stroke.text, true, 1);
+    QCoreApplication::processEvents();
 }
 
 void TypeAhead(std::u16string_view text) {
@@ -247,6 +274,14 @@ bool SaveScreenshot(HWND handle, const std::string& pngPath) {
     Window* window = Find(handle);
     QWidget* widget = window ? window->widget.data() : ActiveFrame();
     return widget && Grab(widget).save(QString::fromStdString(pngPath), "PNG");
+}
+
+std::u16string SpokenName(HWND handle) {
+    const Window* window = Find(handle);
+    QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
+    if (!seen) return {};
+    const QString description = seen->text(QAccessible::Description);
+    return ToText(description.isEmpty() ? seen->text(QAccessible::Name) : description);
 }
 
 void Activate(HWND handle) {

@@ -3,7 +3,9 @@
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QWheelEvent>
 #include <QWindow>
 #include <algorithm>
@@ -69,6 +71,7 @@ int KeypadKey(int key) {
 Qt::KeyboardModifiers modifiersNow;
 Qt::MouseButtons buttonsNow;
 DWORD lastInput = 0;
+bool isRepeated = false;  // the last press of a key was no press: it is being held
 
 HWND capture = nullptr;
 bool grabbed = false;
@@ -165,6 +168,23 @@ void RememberInput(const QInputEvent& event) {
     }
 }
 
+bool IsHeldFromBefore(const QKeyEvent& event, QObject* frame) {
+    static QPointer<QObject> pressedIn;
+    static std::pair<int, quint64> released;  // and when
+    if (event.type() == QEvent::KeyRelease) {
+        released = {event.key(), event.timestamp()};
+        return false;
+    }
+    // The desktop reports each repeat as a release and a press at the same time. Qt marks only those that it finds
+    // together.
+    isRepeated = event.isAutoRepeat() || released == std::pair(event.key(), quint64{event.timestamp()});
+    if (auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) frame = menu;
+    if (isRepeated) return pressedIn != frame;
+    constexpr Qt::Key kModifiers[] = {Qt::Key_Shift, Qt::Key_Control, Qt::Key_Alt, Qt::Key_AltGr, Qt::Key_Meta};
+    if (std::ranges::find(kModifiers, event.key()) == std::end(kModifiers)) pressedIn = frame;
+    return false;
+}
+
 WPARAM MouseKeys(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers) {
     return (buttons & Qt::LeftButton ? MK_LBUTTON : 0) | (buttons & Qt::RightButton ? MK_RBUTTON : 0) |
            (buttons & Qt::MiddleButton ? MK_MBUTTON : 0) | (modifiers & Qt::ShiftModifier ? MK_SHIFT : 0) |
@@ -187,7 +207,7 @@ void SendKey(Window* window, const QKeyEvent& event) {
     const bool down = event.type() == QEvent::KeyPress, system = IsSystemKey(event);
     if (const int key = VirtualKey(event)) {
         const UINT message = system ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
-        const LPARAM before = event.isAutoRepeat() || !down ? 0x40000000 : 0;
+        const LPARAM before = isRepeated || !down ? 0x40000000 : 0;
         Send(window, message, static_cast<WPARAM>(key), 1 | before | (down ? 0 : LPARAM{0x80000000}));
     }
     if (!TypesCharacters(event)) return;

@@ -15,6 +15,9 @@ int VirtualKey(const QKeyEvent& event);
 // The Qt key for a virtual key; the character it types goes to `text`.
 int QtKey(int virtualKey, bool shift, QString* text);
 void RememberInput(const QInputEvent& event);  // for GetKeyState and GetLastInputInfo
+// To be asked for every event of a key that arrives at a frame: whether it is the repeat of one that is being held
+// since before the frame or a menu came to the front. It answers nothing there.
+bool IsHeldFromBefore(const QKeyEvent& event, QObject* frame);
 
 // Keys and buttons sent to one window as messages. What the procedure leaves over comes back to its Default.
 void SendKey(Window* window, const QKeyEvent& event);

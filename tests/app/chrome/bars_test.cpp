@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
 #include "fake_reader.h"
@@ -116,6 +118,36 @@ TEST(Theme, KeepsTheGivenPalettesAndTintsWithTheSkin) {
     EXPECT_EQ(SkinColor(kCustomSkin), RGB(0, 160, 255));
     SetDarkMode(true);
     EXPECT_EQ(BasePalette().background, 0x242020u);
+    SetDarkMode(false);
+}
+
+TEST(Theme, LettersCanBeReadOnEverythingTheyStandOn) {
+    const auto luminance = [](COLORREF colour) {
+        const auto linear = [](int value) {
+            return value <= 10 ? value / 255.0 / 12.92 : std::pow((value / 255.0 + 0.055) / 1.055, 2.4);
+        };
+        return 0.2126 * linear(GetRValue(colour)) + 0.7152 * linear(GetGValue(colour)) +
+               0.0722 * linear(GetBValue(colour));
+    };
+    const auto contrast = [&](COLORREF a, COLORREF b) {
+        const auto [dark, light] = std::minmax({luminance(a), luminance(b)});
+        return (light + 0.05) / (dark + 0.05);
+    };
+    for (const bool dark : {false, true}) {
+        SetDarkMode(dark);
+        for (int32_t skin = 0; skin < kSkinCount; ++skin) {
+            SetSkin(skin);
+            const ChromeColours& c = CurrentChromeColours();
+            const Palette& base = BasePalette();
+            const std::pair<COLORREF, COLORREF> pairs[] = {
+                {c.secondaryText, c.band}, {c.secondaryText, c.window}, {c.secondaryText, c.hover},
+                {c.text, c.pressed},       {c.accent, c.window},        {c.accent, c.band},
+                {c.onAccent, c.accent},    {c.onAccent, c.accentHover}, {base.secondaryText, base.pressedFill}};
+            for (const auto& [ink, ground] : pairs)
+                EXPECT_GE(contrast(ink, ground), 4.5) << dark << " " << skin << std::hex << " " << ink << " " << ground;
+        }
+    }
+    SetSkin(0);
     SetDarkMode(false);
 }
 

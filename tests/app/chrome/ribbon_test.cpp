@@ -148,7 +148,7 @@ TEST(Ribbon, ADoubleClickOnATabHidesTheButtons) {
     }
     EXPECT_EQ(reader.ribbon.Height(), reader.ribbon.TopHeight());
     EXPECT_FALSE(reader.ribbon.FindButtonRect("underline", &rect));
-    Click(reader.window, x, 58);
+    for (int i = 0; i < 2; ++i) Click(reader.window, x, 58);  // a double click brings them back as well
     EXPECT_EQ(reader.ribbon.Height(), full);
 }
 

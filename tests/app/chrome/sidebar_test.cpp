@@ -29,7 +29,8 @@ TEST(Sidebar, PanelsOpenSwitchAndClose) {
     EXPECT_TRUE(sidebar.IsVisible());
     sidebar.SetSuppressed(false);
     sidebar.TogglePanel(layers);
-    EXPECT_FALSE(sidebar.IsVisible());
+    EXPECT_FALSE(sidebar.IsVisible() || IsWindowVisible(list));
+    EXPECT_TRUE(sidebar.Width() > 0 && sidebar.Width() < open / 2) << "the icons lead back";
     sidebar.ShowPanel(99);
     EXPECT_FALSE(sidebar.IsVisible());
     sidebar.ShowPanel(kPagesPanel);

@@ -68,8 +68,8 @@ TEST(XfdfWriter, WritesTheTextThatOthersRelyOn) {
               "</annots>\n</xfdf>\n");
     EXPECT_EQ(report.written, 4);
     EXPECT_EQ(report.messages,
-              (std::vector<std::u16string>{u"Line on page 1: the engine returned no vertices for it",
-                                           u"Sound on page 1: XFDF has no element for this annotation type"}));
+              (std::vector<std::u16string>{u"Line on page 1: its corners could not be read",
+                                           u"Sound on page 1: a file of comments (XFDF) cannot hold this kind"}));
 }
 
 TEST(XfdfReader, SaysWhyADocumentCannotBeRead) {
@@ -78,8 +78,8 @@ TEST(XfdfReader, SaysWhyADocumentCannotBeRead) {
     for (int i = 0; i < 100'001; ++i) many += "<a/>";
     const std::pair<std::string, std::u16string> cases[] = {{"", u"not XML"},
                                                             {"%FDF-1.2", u"not XML"},
-                                                            {"<fdf/>", u"not an XFDF document (root is <fdf>)"},
-                                                            {"<xfdf><fields/></xfdf>", u"no <annots> section"},
+                                                            {"<fdf/>", u"it is no file of comments (XFDF)"},
+                                                            {"<xfdf><fields/></xfdf>", u"the file holds no comments"},
                                                             {"<xfdf><annots>", u"unterminated element annots"},
                                                             {Xfdf(deep), u"XML nested too deep"},
                                                             {Xfdf(many), u"the file is too large"}};
@@ -597,7 +597,8 @@ TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
     const std::vector<CommentSpec> one = ParseCommentsXfdf(Read("one.xfdf"), error);
     ASSERT_EQ(one.size(), 1u);
     EXPECT_EQ(one[0].author, u"bob");
-    Run({"command f-comments-export 0", "file /proc/version.xfdf", "expect Could not write the file.", "press OK"});
+    Run({"command f-comments-export 0", "file /proc/version.xfdf", "expect The file could not be written.",
+         "press OK"});
 }
 
 TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {

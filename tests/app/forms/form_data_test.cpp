@@ -80,7 +80,8 @@ TEST_F(FormData, GathersInSheets) {
     Run({"command f-form-to-sheet-combine",
          "file \"" + Path("a,b.pdf") + "\" \"" + path + "\" \"" + Path("broken.pdf") + "\" \"" + Path("plain.pdf") +
              "\"",
-         "file " + Path("all.csv"), "expect open them first:\n  broken.pdf", "press OK"});
+         "file " + Path("all.csv"), "expect broken.pdf: it could not be opened", "expect plain.pdf: it has no form",
+         "press OK"});
     EXPECT_EQ(Read("all.csv"), "File," + kHeader + "document.pdf," + kFilledRow + "\"a,b.pdf\"," + kEmptyRow +
                                    "plain.pdf,,,,,,,Off,Off,\r\n");
 }

@@ -76,6 +76,12 @@ TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
     EXPECT_EQ(PagesOf(saved), "Quietharbourlights[300x100] Quietharbourlights[100x300]@90");
 }
 
+TEST_F(Ocr, IsNotOfferedWhereThereAreNoPictures) {
+    Open(PagesPdf({{}, {"0 0 m 600 700 l S"}}));
+    SetSearchText(u"harbour");
+    Run({"command find-next", "expect Not found: harbour", "press OK"});
+}
+
 TEST_F(Ocr, ASidewaysOrTurnedScanIsReadAsWell) {
     constexpr int kLines = 5;  // with less text the recogniser does not dare to tell
     std::string lines;

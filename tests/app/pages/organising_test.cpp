@@ -440,8 +440,8 @@ TEST_F(Organising, BatchPrintMakesAJobOfEachFile) {
     Open(NumberedPdf("B", 1), "b.pdf");
     Open(NumberedPdf("A", 2));
     Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...", "press Options >>",
-         "set Reverse = on", "file " + Path("paper.pdf"), "expect Printed 3 page(s) from 3 file(s).",
-         "expect 1 failed. Could not open " + Path("bad.pdf"), "press OK"});
+         "set Reverse = on", "file " + Path("paper.pdf"), "expect Printed 3 pages from 2 files.",
+         "expect bad.pdf: It is not a PDF file", "press OK"});
     EXPECT_EQ(TextOfPdf(Path("paper.pdf")), "A2\n\n\fA1\n\n\f");
     EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper-2.pdf")}), "1\n");
 }

@@ -83,7 +83,7 @@ const Command kCommands[] = {
       "press Add"},
      "A2 A3x A4 A5"},
     {"BatchPrint",
-     {"command f-file-batch-print", "press Print...", "file DIR/paper.pdf", "expect Printed 8 page(s) from 2 file(s).",
+     {"command f-file-batch-print", "press Print...", "file DIR/paper.pdf", "expect Printed 8 pages from 2 files.",
       "press OK"},
      kA,
      kB,

@@ -202,6 +202,15 @@ TEST_F(Panels, AttachmentsAreOpenedFromAPrivateFolderAndProgramsAreNot) {
     EXPECT_EQ(Read("kept.sh"), "echo");
 }
 
+TEST_F(Panels, AnAttachmentIsSavedByKeyboardAlone) {
+    Open(RichPdf());
+    Run({"command 139", "key F6", "key Down", "key Down", "key Tab", "key Tab", "key Enter",
+         "file " + Path("by-button.sh"), "key Tab", [] { ui_test::Key(VK_APPS); }, "press Save As...",
+         "file " + Path("by-menu.sh")});
+    EXPECT_EQ(Read("by-button.sh"), "echo");
+    EXPECT_EQ(Read("by-menu.sh"), "echo");
+}
+
 TEST_F(Panels, PinnedFilesAreListedAndFollowEdits) {
     Write("pinned.txt", "12345");
     Open(RichPdf());
@@ -231,6 +240,7 @@ TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
     Judge({"qpdf", "--warning-exit-0", "--encrypt", "open", "owner", "256", "--print=low", "--extract=n", "--",
            Path("plain.pdf"), Path("locked.pdf")});
     Open(Read("locked.pdf"), "locked.pdf", {"type open", "press OK"});
+    AppSidebar().SetPanelWidth(600);  // in a narrow one names go on in the next row
     Run({"command 140"});
     EXPECT_EQ(
         Rows(),

@@ -122,9 +122,11 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
         {{"command search-box", "type words", "key Enter", "key Esc"}, "+find-next +find-previous"},
         {{"command f-read-current-page", [&] { WaitForVoice(speech); }}, "+f-read-stop +f-read-pause"},
         {{"command f-read-stop", LetViewRest, "command zoom-to 800", LetViewRest},
-         "-f-read-stop -f-read-pause -zoom-in +f-view-prev-view"},
-        {{"command f-view-prev-view"}, "+zoom-in -f-view-prev-view +f-view-next-view"},
-        {{"command zoom-to 25", LetViewRest}, "-zoom-out +f-view-prev-view -f-view-next-view"},
+         "-f-read-stop -f-read-pause -zoom-in +f-view-prev-view +first-page"},
+        {{"command f-view-prev-view"}, "+zoom-in -f-view-prev-view +f-view-next-view -first-page"},
+        {{"command zoom-to 25", LetViewRest}, "-zoom-out +f-view-prev-view -f-view-next-view -last-page"},
+        {{"command f-view-facing"}, "+f-view-separate-cover"},
+        {{"command continuous"}, "-f-view-separate-cover"},
         {{opening(Everything(), "everything.pdf")},
          ofComments("+") +
              "+zoom-out -f-view-prev-view +next-page +last-page +f-pages-delete +f-pages-move +f-pages-insert-open "
@@ -132,9 +134,8 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
              "+f-form-reset +f-form-to-sheet-append +f-form-to-sheet-combine +f-form-import +f-form-export-file "
              "+f-form-export-email"},
         {{"command next-page"}, "+first-page +previous-page"},
-        {{LetViewRest, "command last-page"}, "-next-page -last-page"},
-        {{opening(Everything("/SigFlags 1"), "signed.pdf")},
-         "-first-page -previous-page +next-page +last-page +f-sign-validate"},
+        {{LetViewRest, "command last-page"}, "-next-page"},  // whose foot is still to be seen
+        {{opening(Everything("/SigFlags 1"), "signed.pdf")}, "-first-page -previous-page +next-page +f-sign-validate"},
         {{"page 1 click 100 700", "type Bob"}, "+f-file-save +f-file-revert +f-edit-undo"},
         {{"command f-edit-undo"}, "-f-edit-undo +f-edit-redo -f-file-save -f-file-revert"},
         {{"command f-tool-select-annot", "page 1 click 350 680"}, "+f-edit-cut +copy"},

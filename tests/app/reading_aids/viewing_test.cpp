@@ -121,6 +121,23 @@ TEST_F(Viewing, EscapeEndsAutoScrollAndThenReadMode) {
     EXPECT_FALSE(IsFullScreen());
 }
 
+TEST_F(Viewing, AutoScrollGoesOnOverTheFootOfAPage) {
+    Open(ThreePages());
+    SetPageLayout(LayoutMode::SinglePage);
+    SetZoom(0.1f);
+    AutoScroll scroll;
+    for (int i = 0; i < 9; ++i) scroll.running = true, scroll.OnKey(kKeyUp);  // as fast as it goes
+    int steps = 0;
+    for (int32_t page = 1; scroll.running && steps < 10000; ++steps) {
+        scroll.Step();
+        EXPECT_TRUE(CurrentPage() == page || CurrentPage() == page + 1);
+        page = CurrentPage();
+    }
+    EXPECT_EQ(CurrentPage(), 3);
+    EXPECT_GT(steps, 40);  // a page that needs no scrolling can still be read
+    EXPECT_LT(steps, 10000);
+}
+
 TEST_F(Viewing, TheStartPageOpensARecentFile) {
     const std::string path = Open(ThreePages());
     Run({[] { CloseTab(0); }});

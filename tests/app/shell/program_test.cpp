@@ -5,6 +5,7 @@
 #include "platform/base/process.h"
 #include "platform/base/single_instance.h"
 #include "reader.h"
+#include "stand_in_programs.h"
 
 // The program itself, as a process of its own.
 namespace rireriredor {
@@ -46,6 +47,25 @@ TEST(Program, ASecondStartHandsItsFileOverUnlessEachIsToHaveAWindow) {
     WritePreference("multiInstance", false);
     EXPECT_TRUE(base::RunProgram({READER_PROGRAM, {base::EncodeUtf8(path)}}).Succeeded());
     EXPECT_TRUE(ui_test::PumpUntil([&] { return App().document.path == path; }));
+}
+
+TEST(Program, ADocumentGetsAWindowOfItsOwnWhereTheUserWantsThat) {
+    const StandInPrograms programs;
+    programs.AddRecorder("reader");
+    SetProgramOfFurtherWindows(programs.Path("reader"));
+    const TestFiles files;
+    const std::u16string first = files.Write("a.pdf", ThreePages());
+    files.Write("b.pdf", ThreePages());
+    Reader reader;
+    WritePreference("multiInstance", true);
+    RunSteps({"key Ctrl+O", "file " + files.Path("a.pdf")});  // the window has none yet
+    RunSteps({"key Ctrl+O", "file " + files.Path("b.pdf")});
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments("reader") == files.Path("b.pdf") + "\n"; }));
+    EXPECT_TRUE(TabCount() == 1 && ActivePath() == first);
+    WritePreference("multiInstance", false);
+    RunSteps({"key Ctrl+O", "file " + files.Path("b.pdf")});
+    EXPECT_EQ(TabCount(), 2);
+    SetProgramOfFurtherWindows({});
 }
 
 }  // namespace

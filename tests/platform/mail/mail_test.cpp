@@ -55,7 +55,7 @@ TEST_F(Mail, AFailureIsToldAndLeavesNothingBehind) {
     std::u16string error;
     programs.Add("xdg-email", "exit 4");
     EXPECT_FALSE(mail::SendMailMapi({.files = {file}}, &error));
-    EXPECT_EQ(error, u"The email program reported MAPI error 4.");
+    EXPECT_EQ(error, u"The email program could not be opened. Start it once by itself, and send this again.");
     EXPECT_FALSE(mail::SendMailMapi({.files = {file, u"/no/such.pdf"}}, &error));
     EXPECT_EQ(error, u"The file could not be attached:\n/no/such.pdf");
     EXPECT_TRUE(MessageFolders().empty());
@@ -72,6 +72,6 @@ TEST_F(Mail, AFailureThatTakesItsTimeIsToldLater) {
     std::u16string failure;
     for (int i = 0; i < 6000 && failure.empty(); ++i, std::this_thread::sleep_for(5ms))
         failure = mail::TakeLateFailure();
-    EXPECT_EQ(failure, u"No email program is available (xdg-email).");
+    EXPECT_EQ(failure, u"No email program is set up on this computer.");
     EXPECT_EQ(mail::TakeLateFailure(), u"");
 }

@@ -73,7 +73,7 @@ bool AskSaveBeforeEmail(const std::u16string& caption) {
 void EmailCurrentTab() {
     constexpr char16_t kTitle[] = u"Email Current Tab";
     if (!HasDocument()) return;
-    std::u16string error = u"No email program is available (xdg-email).";
+    std::u16string error = u"No email program is set up on this computer.";
     if (mail::IsMapiAvailable()) {
         if (!AskSaveBeforeEmail(kTitle)) return;
         mail::Attachments folder;

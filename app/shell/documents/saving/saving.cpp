@@ -95,7 +95,7 @@ bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceW
     if (!error) return false;
     *error = WithReason(document, options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
                                       ? u"The document could not be written with its own encryption."
-                                      : u"The document could not be serialised.");
+                                      : u"The document could not be written.");
     return false;
 }
 

@@ -129,7 +129,7 @@ bool BindActive() {
 
 bool BindOrComplain() {
     if (BindActive()) return true;
-    Warn(u"Could not start the page store.");
+    Warn(u"The pages of this document cannot be shown. Close other documents, and open it again.");
     return false;
 }
 

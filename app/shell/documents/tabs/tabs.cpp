@@ -1,6 +1,7 @@
 #include "app/shell/documents/tabs/tabs.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 #include <vector>
 
@@ -16,6 +17,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/paths.h"
+#include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/state.h"
@@ -157,7 +159,9 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
     const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
     timer.Phase("OpenWorking");
     if (result != OpenResult::Opened) {
-        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNotOpened(result));
+        const bool isFolder = std::filesystem::is_directory(base::EncodeUtf8(path));
+        const std::u16string why = isFolder ? u"It is a folder." : WhyNotOpened(result);
+        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + why);
         return false;
     }
     chrome::ShowBackstage(false);
@@ -214,7 +218,7 @@ bool PromptOpenDocument(const std::u16string& givenFolder) {
         folder = base::DecodePath(base::Directory(base::EncodeUtf8(recent.front())));
     }
     bool isOneOpen = false;
-    for (const std::u16string& path : ChooseOpenFiles({.folder = folder})) isOneOpen |= OpenDocument(path);
+    for (const std::u16string& path : ChooseOpenFiles({.folder = folder})) isOneOpen |= OpenForUser(path);
     return isOneOpen;
 }
 

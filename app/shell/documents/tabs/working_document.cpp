@@ -231,7 +231,12 @@ bool IsFileUnchanged(const WorkingDocument& record) {
 
 std::u16string EngineLastMessage(Handle document) {
     const char* text = tavro::pdfLastMessage(document);
-    return base::DecodeUtf8(text ? text : "");
+    std::string_view message = text ? text : "";
+    // It begins with the call that failed, such as "SaveCopy: ".
+    if (const size_t call = message.find_first_of(": ");
+        message.substr(std::min(call, message.size())).starts_with(": "))
+        message.remove_prefix(call + 2);
+    return base::DecodeUtf8(message);
 }
 
 void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {

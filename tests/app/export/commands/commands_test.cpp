@@ -106,11 +106,11 @@ TEST_F(Exporting, WordGetsThePagesAsTheyAreShownWhateverIsOnDisk) {
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
     // /P has signs of the private use area; of /S, a simple TrueType font as subsets have it, nobody says anything.
     for (const char* font : {"P", "S"}) {
-        EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(10, 90, font)).document, 5)) << font;
+        EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(33, 67, font)).document, 5)) << font;
         EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(39, 0, font)).document, 5)) << font;
-        EXPECT_TRUE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(11, 89, font)).document, 5)) << font;
+        EXPECT_TRUE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(34, 66, font)).document, 5)) << font;
     }
-    Open(WithUnknownCodes(11, 89, "S"));
+    Open(WithUnknownCodes(40, 60, "S"));
     Run({[] { Export(exports::OfficeTarget::Word97); }, "file " + Path("a.doc"), "expect Continue anyway?",
          "press Cancel", [] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"),
          "expect as pictures instead?", "press Yes", "expect (1 page)", "press No"});

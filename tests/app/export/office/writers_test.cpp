@@ -154,7 +154,7 @@ TEST_F(Writers, AFailureIsToldAndLeavesTheOldFile) {
         const ExportResult result = write(pdf.document, old, {});
         setrlimit(RLIMIT_FSIZE, &before);
         EXPECT_FALSE(result.ok);
-        EXPECT_EQ(result.error, u"Write failed: File too large");
+        EXPECT_EQ(result.error, u"The file could not be written: File too large");
         EXPECT_EQ(Read(old), "precious");
         const auto stopAtTheSecond = [](int32_t page, int32_t) { return page < 2; };
         EXPECT_TRUE(write(pdf.document, old, stopAtTheSecond).cancelled);

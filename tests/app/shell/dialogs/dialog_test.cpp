@@ -104,6 +104,25 @@ TEST_F(Dialogs, VariablesGetWhatWasEntered) {
     EXPECT_TRUE(form.table.Chosen() == 1 && form.table.IsTicked(0) && !form.table.IsTicked(1));
 }
 
+TEST_F(Dialogs, EveryFieldHasANameForScreenReaders) {
+    Form form;
+    std::vector<std::u16string> names;
+    Run({form.Open(),
+         [&] {
+             for (int id = 0x6000; id < 0x6040; ++id) {
+                 const HWND field = GetDlgItem(form.dialog.Window(), id);
+                 if (field && (GetWindowLongPtrW(field, GWL_STYLE) & WS_TABSTOP))
+                     names.push_back(ui_test::SpokenName(field));
+             }
+             EXPECT_EQ(ui_test::SpokenName(GetDlgItem(form.dialog.Window(), 202)), u"Document open password");
+             EXPECT_EQ(ui_test::SpokenName(GetDlgItem(form.dialog.Window(), 239)), u"Remove");
+         },
+         "press Cancel"});
+    EXPECT_EQ(names, (std::vector<std::u16string>{u"Confirm", u"Typed name", u"Image", u"Browse...",
+                                                  u"Printing allowed", u"Copies (0 = none)", u"Scale", u"Stamps",
+                                                  u"Add...", u"Remove", u"Details"}));
+}
+
 TEST_F(Dialogs, StayOpenUntilAllIsRightAndCancelPutsEverythingBack) {
     Form form;
     Run({form.Open(), "set Copies = 1.5", "press OK", "expect Enter a whole number from 0 to 99.", "press OK", "type 7",

@@ -57,7 +57,7 @@ TEST_F(Mailing, ChangesThatCannotBeMailedAreToldFirst) {
     Open(ThreePages(), "b.pdf");
     Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
     EXPECT_FALSE(programs.Arguments("xdg-email"));
-    Run({"command f-email-all-tabs", "press Yes", "expect reported MAPI error 4.", "press OK"});
+    Run({"command f-email-all-tabs", "press Yes", "expect The email program could not be opened.", "press OK"});
 }
 
 TEST_F(Mailing, ATabThatWaitsForItsPasswordIsNotMailedInTheClearUnasked) {

@@ -103,6 +103,10 @@ TEST(Find, TheDialogLooksForWhatIsTypedIntoIt) {
     ui_test::Type(u"needle");
     RunSteps({"set Match case = on", "set Up = on", "press Find Next"});
     EXPECT_EQ(find.page, 4);
+    ASSERT_TRUE(comeBack());
+    ui_test::Key(VK_F1 + 2);  // the reader's own key, over the end
+    Reader::WaitForSearch();
+    EXPECT_EQ(find.page, 3);
     RunSteps({"press Close"});
     EXPECT_FALSE(find.dialog);
 }

@@ -1,3 +1,4 @@
+#include "app/chrome/command_names.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/settings/preferences.h"
@@ -170,6 +171,74 @@ TEST(View, FitPageShowsAllOfThePage) {
                 page.bottom <= App().ViewHeight());
     EXPECT_GT(page.bottom - page.top, App().ViewHeight() * 9 / 10);
     EXPECT_EQ(App().CurrentPage(), 2);
+}
+
+// Whatever leaves only some pixels to scroll: then a press of the key would seem to do nothing.
+TEST(View, WherePagesFitEachPressAndEachTurnOfTheWheelShowsTheNext) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf(std::vector<TestPage>(9)))));
+    struct Case {
+        LayoutMode mode;
+        std::vector<int32_t> pages;
+    };
+    for (const Case& c : {Case{LayoutMode::SinglePage, {1, 2, 3, 4}}, Case{LayoutMode::Facing, {1, 3, 5, 7}},
+                          Case{LayoutMode::FacingCover, {1, 2, 4, 6}}}) {
+        for (const int height : {560, 701, 900}) {
+            SCOPED_TRACE(testing::Message() << static_cast<int>(c.mode) << " " << height);
+            SetWindowPos(reader.main, nullptr, 0, 0, 1300, height, SWP_NOMOVE | SWP_NOZORDER);
+            SetPageLayout(c.mode);
+            GoToPage(1);
+            ZoomToFit(Fit::Page);
+            const RECT area = DocumentArea();
+            const auto wheel = [&](int delta) {
+                ui_test::Wheel(reader.main, (area.left + area.right) / 2, (area.top + area.bottom) / 2, delta);
+            };
+            std::vector<int32_t> byKey{App().CurrentPage()}, byWheel{App().CurrentPage()}, back{c.pages.back()};
+            for (int i = 0; i < 3; ++i) ui_test::Key(VK_NEXT), byKey.push_back(App().CurrentPage());
+            for (int i = 0; i < 3; ++i) ui_test::Key(VK_PRIOR), back.push_back(App().CurrentPage());
+            for (int i = 0; i < 3; ++i) wheel(-WHEEL_DELTA), byWheel.push_back(App().CurrentPage());
+            EXPECT_EQ(byKey, c.pages);
+            EXPECT_EQ(byWheel, c.pages);
+            EXPECT_EQ(std::vector(back.rbegin(), back.rend()), c.pages);
+        }
+    }
+}
+
+TEST(View, AFittedZoomStaysWhileOtherPagesAreRead) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf({{}, {"", "/MediaBox[0 0 200 300]"}, {}}))));
+    ZoomToFit(Fit::Width);
+    const float zoom = App().document.zoom;
+    GoToPage(2);
+    RunSteps({"command document-properties", "key Esc"});
+    EXPECT_EQ(App().document.zoom, zoom);
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));
+    ActivateTab(0);
+    EXPECT_NEAR(App().document.zoom, zoom, 0.02);
+    EXPECT_EQ(App().CurrentPage(), 2);
+    ZoomToFit(Fit::Width);  // now this one is meant
+    EXPECT_GT(App().document.zoom, 2 * zoom);
+}
+
+TEST(View, TheWayToTheFirstAndTheLastPageEndsAtTheirEdges) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf({{}}))));
+    for (const LayoutMode mode : {LayoutMode::Continuous, LayoutMode::SinglePage, LayoutMode::Facing}) {
+        SCOPED_TRACE(static_cast<int>(mode));
+        SetPageLayout(mode);
+        SetZoom(2);
+        ScrollToY(100);
+        RECT page;
+        ui_test::Key(VK_END, ui_test::kControl);
+        EXPECT_TRUE(PageRectInView(1, page) && page.bottom <= App().ViewHeight());
+        EXPECT_FALSE(AppHost()->IsEnabled(cmd::kLastPage));
+        ui_test::Key(VK_HOME, ui_test::kControl);
+        EXPECT_TRUE(PageRectInView(1, page) && page.top >= 0);
+        EXPECT_FALSE(AppHost()->IsEnabled(cmd::kFirstPage));
+    }
 }
 
 TEST(View, EachTabKeepsItsPageInEveryLayout) {

@@ -106,6 +106,12 @@ TEST(Remembered, TheTenLatestFiles) {
     EXPECT_EQ(ReadRecentFiles(), (Strings{u"/c", u"/k", u"/j", u"/i", u"/h", u"/g", u"/f", u"/e", u"/d", u"/b"}));
     WriteRecentFiles({u"/z"});
     EXPECT_EQ(ReadRecentFiles(), Strings{u"/z"});
+
+    RememberOpenedFile(u"/z");
+    WriteDocState(u"/z", {});
+    ForgetFiles();
+    EXPECT_TRUE(ReadRecentFiles().empty() && !LoadDocState(u"/z"));
+    EXPECT_EQ(RememberOpenedFile(u"/y"), Strings{u"/y"});
 }
 
 }  // namespace

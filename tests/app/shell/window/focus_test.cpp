@@ -1,3 +1,4 @@
+#include "app/chrome/command_names.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/window.h"
 #include "reader.h"
@@ -37,6 +38,49 @@ TEST(Focus, BookmarksAndBoxesAreReachedByKeyboardAlone) {
     EXPECT_EQ(GetFocus(), reader.main);
 }
 
+std::string WithNote() {
+    return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
+                     "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R/Annots[5 0 R]>>",
+                     "<</Type/Annot/Subtype/Text/Rect[95 590 115 610]/Contents(a note)/F 4>>"});
+}
+
+TEST(Focus, TheRibbonsKeysWorkFromThePanelsAndTheTextViews) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", WithNote())));
+    for (const char* place : {"command f-comments-panel", "command pages-page-thumbnails", "command f-view-reflow",
+                              "command f-view-text-viewer"}) {
+        GoToPage(1);
+        RunSteps({place});
+        if (GetFocus() == reader.main) ui_test::Key(kF6);
+        ASSERT_NE(GetFocus(), reader.main) << place;
+        ui_test::Key(VK_F1 + 9);
+        ui_test::Pump();
+        EXPECT_EQ(GetFocus(), reader.main) << place;
+        for (const int key : {VK_RIGHT, VK_RETURN}) ui_test::Key(key);  // another tab
+        EXPECT_EQ(App().CurrentPage(), 1) << place;
+        ui_test::Key(VK_ESCAPE);
+    }
+}
+
+TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", WithNote())));
+    for (const int32_t percent : {0, 150}) {
+        percent ? AppHost()->SetZoomPercent(percent) : ZoomToFit(Fit::Width);
+        RunSteps({"page 2 move 105 600"});
+        const auto place = [] { return std::tuple(ScrollY(), App().view.ScrollX(), App().document.zoom); };
+        const auto before = place();
+        const LONG right = DocumentArea().right;
+        RunSteps({"page 2 click 105 600"});
+        EXPECT_TRUE(ui_test::PumpUntil([&] { return DocumentArea().right < right; })) << "no panel has come";
+        RunSteps({"key Esc"});
+        EXPECT_TRUE(ui_test::PumpUntil([&] { return DocumentArea().right == right; }));
+        EXPECT_EQ(place(), before) << percent;
+    }
+}
+
 TEST(Focus, UndoWorksFromTheBookmarks) {
     const TestFiles files;
     Reader reader;
@@ -72,6 +116,33 @@ TEST(Focus, ThePageBoxTakesDigitsOfAnyScript) {
         end();
         EXPECT_EQ(AppHost()->GetState().typedPage, 0);
     }
+}
+
+TEST(Focus, AHeldKeyClosesOneTabAndAnswersNoQuestion) {
+    const TestFiles files;
+    Reader reader;
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) ASSERT_TRUE(OpenDocument(files.Write(name, ThreePages())));
+    const auto hold = [](int key, unsigned modifiers) {
+        for (int i = 0; i < 20; ++i) ui_test::RepeatKey(key, modifiers);
+    };
+    ui_test::Key('W', ui_test::kControl);
+    hold('W', ui_test::kControl);
+    EXPECT_EQ(TabCount(), 2);
+
+    {
+        const EditScope scope(u"Change", 1);
+        PushUndo({u"Change", [] { return true; }, [] { return true; }, 1});
+    }
+    const std::string before = files.Read("b.pdf");
+    ui_test::InNextDialog([&] {
+        hold(VK_RETURN, ui_test::kNone);
+        EXPECT_EQ(TabCount(), 2);
+        ui_test::Key(VK_ESCAPE);
+    });
+    ui_test::Key(VK_RETURN);
+    RunCommand(cmd::kClose);
+    EXPECT_EQ(TabCount(), 2);
+    EXPECT_EQ(files.Read("b.pdf"), before);
 }
 
 TEST(Focus, ShortcutsWorkFromABoxButItsOwnKeysStayThere) {

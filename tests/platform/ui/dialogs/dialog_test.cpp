@@ -13,6 +13,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialog_testing.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/shell.h"
 #include "test_window.h"
@@ -204,6 +205,34 @@ TEST(MessageBox, LeavesAloneWhatWasTypedBeforeItWasSeen) {
     TypeAhead(u"a\tb");
     EXPECT_EQ(answer, IDNO);
     EXPECT_EQ(owner.Count(WM_CHAR), 2u) << "b was typed without knowing of the question";
+}
+
+TEST(Dialog, AKeyThatIsHeldSinceBeforeAnswersNothing) {
+    TestWindow owner;
+    SetFocus(owner.window);
+    const auto hold = [](int key) {
+        const void* open = WaitingForUser().identity;
+        for (int i = 0; i < 10; ++i) RepeatKey(key);
+        EXPECT_TRUE(open && WaitingForUser().identity == open);
+    };
+    Key(VK_RETURN);
+    InNextDialog([&] {
+        hold(VK_RETURN);
+        Key(VK_TAB);
+        Key(VK_RETURN);
+    });
+    EXPECT_EQ(MessageBoxW(owner.window, u"Save changes?", u"Reader", MB_YESNO), IDNO);
+    Answers answers;
+    Key(VK_RETURN);
+    EXPECT_EQ(Ask(owner, answers,
+                  [&] {
+                      hold(VK_RETURN);
+                      Key('A');
+                      RepeatKey('A');  // one that was pressed here goes on
+                      Key(VK_RETURN);
+                  }),
+              10);
+    EXPECT_EQ(answers.author, u"aa");
 }
 
 TEST(MessageBox, EndsTheHourglassThatWorkShowsWhereverThePointerIs) {

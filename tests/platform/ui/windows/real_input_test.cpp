@@ -8,6 +8,7 @@
 
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialogs.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -80,4 +81,34 @@ TEST_F(RealInput, ReachesWindowsAndControls) {
     POINT outside{20, 30};
     ScreenToClient(window.window, &outside);
     EXPECT_EQ(window.Last(WM_LBUTTONUP).lParam, MAKELPARAM(outside.x, outside.y));
+}
+
+TEST_F(RealInput, AHeldBlankPressesABoxOnce) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    const HWND box = CreateWindowExW(0, u"BUTTON", u"Box", WS_CHILD | WS_VISIBLE | BS_AUTOCHECKBOX, 20, 60, 100, 30,
+                                     window.window, MenuId(2), nullptr, nullptr);
+    SetForegroundWindow(window.window);
+    SetFocus(box);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == box; }, 2000));
+    User("keydown space sleep 1.5 keyup space");
+    EXPECT_EQ(window.Count(WM_COMMAND), 1u);
+}
+
+// Not every repeat is marked as one on its way from the server.
+TEST_F(RealInput, AHeldKeyAnswersNoQuestion) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    int answer = 0;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM detail) {
+        const bool isPress = !(detail & 0x40000000);
+        return key == VK_RETURN && isPress && PostMessageW(window.window, WM_USER, 0, 0);
+    };
+    window.on[WM_USER] = [&](WPARAM, LPARAM) {
+        return answer = MessageBoxW(window.window, u"Save changes?", u"Reader", MB_YESNO);
+    };
+    SetForegroundWindow(window.window);
+    SetFocus(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("keydown Return sleep 1.5 keyup Return sleep 0.5 key Escape");
+    EXPECT_EQ(answer, IDNO);
+    EXPECT_EQ(window.Count(WM_USER), 1u);
 }
