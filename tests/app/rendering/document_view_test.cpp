@@ -27,8 +27,9 @@ TEST(DocumentView, PutsPagesIntoRows) {
                  {LayoutMode::Continuous, true, {{3, 0}, {2, 0}, {1, 0}}, 14 + 3 * 94 - 100, 14},
                  {LayoutMode::ContinuousFacing, false, {{1, 2}, {3, 0}}, 14 + 95 + 94 - 100, 14 + 95},
                  {LayoutMode::ContinuousFacingCover, false, {{0, 1}, {2, 3}}, 14 + 94 + 95 - 100, 14 + 94 + 1},
-                 {LayoutMode::FacingCover, true, {{0, 3}, {2, 1}}, 108 + 9, 0},
-                 {LayoutMode::Facing, false, {{1, 2}, {3, 0}}, 109 + 8, 109}};
+                 // A pair that fits alone has nothing to scroll.
+                 {LayoutMode::FacingCover, true, {{0, 3}, {2, 1}}, 100, 0},
+                 {LayoutMode::Facing, false, {{1, 2}, {3, 0}}, 99, 99}};
     for (const auto& c : cases) {
         doc.view.SetLayoutMode(c.mode);
         doc.view.SetReverse(c.reverse);
