@@ -253,7 +253,7 @@ class LargeSource : public testing::Test {
 TEST_F(LargeSource, MayGetAnUpdateANewDateAndASuccessor) {
     std::ofstream(path, std::ios::app) << "% an update\n";
     EXPECT_TRUE(Saves());
-    Source().readAhead.join();
+    Source().readAhead.Finish();
     fs::last_write_time(path, fs::file_time_type::clock::now());
     EXPECT_TRUE(pdfSaveCopy(opened->document, base::DecodeUtf8(path).c_str()));
     EXPECT_TRUE(Saves());
@@ -266,7 +266,7 @@ TEST_F(LargeSource, IsNotSavedWhenItWasWrittenOverAtOnce) {
 }
 
 TEST_F(LargeSource, IsNotSavedAfterAChangeInItsMiddleThatKeptSizeAndDate) {
-    Source().readAhead.join();
+    Source().readAhead.Finish();
     const auto date = fs::last_write_time(path);
     WriteAt(50 << 20, "x");
     fs::last_write_time(path, date);
@@ -277,7 +277,7 @@ TEST_F(LargeSource, IsNotSavedAfterAChangeInItsMiddleThatKeptSizeAndDate) {
 }
 
 TEST_F(LargeSource, IsNotSavedAfterAFailedReadThoughItIsWholeAgain) {
-    Source().readAhead.join();
+    Source().readAhead.Finish();
     const std::string bytes = *base::ReadWholeFile(path);
     fs::resize_file(path, 10);
     pdfImportCatalog(opened->document);

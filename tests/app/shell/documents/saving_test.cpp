@@ -8,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/remembered.h"
