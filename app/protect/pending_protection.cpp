@@ -8,6 +8,7 @@ namespace {
 
 PerDocument<PendingProtection> pending;
 PerTab<ProtectionHistory> history;
+PerDocument<AgreedLosses> losses;
 
 }  // namespace
 
@@ -32,6 +33,10 @@ tavro::TProtection ForEngine(const EncryptionSettings& settings) {
 
 ProtectionHistory& ActiveHistory() {
     return *history;
+}
+
+AgreedLosses& ActiveLosses() {
+    return *losses;
 }
 
 std::string OpenPassword() {

@@ -45,10 +45,16 @@ tavro::TProtection ForEngine(const EncryptionSettings& settings);  // points to 
 // What a tab remembers over its saves.
 struct ProtectionHistory {
     std::optional<EncryptionSettings> savedEncryption;  // the user's own, for the dialog to show again
-    std::u16string mayBeReplaced;  // the file for which the user has agreed to what a save costs its signatures
-    bool knowsWhatIsKept = false;  // of the passwords
+    bool knowsWhatIsKept = false;                       // of the passwords
 };
 ProtectionHistory& ActiveHistory();
+
+// What the user has agreed to, and for which file. It does not hold for another, nor for one that was opened anew.
+struct AgreedLosses {
+    std::u16string signatures;
+    std::u16string signedComments;  // they may be different from what signers saw, and Validate says so
+};
+AgreedLosses& ActiveLosses();
 
 // The password that opened the active document's file.
 std::string OpenPassword();

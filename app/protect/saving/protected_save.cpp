@@ -151,7 +151,7 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
     const Protection protection = PendingFor(ActiveProtection());
     const UpdateAnswer answer = CanAppend(document, protection);
-    std::u16string warning = history.mayBeReplaced == target ? u"" : LossOfSignatures(document, protection, answer);
+    std::u16string warning = ActiveLosses().signatures == target ? u"" : LossOfSignatures(document, protection, answer);
     const bool isReplaced = SameName(target, ActivePath());
     const bool isLoss = !warning.empty() && (isReplaced || !IsActiveFileUnchanged());
     if (!warning.empty()) {
@@ -162,10 +162,15 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
         !IsPossible(answer)) {
         warning += kEncryptedNote;
     }
-    if (warning.empty()) return answer == UpdateAnswer::ChangesSignedComments && !ConfirmOtherComments();
+    if (warning.empty()) {
+        if (answer != UpdateAnswer::ChangesSignedComments || ActiveLosses().signedComments == target) return false;
+        if (!ConfirmOtherComments()) return true;
+        ActiveLosses().signedComments = target;
+        return false;
+    }
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
         return true;
-    history.mayBeReplaced = target;
+    ActiveLosses().signatures = target;
     history.knowsWhatIsKept = true;
     return false;
 }
@@ -182,7 +187,7 @@ Written SaveWithPendingProtection(Handle document, const std::u16string& path, s
         if (!OfferToDoWithout(pending, error)) return written;
     }
     // Nobody has agreed to lose the signature that was just made.
-    if (pending.signature || !pending.timeStampServer.empty()) ActiveHistory().mayBeReplaced.clear();
+    if (pending.signature || !pending.timeStampServer.empty()) ActiveLosses() = {};
     if (pending.encryption) {
         ActiveHistory().savedEncryption = pending.encryption;
         password = pending.encryption->openPassword;

@@ -96,9 +96,12 @@ std::optional<PixelImage> SelectedImagePixels() {
 }
 
 std::optional<std::u16string> ChooseImageFile() {
-    const FileTypes types = {
-        {u"PNG image (*.png)", u"*.png"}, {u"JPEG image (*.jpg)", u"*.jpg;*.jpeg"}, {u"Bitmap (*.bmp)", u"*.bmp"}};
-    constexpr std::u16string_view kExtensions[] = {u".png", u".jpg", u".bmp"};
+    const FileTypes types = {{u"PNG image (*.png)", u"*.png"},
+                             {u"JPEG image (*.jpg)", u"*.jpg;*.jpeg"},
+                             {u"Bitmap (*.bmp)", u"*.bmp"},
+                             {u"GIF image (*.gif)", u"*.gif"},
+                             {u"TIFF image (*.tif)", u"*.tif;*.tiff"}};
+    constexpr std::u16string_view kExtensions[] = {u".png", u".jpg", u".bmp", u".gif", u".tif"};
     int type = 0;
     std::optional<std::u16string> path =
         ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});

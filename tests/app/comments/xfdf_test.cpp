@@ -362,7 +362,9 @@ TEST_F(Exchanging, TwoPeopleEndWithTheSameComments) {
     const std::vector<AnnotInfo> asMade[] = {{}, OnPage(1), OnPage(2)};
     const auto idOf = [&](int32_t page, size_t index) {
         const std::vector<AnnotInfo> now = OnPage(page);
-        return std::ranges::find(now, asMade[page][index].name, &AnnotInfo::name)->id;
+        const int32_t id = std::ranges::find(now, asMade[page][index].name, &AnnotInfo::name)->id;
+        ReadPageOfComment(id);  // as whoever looks at the page or the panel has it
+        return id;
     };
     // Changes that follow within a second have the same date.
     auto change = [&, minute = 10](int32_t page, size_t index, const std::function<void(int32_t)>& edit) mutable {

@@ -16,11 +16,13 @@ const std::string kEmptyRow = ",,2,,,,Off,Off,\r\n";
 TEST_F(FormData, TheTypedExtensionDecidesTheFormat) {
     Open(OrderForm());
     const std::pair<std::string, std::string> beginnings[] = {
-        {"a.csv", kHeader}, {"a.FDF", "%FDF"}, {"a.xfdf", "<?xml"}, {"a.txt", "<?xml"}};
+        {"a.csv", kHeader}, {"a.FDF", "%FDF"}, {"a.xfdf", "<?xml"}};
     for (const auto& [name, beginning] : beginnings) {
         Run({"command f-form-export-file", "file " + Path(name)});
         EXPECT_TRUE(Read(name).starts_with(beginning)) << name;
     }
+    Run({"command f-form-export-file", "file " + Path("a 31.03.2026")});  // which is no ending
+    EXPECT_TRUE(Read("a 31.03.2026.xfdf").starts_with("<?xml"));
 }
 
 TEST_F(FormData, HasOneValueForEachNameAndNoPassword) {

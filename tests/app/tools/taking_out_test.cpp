@@ -72,8 +72,8 @@ TEST_F(TakingOut, APictureIsCopiedAndSavedAsItIsSeen) {
                                       {"a.bmp", "BM"},
                                       {"a.gif", "GIF"},
                                       {"a.tiff", "II*"},
-                                      {"a.webp", "\x89PNG"}}) {
-        save(name);
+                                      {"a.webp.png", "\x89PNG"}}) {
+        save(name == std::string("a.webp.png") ? "a.webp" : name);  // an ending that the dialog does not know is none
         EXPECT_TRUE(Read(name).starts_with(start)) << name;
         EXPECT_EQ(GetImageFileSize(base::DecodeUtf8(Path(name))).value_or(SIZE{}).cy, copied->cy) << name;
     }
