@@ -144,11 +144,13 @@ void Watch::Heed(const std::string& line) {
 
 void Watch::FollowTab(int32_t index) {
     const TabRecord& tab = TabAt(index);
-    const auto [place, isNew] = documents_.try_emplace(tab.working.serial);
-    Document& document = place->second;
-    if (isNew && IsFileUnchanged(tab.working)) {
+    Document& document = documents_[tab.working.serial];
+    // A save begins a new history on the same document.
+    if (std::exchange(document.file, tab.working.version.stamp) != tab.working.version.stamp) {
+        document.start.reset();
         // From a document of its own: looking imports what the tab's may not have imported yet.
-        document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
+        if (IsFileUnchanged(tab.working))
+            document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
     }
     handles_.insert(tab.working.document);
     const size_t history = tab.undo.size() + tab.redo.size();
@@ -188,7 +190,8 @@ Look Watch::LookLike(const View& view, const std::u16string& path, const std::st
 
 void Watch::CheckSave(const Shown& before) {
     const WorkingDocument& now = App().document.working;
-    if (TabSerial() != before.tab || now.serial == before.document || now.version.stamp == before.file) return;
+    if (TabSerial() != before.tab || now.version.stamp == before.file) return;
+    FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
     const Look saved = LookLike(before.view, base::DecodePath(now.pathUtf8), facts.password);
     if (facts.signedFile) {  // the signature's field is in the file alone
@@ -336,7 +339,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             std::ignore = CommitTyping();  // after a refusal the save does not happen either
-            const Shown before{TabSerial(), DocumentSerial(), App().document.working.version.stamp, ViewOfActive(),
+            const Shown before{TabSerial(), App().document.working.version.stamp, ViewOfActive(),
                                LookOf(ActiveDocument())};
             Later([=, this] { CheckSave(before); });
         }};

@@ -43,6 +43,7 @@ class Watch {
 
   private:
     struct Document {
+        base::FileStamp file;              // as the tab has read or written it last
         std::optional<Look> start;         // as it would be saved with all undone; nothing while that is not known
         size_t history = 0;                // steps to undo and to redo
         std::optional<Look> inBackground;  // since its tab was left
@@ -53,7 +54,7 @@ class Watch {
         std::vector<tavro::TLayerListing> layers;
     };
     struct Shown {
-        uint64_t tab, document;
+        uint64_t tab;
         base::FileStamp file;
         View view;
         Look look;
