@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "platform/base/files.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -38,8 +39,7 @@ TEST(Stream, FilesAndMemoryBehaveAlike) {
     WriteReadAndSeek(NewMemoryPdfStream());
     const base::TemporaryFolder folder;
     const std::string path = base::JoinPath(folder.Path(), "\xC3\xA4.pdf");
-    WriteReadAndSeek(NewFilePdfStreamW(
-        u"" + std::u16string(folder.Path().begin(), folder.Path().end()) + u"/\u00E4.pdf", kOpenToCreate));
+    WriteReadAndSeek(NewFilePdfStreamW(base::DecodeUtf8(path), kOpenToCreate));
     EXPECT_EQ(ReadAll(NewFilePdfStream(path, kOpenToRead)).size(), 16u);
     NewFilePdfStream(path, kOpenToChange)->Write("#", 1);
     EXPECT_EQ(ReadAll(NewFilePdfStream(path, kOpenToRead)).substr(0, 3), "#1X");

@@ -17,9 +17,9 @@ class SpeechService : TestFiles {
         Write("speechd.conf",
               "AudioOutputMethod \"alsa\"\nAudioALSADevice \"null\"\nAddModule \"test\" \"sd_generic\" \"" +
                   Path("test.conf") + "\"\nDefaultModule test\n");
-        Write("test.conf", "GenericExecuteSynth \"echo $RATE \\'$DATA\\' >> " + Path("spoken") + "; while [ -e " +
-                               Path("hold") +
-                               " ]; do sleep 0.02; done\"\nGenericRateMultiply 100\nGenericRateForceInteger 1\n"
+        Write("test.conf", "GenericExecuteSynth \"echo $RATE \\'$DATA\\' >> \\'" + Path("spoken") +
+                               "\\'; while [ -e \\'" + Path("hold") +
+                               "\\' ]; do sleep 0.02; done\"\nGenericRateMultiply 100\nGenericRateForceInteger 1\n"
                                "GenericDelimiters \"#\"\nAddVoice \"en\" \"MALE1\" \"test\"\n");
         Hold();
         server_.emplace(base::ProgramCall{.program = "speech-dispatcher",
