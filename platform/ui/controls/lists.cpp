@@ -99,7 +99,8 @@ class ComboControl final : public Control {
   public:
     explicit ComboControl(const CreateRequest& request) : Control(request), box_(new DropDown(request.parent->widget)) {
         box_->setEditable((style & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
-        box_->setCompleter(nullptr);  // what is typed is the text, and not the beginning of an item
+        if (box_->isEditable())
+            box_->setCompleter(nullptr);  // what is typed is the text, and not the beginning of an item
         box_->setInsertPolicy(QComboBox::NoInsert);
         box_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         box_->setMinimumContentsLength(1);
