@@ -1,6 +1,6 @@
 #include "app/shell/documents/saving/agreed_replacement.h"
 
-#include <utility>
+#include <optional>
 
 #include "platform/base/text.h"
 
@@ -28,13 +28,22 @@ base::FileVersion VersionNow(const std::u16string& path) {
 }
 
 bool MayReplace(const std::u16string& path) {
-    const std::lock_guard guard(lock);
-    AgreedReplacement* agreement = innermost;
-    while (agreement && agreement->path_ != path) agreement = agreement->outer_;
-    if (!agreement) return true;
+    const auto agreement = [&path] {
+        AgreedReplacement* found = innermost;
+        while (found && found->path_ != path) found = found->outer_;
+        return found;
+    };
+    std::optional<base::FileVersion> agreed;
+    {
+        const std::lock_guard guard(lock);
+        if (const AgreedReplacement* found = agreement()) agreed = found->agreed_;
+    }
+    // Not under the lock: a disk that does not answer would hold the window's thread as well.
     const std::string name = base::EncodeUtf8(path);
-    agreement->wasRefused_ = base::FileExists(name) && !base::IsStillThere(name, agreement->agreed_);
-    return !agreement->wasRefused_;
+    if (!agreed || !base::FileExists(name) || base::IsStillThere(name, *agreed)) return true;
+    const std::lock_guard guard(lock);
+    if (AgreedReplacement* found = agreement()) found->wasRefused_ = true;
+    return false;
 }
 
 }  // namespace rireriredor
