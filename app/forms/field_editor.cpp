@@ -190,7 +190,7 @@ void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     if (!rect || !EndFieldEdit()) return;
     InPlaceEditor::Request request;
     request.kind = KindOf(field);
-    request.name = field.alternateName.empty() ? field.name : field.alternateName;
+    request.name = field.SpokenName();
     request.box = *rect;
     request.area = DocumentArea();
     request.id = field.type == tavro::kFieldText ? kEditId : field.type == tavro::kFieldComboBox ? kComboId : kListId;

@@ -51,10 +51,23 @@ void EnterField(const FormField& field) {
 
 void NoteFocus(const FormField& field) {
     *focused = field.number;
+    TellScreenReaders();
 }
 
 void ForgetFocus() {
     if (std::exchange(*focused, 0)) InvalidateDocumentArea();
+    TellScreenReaders();
+}
+
+void TellScreenReaders() {
+    const int32_t number = FocusedBox();
+    const FormField* field = number ? FindField(*KnownFormModel(), number) : nullptr;
+    const std::optional<RECT> rect = field ? FieldWindowRect(*field) : std::nullopt;
+    if (!rect) return TellFocusedBox(std::nullopt);
+    BoxOnPage box{number, field->SpokenName(), field->type == tavro::kFieldRadioButton, field->isOn, *rect};
+    // The buttons of a group share its name.
+    if (box.isRadioButton) box.name += u", " + field->onStateExport;
+    TellFocusedBox(box);
 }
 
 int32_t FocusedField() {
@@ -106,6 +119,7 @@ void PressBox(const FormField& field) {
     EditForm(u"Check field", field.page, [&](FormModel&, FieldScripts& scripts) {
         return scripts.CommitState(field, field.type == tavro::kFieldRadioButton || !field.isOn, refusal);
     });
+    TellScreenReaders();
     if (!refusal.empty()) Warn(refusal, kFormFieldTitle);
 }
 

@@ -13,7 +13,8 @@ void ForgetFocus();
 int32_t FocusedField();         // its number; 0 for none
 bool FocusNextField(int step);  // 1 or -1; false when the form has none
 bool PressFocusedBox();
-int32_t FocusedBox();  // the check box or radio button to be framed; 0 for none
+void TellScreenReaders();  // of the box that has the focus; its state may have changed
+int32_t FocusedBox();      // the check box or radio button to be framed; 0 for none
 
 // As a click on it does.
 void PressBox(const FormField& field);

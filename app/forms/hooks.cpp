@@ -59,6 +59,7 @@ void Init() {
 void OnTimer() {
     EnsureFormModel();
     RepositionFieldEditor();
+    TellScreenReaders();
 }
 
 bool OnKey(const KeyPress& press) {

@@ -44,8 +44,9 @@ struct TPrintSheet {
 };
 // Pages, from 1, as a printer would put them on paper: without anything that can be clicked, and with what is to be
 // printed of fields, comments and layers as part of the page. Text stays text. A page may be named again.
+// `written` goes up with each page.
 int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context,
-                             const TPrintSheet* sheet = nullptr);
+                             const TPrintSheet* sheet = nullptr, int32_t* written = nullptr);
 
 // Whether another program has overwritten a large file that the document is read from, or its disk is gone. No way to
 // save can succeed then. What was made here can still be exported, such as comments.

@@ -150,7 +150,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalConte
     return dict;
 }
 
-void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, const TPrintSheet& sheet,
+void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, const TPrintSheet& sheet, int32_t* written,
                        uint32_t pageTree) {
     const OptionalContent layers = DocumentLayers(save.doc, {}, true);
     const IPtr<IPdfArray> kids = NewPdfArray();
@@ -169,6 +169,7 @@ void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, con
         const IPtr<IPdfDict> dict = PrintedPage(save, page, layers, sheet, pageTree);
         for (const uint32_t number : numbers[page]) save.file.Write(number, dict);
         save.carried.WriteWaiting();
+        if (written) *written += static_cast<int32_t>(numbers[page].size());
     }
 }
 
@@ -201,7 +202,7 @@ uint32_t WriteTitle(SaveContext& save) {
 }  // namespace
 
 void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const std::vector<int32_t>& pages,
-                          const TPrintSheet& sheet) {
+                          const TPrintSheet& sheet, int32_t* written) {
     if (pages.empty() || !std::ranges::all_of(pages, [&](int32_t page) { return doc.PageAt(page); })) {
         throw StreamError("There is no such page");
     }
@@ -218,7 +219,7 @@ void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const 
     SaveContext save{{doc, file, choice, numbers}, carried, authored};
     SubsetFonts(doc, carried.changes);
     NumberLayers(save);
-    WritePrintedPages(save, pages, sheet, pageTree);
+    WritePrintedPages(save, pages, sheet, written, pageTree);
     const IPtr<IPdfDict> root = NewPdfDict();
     root->Set("Type", NewPdfName("Catalog"));
     root->Set("Pages", Reference(pageTree));

@@ -19,6 +19,15 @@ constexpr UINT NM_CLICK = UINT32_MAX - 1, NM_DBLCLK = UINT32_MAX - 2, NM_RETURN 
 
 // What a screen reader calls a control that has neither a text nor a label.
 void SetAccessibleName(HWND control, LPCWSTR name);
+// The check box or radio button that has the focus in a window which paints it itself. Screen readers hear of it, and
+// of each change. Null: none.
+struct PAINTEDBOX {
+    int id;  // among those of its window
+    LPCWSTR name;
+    bool isRadioButton, isChecked;
+    RECT rect;  // in the window's client area
+};
+void SetPaintedFocus(HWND window, const PAINTEDBOX* box);
 
 // ---- Buttons: WM_COMMAND with BN_CLICKED
 

@@ -61,7 +61,8 @@ ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printe
     if (!PrinterExists(printer)) return Failure(u"The printer \"" + printer + u"\" is not installed.");
     const int32_t count = tavro::pdfPageCount(document);
     const PrintOutcome outcome =
-        rireriredor::PrintPages(document, *PrinterAsSetUp(printer), jobName, [&] { return !goOn || goOn(1, count); });
+        rireriredor::PrintPages(document, *PrinterAsSetUp(printer), jobName,
+                                [&](int32_t done, int32_t) { return !goOn || goOn(std::min(done + 1, count), count); });
     if (outcome.aborted) return {.cancelled = true};
     if (outcome.failed) return Failure(outcome.problem);
     return {.ok = true, .pages = outcome.printed};

@@ -22,6 +22,7 @@ struct FormField : tavro::TFieldInfo {
     bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
     bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
     bool HasValue() const { return HasStates() || IsChoice() || type == tavro::kFieldText; }
+    const std::u16string& SpokenName() const { return alternateName.empty() ? name : alternateName; }
     // Whether the user can fill the field on its page.
     bool IsFillable() const {
         return HasValue() && !(flags & tavro::kFieldFlagReadOnly) && !isHidden && page > 0 && !rect.IsEmpty();

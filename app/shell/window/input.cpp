@@ -5,6 +5,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/window_input.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/mouse.h"
 
 namespace rireriredor {
@@ -57,6 +58,12 @@ bool IsMouseHeld() {
 
 void FocusPages() {
     if (GetFocus() != MainWindow()) SetFocus(MainWindow());
+}
+
+void TellFocusedBox(const std::optional<BoxOnPage>& box) {
+    if (!box) return SetPaintedFocus(MainWindow(), nullptr);
+    const PAINTEDBOX painted{box->number, box->name.c_str(), box->isRadioButton, box->isChecked, box->rect};
+    SetPaintedFocus(MainWindow(), &painted);
 }
 
 uint32_t DoubleClickMilliseconds() {

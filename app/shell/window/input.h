@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 
 #include "platform/base/geometry.h"
 
@@ -59,6 +61,14 @@ void LetMouseGo();
 bool IsMouseHeld();
 
 void FocusPages();  // keys go to the main window
+// The check box or radio button of a page that has the focus, as a screen reader tells it; `rect` in the main window.
+struct BoxOnPage {
+    int32_t number = 0;
+    std::u16string name;
+    bool isRadioButton = false, isChecked = false;
+    RECT rect = {};
+};
+void TellFocusedBox(const std::optional<BoxOnPage>& box);  // after any change
 uint32_t DoubleClickMilliseconds();
 
 // How far pages move, in pixels: for an arrow key, and down for a turn of the wheel, as the user has set it.

@@ -56,7 +56,7 @@ int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSa
 }
 
 int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context,
-                             const TPrintSheet* sheet) {
+                             const TPrintSheet* sheet, int32_t* written) {
     const auto sink = [&](const void* bytes, uint64_t length) {
         if (!take(context, bytes, length)) throw StreamError("The bytes were not taken");
     };
@@ -64,7 +64,7 @@ int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t page
         std::vector<int32_t> chosen;
         for (int32_t i = 0; pages && i < pageCount; ++i) chosen.push_back(pages[i] - 1);
         return take && Attempt(doc, "Print", [&] {
-                   WritePrintedDocument(doc, NewSinkOutput(sink), chosen, sheet ? *sheet : TPrintSheet());
+                   WritePrintedDocument(doc, NewSinkOutput(sink), chosen, sheet ? *sheet : TPrintSheet(), written);
                });
     });
 }

@@ -33,6 +33,7 @@
 namespace desktop {
 
 void RegisterControls();
+void RegisterPaintedBoxes();
 
 namespace {
 
@@ -251,6 +252,7 @@ Session::Session(int argc, char** argv) {
     QApplication::setFont(InterfaceFont(ScreenDpi()));
     SetColours(colours);
     RegisterControls();
+    RegisterPaintedBoxes();
     running->endOnSignals = std::make_unique<EndOnSignals>();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskToEnd, Qt::DirectConnection);
 }

@@ -3,6 +3,7 @@
 #include "engine/tavro.h"
 #include "opened_pdf.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 #include "sample_form.h"
 
 namespace rireriredor::forms {
@@ -70,6 +71,22 @@ TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Run({"key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Space", "key Esc"});
     EXPECT_EQ(Value(u"gift"), "Off");
     EXPECT_EQ(EditedField(), 0);
+}
+
+TEST_F(Filling, ScreenReadersHearOfEachField) {
+    Open(OrderForm());
+    std::vector<std::u16string> heard;
+    const auto hear = [&] { heard.push_back(desktop::testing::SpokenName(GetFocus())); };
+    for (int i = 0; i < 9; ++i) {
+        Run({"key Tab"});
+        hear();
+    }
+    Run({"key Space"});
+    hear();
+    Run({"key Esc"});
+    EXPECT_EQ(heard, (std::vector<std::u16string>{u"buyer.name", u"price", u"count", u"pin", u"size", u"extras",
+                                                  u"notes", u"gift", u"post, 0", u"post, 0, checked"}));
+    EXPECT_EQ(desktop::testing::SpokenName(MainWindow()).find(u"post"), std::u16string::npos);
 }
 
 TEST_F(Filling, WhatIsTypedFastReachesItsField) {

@@ -1,5 +1,6 @@
 #include "app/shell/documents/printing/printing.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -63,12 +64,12 @@ tavro::TPrintSheet SheetOf(const PrintChoice& choice) {
 }  // namespace
 
 bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,
-                       const tavro::TPrintSheet* sheet) {
+                       const tavro::TPrintSheet* sheet, int32_t* written) {
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
     return tavro::pdfWritePrintedPages(document, pages.data(), static_cast<int32_t>(pages.size()), take,
-                                       const_cast<PieceWriter*>(&write), sheet) != 0;
+                                       const_cast<PieceWriter*>(&write), sheet, written) != 0;
 }
 
 ChosenPrinter ChoosePrinter() {
@@ -81,7 +82,7 @@ ChosenPrinter PrinterAsSetUp(const std::u16string& name) {
 }
 
 PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
-                        const std::function<bool()>& goOn) {
+                        const std::function<bool(int32_t done, int32_t count)>& goOn) {
     const std::vector<int32_t> pages = choice.pages(tavro::pdfPageCount(document));
     const auto count = static_cast<int32_t>(pages.size());
     if (pages.empty()) return {.problem = u"The document has none of these pages."};
@@ -90,15 +91,16 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
     const std::u16string target = isFile ? NextFile(choice) : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
     const tavro::TPrintSheet sheet = SheetOf(choice);
     std::atomic<bool> isCancelled = false;
+    int32_t written = 0;
     const auto mayGoOn = [&] {
-        if (!goOn()) isCancelled = true;
+        if (!goOn(std::min(written, count), count)) isCancelled = true;
         return !isCancelled;
     };
     std::u16string problem;
     const auto produce = [&](const PieceWriter& write) {
         return WritePrintedPages(
             document, isFile ? WithCopies(pages, choice) : pages,
-            [&](std::string_view piece) { return mayGoOn() && write(piece); }, &sheet);
+            [&](std::string_view piece) { return mayGoOn() && write(piece); }, &sheet, &written);
     };
     const DocumentIsBusy busy;
     const bool isDone =
@@ -112,8 +114,12 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
 
 PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
                         ProgressWindow& progress) {
-    progress.Report(u"Printing " + jobName + u"...");
-    return PrintPages(document, choice, jobName, [&] { return progress.Pump(); });
+    return PrintPages(document, choice, jobName, [&](int32_t done, int32_t count) {
+        progress.Report(u"Printing " + jobName + u": page " + base::IntToWide(std::min(done + 1, count)) + u" of " +
+                            base::IntToWide(count),
+                        done, count);
+        return progress.Pump();
+    });
 }
 
 void PrintDocument() {

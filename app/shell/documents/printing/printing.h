@@ -35,10 +35,11 @@ struct PrintOutcome {
 };
 // The pages as a file that holds them as they come out of a printer; their text stays text. For SafeSave.
 bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,
-                       const tavro::TPrintSheet* sheet = nullptr);
-// One job of the pages that were chosen. On the thread of the windows; `goOn` is asked all the while.
+                       const tavro::TPrintSheet* sheet = nullptr, int32_t* written = nullptr);
+// One job of the pages that were chosen. On the thread of the windows; `goOn` is asked all the while and hears how many
+// pages are done.
 PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
-                        const std::function<bool()>& goOn);
+                        const std::function<bool(int32_t done, int32_t count)>& goOn);
 // The same with a window that tells of it.
 PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
                         ProgressWindow& progress);

@@ -156,7 +156,12 @@ TEST_F(Printing, APrinterGetsTheDocumentLaidOutForItsPaper) {
                    {Line(100, 1400, "fitted", 12), "/MediaBox[0 0 1000 1644]"}}));
     PrintService service;
     PrintChoice choice = OnPaper(AllPages);
-    const PrintOutcome outcome = PrintPages(ActiveDocument(), choice, u"Pläne.pdf", [] { return true; });
+    std::pair<int32_t, int32_t> heard;
+    const PrintOutcome outcome = PrintPages(ActiveDocument(), choice, u"Pläne.pdf", [&](int32_t done, int32_t count) {
+        heard = {done, count};
+        return true;
+    });
+    EXPECT_EQ(heard, std::pair(3, 3));
     EXPECT_EQ(outcome.printed, 3) << base::EncodeUtf8(outcome.problem);
     const std::vector<PrintService::Job> jobs = service.Jobs();
     ASSERT_EQ(jobs.size(), 1u);
@@ -182,7 +187,9 @@ TEST_F(Printing, APrinterGetsTheDocumentLaidOutForItsPaper) {
 TEST_F(Printing, ARefusedJobIsToldWithItsReason) {
     Open(ThreePages());
     PrintChoice choice = OnPaper(AllPages);
-    const auto print = [&] { return PrintPages(ActiveDocument(), choice, u"a", [] { return true; }); };
+    const auto print = [&] {
+        return PrintPages(ActiveDocument(), choice, u"a", [](int32_t, int32_t) { return true; });
+    };
     {
         const PrintService service(false);
         const PrintOutcome outcome = print();
@@ -202,12 +209,14 @@ TEST_F(Printing, ACancelledJobDoesNotReachThePrinter) {
     const PrintService service;
     PrintChoice choice = OnPaper(AllPages);
     int steps = 0, last = 0;
-    const auto countSteps = [&] { return ++steps > 0; };
+    const auto countSteps = [&](int32_t, int32_t) { return ++steps > 0; };
     EXPECT_EQ(PrintPages(ActiveDocument(), choice, u"a", countSteps).printed, 3);
     last = steps;
     for (const int allowed : {0, last - 1}) {  // while the job is made, and while it is sent
         steps = 0;
-        EXPECT_TRUE(PrintPages(ActiveDocument(), choice, u"a", [&] { return ++steps <= allowed; }).aborted) << allowed;
+        EXPECT_TRUE(
+            PrintPages(ActiveDocument(), choice, u"a", [&](int32_t, int32_t) { return ++steps <= allowed; }).aborted)
+            << allowed;
     }
     const std::vector<PrintService::Job> jobs = service.Jobs();
     ASSERT_EQ(jobs.size(), 2u);
