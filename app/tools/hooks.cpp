@@ -116,6 +116,7 @@ void Init() {
     LoadToolSettings();
     HoldWith(HoldTool);
     HoldWith(HoldStrokes);
+    HoldWith(HoldDrag);
     CurrentToolStyle().author = AuthorName();
     MarkupTextSelection.Offer(MarkSelectedText);
     SelectedShapeHandles.Offer([] {

@@ -154,8 +154,9 @@ InPlaceEditor::Selection InPlaceEditor::Selected() const {
     DWORD from = 0, to = 0;
     if (IsText()) {
         SendMessageW(control_, EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
-    } else {
-        from = to = static_cast<DWORD>(GetWindowTextLengthW(control_));
+    } else if (request_.kind == Kind::Combo) {
+        const LRESULT selected = SendMessageW(control_, CB_GETEDITSEL, 0, 0);
+        from = LOWORD(selected), to = HIWORD(selected);
     }
     return {static_cast<int>(from), static_cast<int>(to)};
 }

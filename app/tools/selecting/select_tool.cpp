@@ -204,7 +204,8 @@ bool SelDown(const MouseInput& mouse) {
     if (mouse.action == MouseAction::Press) return OnButtonDown(mouse);
     if (mouse.action == MouseAction::Release) return OnButtonUp();
     if (mouse.action != MouseAction::Move || !drag) return false;
-    if (mouse.pressed) FollowPointer(mouse);
+    if (!mouse.pressed) return OnButtonUp();  // it came up where nobody heard of it
+    FollowPointer(mouse);
     return true;
 }
 
@@ -251,6 +252,15 @@ bool CancelShapeDrag() {
     LetMouseGo();
     EndPreview();
     return true;
+}
+
+std::function<void()> HoldDrag() {
+    if (!drag) return nullptr;
+    return [held = *drag, document = DocumentSerial()] {
+        if (drag || document != DocumentSerial()) return;
+        HoldMouse();
+        drag = held;
+    };
 }
 
 }  // namespace rireriredor::tools

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "app/shell/window/input.h"
 
 // Selecting shapes with the mouse, and moving, resizing and turning them. Each handler says whether it used what
@@ -11,5 +13,6 @@ bool SelAnnotUp(const MouseInput& mouse);  // the Select Annotation tool: the sa
 bool ShowMenuOfShapeAt(int x, int y);
 bool ShowMenuOfSelected();  // beside it
 bool CancelShapeDrag();     // whether there was one
+std::function<void()> HoldDrag();
 
 }  // namespace rireriredor::tools

@@ -175,6 +175,12 @@ class ComboControl final : public Control {
             case CB_SETITEMHEIGHT:
                 if (index == -1) box_->setFixedHeight(std::max(0, static_cast<int>(lParam)));
                 return index == -1 ? 0 : kError;
+            case CB_GETEDITSEL: {
+                if (!box_->isEditable()) return kError;
+                const QLineEdit& edit = *box_->lineEdit();
+                const int from = edit.hasSelectedText() ? edit.selectionStart() : edit.cursorPosition();
+                return MAKELPARAM(from, from + static_cast<int>(edit.selectedText().size()));
+            }
             case CB_SETEDITSEL:
                 if (!box_->isEditable()) return kError;
                 box_->lineEdit()->setSelection(LOWORD(lParam), HIWORD(lParam) - LOWORD(lParam));

@@ -1,6 +1,6 @@
 #include "app/shell/documents/saving/agreed_replacement.h"
 
-#include <optional>
+#include <mutex>
 
 #include "platform/base/text.h"
 
@@ -23,26 +23,38 @@ AgreedReplacement::~AgreedReplacement() {
     innermost = outer_;
 }
 
+// Under the lock.
+AgreedReplacement* AgreedReplacement::For(const std::u16string& path) {
+    AgreedReplacement* found = innermost;
+    while (found && found->path_ != path) found = found->outer_;
+    return found;
+}
+
+std::optional<base::FileVersion> AgreedReplacement::Written() const {
+    const std::lock_guard guard(lock);
+    return written_;
+}
+
+void TellReplaced(const std::u16string& path, const base::FileVersion& written) {
+    const std::lock_guard guard(lock);
+    if (AgreedReplacement* found = AgreedReplacement::For(path)) found->written_ = written;
+}
+
 base::FileVersion VersionNow(const std::u16string& path) {
     return {.stamp = base::StampOfFile(base::EncodeUtf8(path)), .digest = {}};
 }
 
 bool MayReplace(const std::u16string& path) {
-    const auto agreement = [&path] {
-        AgreedReplacement* found = innermost;
-        while (found && found->path_ != path) found = found->outer_;
-        return found;
-    };
     std::optional<base::FileVersion> agreed;
     {
         const std::lock_guard guard(lock);
-        if (const AgreedReplacement* found = agreement()) agreed = found->agreed_;
+        if (const AgreedReplacement* found = AgreedReplacement::For(path)) agreed = found->agreed_;
     }
     // Not under the lock: a disk that does not answer would hold the window's thread as well.
     const std::string name = base::EncodeUtf8(path);
     if (!agreed || !base::FileExists(name) || base::IsStillThere(name, *agreed)) return true;
     const std::lock_guard guard(lock);
-    if (AgreedReplacement* found = agreement()) found->wasRefused_ = true;
+    if (AgreedReplacement* found = AgreedReplacement::For(path)) found->wasRefused_ = true;
     return false;
 }
 

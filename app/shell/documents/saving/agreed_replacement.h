@@ -1,6 +1,6 @@
 #pragma once
 
-#include <mutex>
+#include <optional>
 #include <string>
 
 #include "platform/base/file_version.h"
@@ -17,11 +17,16 @@ class AgreedReplacement {
     AgreedReplacement& operator=(const AgreedReplacement&) = delete;
 
     bool WasRefused() const { return wasRefused_; }  // another version was there, and still is
+    // What has taken its place, also when that could no longer be called off; nothing when it was not told.
+    std::optional<base::FileVersion> Written() const;
 
   private:
     friend bool MayReplace(const std::u16string& path);
+    friend void TellReplaced(const std::u16string& path, const base::FileVersion& written);
+    static AgreedReplacement* For(const std::u16string& path);
     const std::u16string path_;
     base::FileVersion agreed_;
+    std::optional<base::FileVersion> written_;
     bool wasRefused_ = false;
     AgreedReplacement* const outer_;
 };
@@ -30,5 +35,6 @@ base::FileVersion VersionNow(const std::u16string& path);  // without a digest
 
 // For who has finished a file and is about to put it in its place; on any thread.
 bool MayReplace(const std::u16string& path);
+void TellReplaced(const std::u16string& path, const base::FileVersion& written);
 
 }  // namespace rireriredor

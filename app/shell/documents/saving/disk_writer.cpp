@@ -28,12 +28,15 @@ struct DiskWriter::Shared {
                                                            : u"Could not create a file next to the document:");
         }
         Set(isOpen);
+        base::ContentDigest digest;
         for (std::string block; Take(block);) {
+            digest.Add(block);
             if (!file.Write(block.data(), block.size())) return Fail(file, u"The file could not be written:");
         }
         if (!IsWhole()) return;
         const auto mayReplace = [&] { return MayReplace(target) && BeginToReplace(); };
         if (!file.Commit(mayReplace)) return Fail(file, u"The document could not be replaced:");
+        TellReplaced(target, {.stamp = base::StampOfFile(base::EncodeUtf8(target)), .digest = digest.Value()});
         Set(isReplaced);
     }
 

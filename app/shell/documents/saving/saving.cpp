@@ -190,9 +190,9 @@ bool MayLosePages(const std::u16string& caption) {
 }
 
 // The file holds what the tab shows. `opensAnew` when the document does not know all of it.
-bool FollowSavedFile(const std::u16string& path, const std::string& password, bool opensAnew,
-                     const std::u16string& caption) {
-    GoOnAsSaved(path);
+bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replacement, const std::string& password,
+                     bool opensAnew, const std::u16string& caption) {
+    GoOnAsSaved(path, replacement.Written().value_or(VersionNow(path)));
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
@@ -231,7 +231,9 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
         if (answer == kReplace) return SaveActiveDocumentTo(path, caption, now);
         return answer == kAnswerOk && SaveAsDialog();
     }
-    if (written == Written::Yes) return FollowSavedFile(path, password, opensAnew, caption);
+    // Who cancels while the new file takes its place comes too late.
+    if (written == Written::Yes || replacement.Written())
+        return FollowSavedFile(path, replacement, password, opensAnew, caption);
     if (written == Written::Cancelled) {
         Inform(u"The save was given up. Your changes are still in the reader.", caption);
         return false;
@@ -286,11 +288,12 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
 bool CopyActiveFileTo(const std::u16string& path) {
     std::u16string error;
     const std::u16string source = ActivePath();
+    const AgreedReplacement replacement(path, VersionNow(path));
     const Written written = WriteInBackground(
         path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
-    if (written == Written::Yes) {
-        return FollowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, false, u"Save As");
-    }
+    if (written == Written::Yes || replacement.Written())
+        return FollowSavedFile(path, replacement, FindDocumentFacts(ActiveDocument())->password, false, u"Save As");
+    if (replacement.WasRefused()) error = u"Another program has just written that file.";
     if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/api/listings.h"
+#include "platform/base/file_version.h"
 
 // The active document is bound: it has a running page store and a view, and everybody who shows something of it has
 // been told.
@@ -18,7 +19,7 @@ void UnbindActive(Next next);
 
 // After a save the active tab goes on with its document. That still reads the file that it was opened from, whatever
 // has its name by now, and the next save is written from there too.
-void GoOnAsSaved(const std::u16string& path);
+void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version);
 
 // A saved file has its own states of the layers; the reader goes on with those that were chosen.
 void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document);

@@ -195,12 +195,11 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     return true;
 }
 
-void GoOnAsSaved(const std::u16string& path) {
+void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version) {
     TabRecord& tab = App().document;
     tab.path = path;
     tab.working.pathUtf8 = base::EncodeUtf8(path);
-    const std::string& file = tab.working.pathUtf8;
-    tab.working.version = {.stamp = base::StampOfFile(file), .digest = base::DigestOfFile(file)};
+    tab.working.version = version;
     tab.isFileWritten = true;
     tab.hasSavedPageEdits |= tab.pagesEdited;
     EndHistory(tab);

@@ -68,6 +68,23 @@ TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
     EXPECT_TRUE(Outcome(work, fail) == plain);
 }
 
+TEST_F(HeldWorkTest, AShapeStaysInTheHandThatMovesIt) {
+    Open(ThreePages());
+    Run({"command f-tool-rectangle", "page 1 drag 100 600 200 500", "key Esc", "key Ctrl+S"});
+    const POINT from = Reader::Point(1, 100, 550), onTheWay = Reader::Point(1, 150, 550),
+                to = Reader::Point(1, 300, 550);
+    ui_test::PressMouse(MainWindow(), from.x, from.y);
+    ui_test::MoveMouse(MainWindow(), onTheWay.x, onTheWay.y);
+    Run({"key Ctrl+S"});
+    EXPECT_FALSE(IsDocumentDirty());
+    ui_test::MoveMouse(MainWindow(), to.x, to.y);
+    ui_test::ReleaseMouse(MainWindow(), to.x, to.y);
+    EXPECT_TRUE(IsDocumentDirty());
+    Run({"key Ctrl+S"});
+    const std::string saved = Judge({"mutool", "show", Path("document.pdf"), "grep"});
+    EXPECT_NE(saved.find("/Rect[298.9"), saved.npos) << saved;
+}
+
 // The pen of one paper is that of the next; a tool for one use waits where it was chosen.
 TEST_F(HeldWorkTest, APenGoesAlongIntoOtherTabs) {
     Open(ThreePages());
