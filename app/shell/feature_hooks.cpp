@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "app/shell/diagnostics.h"
+#include "app/shell/documents/tabs/disk_of_tab.h"
 #include "app/shell/services/service.h"
 #include "app/shell/shell_commands.h"
 #include "app/shell/state.h"
 #include "app/shell/window/appearance.h"
+#include "app/shell/window/bands.h"
 #include "app/shell/window/window_chrome.h"
 
 namespace rireriredor {
@@ -57,6 +59,12 @@ const PackageCommand* FindCommand(int32_t command) {
     return row ? row : rowOf(AppearanceCommands());
 }
 
+bool IsOfPackage(const PackageCommand& row) {
+    return std::ranges::any_of(packages, [&](const FeatureHooks& package) {
+        return !package.commands.empty() && &row >= &package.commands.front() && &row <= &package.commands.back();
+    });
+}
+
 void InitAll() {
     TellAllTimed("[init]      %-18s %5u ms\n", &FeatureHooks::init);
 }
@@ -83,10 +91,16 @@ void OnDestroy() {
     for (const auto& withdraw : std::exchange(withdrawals, {})) withdraw();
 }
 bool OnKey(const KeyPress& key) {
-    return AskFirst(&FeatureHooks::onKey, key);
+    // Scrolling waits for no disk, nor does the way to another tab.
+    const bool mayEdit = !key.control && (key.key > kKeyHome || key.key == kKeySpace || key.key == kKeyEnter ||
+                                          key.key == kKeyTab || key.key == kKeyBackspace);
+    return (mayEdit && !DoesDiskAnswer(App().document.working)) || AskFirst(&FeatureHooks::onKey, key);
 }
 bool OnMouse(const MouseInput& mouse) {
-    return AskFirst(&FeatureHooks::onMouse, mouse);
+    const bool isPress = mouse.action == MouseAction::Press || mouse.action == MouseAction::DoubleClick ||
+                         mouse.action == MouseAction::RightClick;
+    return (isPress && IsInDocumentArea(mouse.at.x, mouse.at.y) && !DoesDiskAnswer(App().document.working)) ||
+           AskFirst(&FeatureHooks::onMouse, mouse);
 }
 std::optional<Cursor> CursorAt(POINT at) {
     for (const FeatureHooks& package : packages) {
@@ -125,6 +139,8 @@ void WhenPackagesEnd(std::function<void()> withdraw) {
 bool RunCommand(int32_t command, int32_t argument) {
     const PackageCommand* row = features::FindCommand(command);
     if (!row || !row->enabled()) return false;
+    // Saving, closing and other tabs are the shell's own, and wait for no disk.
+    if (features::IsOfPackage(*row) && !DoesDiskAnswer(App().document.working)) return true;
     const CommandAction run = row->run;  // the tables go when the window does, which may be meanwhile
     run(argument);
     if (App().window.uiReady && !App().closing) chrome::ShowCommandStates();

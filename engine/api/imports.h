@@ -59,6 +59,10 @@ int32_t pdfImportHasLockedAttachments(Handle document);  // nothing else is encr
 int32_t pdfImportObjectCount(Handle document);
 // base::ContentDigest's of the file that the document came from. 0 while a large file is still being read.
 int32_t pdfImportDigest(Handle document, uint64_t* digest);
+// Whether parts of the file are read from its disk when they are needed.
+int32_t pdfImportIsOnDisk(Handle document);
+// Returns once that disk has answered, which may be never; holds no lock meanwhile.
+int32_t pdfImportAskDisk(Handle document);
 // How many pages the file says it has: more than pdfImportPageCount when some are lost. 0 when it does not say.
 int32_t pdfImportStatedPageCount(Handle document);
 int32_t pdfGetRepairMode(Handle document);

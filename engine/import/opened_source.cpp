@@ -224,6 +224,14 @@ const ImportSource* ChangedSource(const TTavroPdfDoc& doc) {
     return changed == doc.import->sources.end() ? nullptr : changed->get();
 }
 
+std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc) {
+    std::vector<IPtr<WatchedFile>> files;
+    for (const auto& source : doc.import->sources) {
+        if (const auto& file = static_cast<const OpenedSource&>(*source).diskFile) files.push_back(file);
+    }
+    return files;
+}
+
 std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc) {
     const ImportSource* file = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
     const auto* source = static_cast<const OpenedSource*>(file);

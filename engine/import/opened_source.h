@@ -91,6 +91,9 @@ void CloseImportFile(TTavroPdfDoc& doc);
 // A file of the document that could not be read, or that changed while it was read from its disk; null for none.
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 
+// Those that were opened from a disk and not read into memory at once.
+std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc);
+
 // The base::ContentDigest of the file that the document came from; nothing while that is still being read.
 std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc);
 

@@ -63,6 +63,20 @@ std::optional<uint64_t> WatchedFile::Digest() const {
     return digest_;
 }
 
+void WatchedFile::AskDisk() const {
+    int file;
+    {
+        const std::lock_guard guard(lock_);
+        file = descriptor_ < 0 ? -1 : fcntl(descriptor_, F_DUPFD_CLOEXEC, 0);
+    }
+    if (file < 0) return;
+    constexpr off_t kPage = 4096;
+    posix_fadvise(file, 0, kPage, POSIX_FADV_DONTNEED);  // what the system remembers says nothing of the disk
+    char first;
+    [[maybe_unused]] const ssize_t got = pread(file, &first, 1, 0);
+    close(file);
+}
+
 void WatchedFile::Close() {
     const std::lock_guard guard(lock_);
     if (descriptor_ < 0) return;

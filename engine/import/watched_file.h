@@ -35,6 +35,8 @@ class WatchedFile final : public IPdfStream {
     // digest counts as changed, unless it has only grown.
     bool IsIntact();
     std::optional<uint64_t> Digest() const;  // base::ContentDigest's, once it was taken
+    // Returns once the disk has answered, which may be never.
+    void AskDisk() const;
     // Whoever read the file has gone on with a copy of it: the file is closed, and what becomes of it does not count.
     void Close();
 

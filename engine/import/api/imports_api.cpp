@@ -120,6 +120,18 @@ int32_t pdfImportDigest(Handle document, uint64_t* digest) {
         return known.has_value();
     });
 }
+int32_t pdfImportIsOnDisk(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return !FilesOnDisk(doc).empty(); });
+}
+int32_t pdfImportAskDisk(Handle document) {
+    std::vector<IPtr<WatchedFile>> files;
+    ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        files = FilesOnDisk(doc);
+        return true;
+    });
+    for (const IPtr<WatchedFile>& file : files) file->AskDisk();
+    return !files.empty();
+}
 int32_t pdfImportHasLockedAttachments(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
         const OpenedSource* source = PrimarySource(doc);

@@ -148,6 +148,14 @@ TEST_F(Popups, ANewNoteIsTypedAtOnce) {
     EXPECT_EQ(First(2).contents, u"Привет\r\nb");
 }
 
+TEST_F(Popups, AChangedTextLeavesNothingOfTheOldOne) {
+    const std::string formatted = "<body><p>old</p></body>";
+    path = Open(ReviewedPdf({{{"/Subtype/Text/Rect[40 160 60 180]/Contents(old)/RC(" + formatted + ")"}}}), "rich.pdf");
+    Run({"page 1 click 50 170 double", "key Ctrl+A", "type new", "key Ctrl+Enter", "key Ctrl+S"});
+    EXPECT_EQ(First().contents, u"new");
+    EXPECT_EQ(Judge({"mutool", "show", path, "grep"}).find("old"), std::string::npos);
+}
+
 TEST_F(Popups, TheTextOfAnotherProgramsTextBoxChangesOnThePage) {
     path =
         Open(ReviewedPdf({{{"/Subtype/FreeText/Rect[40 40 240 100]/DA(/Helv 14 Tf 0 g)/Contents(cat)"}}}), "box.pdf");

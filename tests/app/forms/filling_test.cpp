@@ -89,6 +89,13 @@ TEST_F(Filling, ScreenReadersHearOfEachField) {
     EXPECT_EQ(desktop::testing::SpokenName(MainWindow()).find(u"post"), std::u16string::npos);
 }
 
+TEST_F(Filling, APasswordStaysInItsField) {
+    const std::string path = Open(FormOfRows({"/FT/Tx/Ff 8192/T(pin)", "/FT/Tx/T(pin)"}));
+    Run({"page 1 click 100 280", "type secret", "key Tab", "key Ctrl+S"});
+    EXPECT_EQ(TextOfPdf(path).find("secret"), std::string::npos);
+    EXPECT_EQ(Judge({"mutool", "show", path, "grep"}).find("secret"), std::string::npos);
+}
+
 TEST_F(Filling, WhatIsTypedFastReachesItsField) {
     Open(OrderForm());
     Run({"key Tab"});

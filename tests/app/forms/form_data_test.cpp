@@ -151,12 +151,13 @@ TEST_F(FormData, OfTwoHalvesComesTogether) {
 
 TEST_F(FormData, ComesWithTheCommentsOfItsFile) {
     Write("both.xfdf",
-          "<xfdf><fields><field name='notes'><value>new</value></field></fields>"
+          "<xfdf><fields><field name='notes'><value>new</value></field>"
+          "<field name='gift'><value>0</value></field></fields>"
           "<annots><text page='0' rect='200,240,220,260' name='n1'/></annots></xfdf>");
     for (const char* command : {"command f-form-import", "command f-comments-import"}) {
         Open(OrderForm(), std::string(command).substr(8) + ".pdf");
         Run({command, "file " + Path("both.xfdf"), "expect 1 comment(s) imported.", "press OK"});
-        EXPECT_EQ(Value(u"notes"), "new");
+        EXPECT_EQ(Value(u"notes") + Value(u"gift"), "newOff");
         EXPECT_EQ(tavro::pdfGetAnnotType(ActiveDocument(), tavro::pdfGetPageAnnots(ActiveDocument(), 1).back()),
                   tavro::kTypeText);
         Run({"key Ctrl+Z"});

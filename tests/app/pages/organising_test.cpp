@@ -286,6 +286,10 @@ TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     Run({"command f-pages-insert-file", "file \"" + Path("in/gamma.pdf") + "\" \"" + Path("in/scan 9.PDF") + "\"",
          "press Insert"});
     EXPECT_EQ(Pages(), "D1 G1 A1");
+    Run({"command f-edit-undo", "command f-pages-insert-file",
+         "file \"" + Path("in/broken.pdf") + "\" \"" + Path("in/scan 9.PDF") + "\"", "press Insert",
+         "expect broken.pdf: It is not a PDF file", "press OK"});
+    EXPECT_EQ(Pages(), "D1 A1");
 }
 
 TEST_F(Organising, FilesThatComeOneByOneStandBehindOneAnother) {

@@ -7,6 +7,7 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/editing/edit_scope.h"
+#include "app/shell/documents/tabs/disk_of_tab.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
@@ -30,6 +31,7 @@ void BringIntoView(int32_t page) {
 
 bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<bool()> UndoEntry::*step,
                    const char16_t* done) {
+    if (!DoesDiskAnswer(App().document.working)) return false;
     ApplicationState& app = App();
     if (!CommitTyping()) return false;
     Stack& source = app.document.*from;

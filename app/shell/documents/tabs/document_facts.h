@@ -15,6 +15,7 @@ struct DocumentFacts {
     std::string password;               // that opened it, in UTF-8
     bool signedFile = false;            // it has signatures that a rewrite breaks
     bool hasLockedAttachments = false;  // and a rewrite would lose them
+    bool isReadFromDisk = false;        // while it is used
     bool catalogPending = true;         // pdfImportCatalog has still to run before the first save
     int32_t missingPages = 0;           // pages of the file that could not be imported: a save would lose them
     bool isCutOff = false;              // there may have been more pages, but nothing tells how many

@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/disk_of_tab.h"
 #include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/parked_stores.h"
@@ -225,6 +226,7 @@ bool ActivateTab(int32_t index) {
     ApplicationState& app = App();
     if (index < 0 || index >= TabCount()) return false;
     if (index == app.tabs.active && app.hasDocument) return true;
+    if (!DoesDiskAnswer(TabAt(index).working)) return false;
     const HeldWork held;
     if (!CommitTyping()) return false;
     ParkActive(Next::AnotherDocument);

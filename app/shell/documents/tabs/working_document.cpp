@@ -118,6 +118,7 @@ DocumentFacts ReadFacts(Handle document, const std::string& password) {
     }
     facts.signedFile = tavro::pdfImportSignatureCount(document) > 0;  // not every signer sets /SigFlags
     facts.hasLockedAttachments = tavro::pdfImportHasLockedAttachments(document) != 0;
+    facts.isReadFromDisk = tavro::pdfImportIsOnDisk(document) != 0;
     facts.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
     return facts;
 }
