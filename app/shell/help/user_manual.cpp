@@ -113,7 +113,7 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"other attached files; a field whose name is taken gets \"_1\". A signature "
      u"holds for its own file alone, so only its picture comes along. Pages for a file that is open in a tab go into "
      u"that tab, and are saved there. Nothing of a deleted page stays in the saved file, nor the bookmarks that led "
-     u"there. A watermark can be updated or removed until its tab is closed."},
+     u"there. Watermarks that were added here can be updated or removed, also in a saved file."},
     {"Edit",
      u"With Edit Text or Edit Object, click something on the page and drag it, move it with the arrow keys or delete "
      u"it; a double click changes a word, and Esc ends the mode. The rest of a line moves along, with its links and "
