@@ -73,8 +73,10 @@ void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, in
     constexpr int kRoomForPaths = 460;
     dialog.List(label, list.paths, list.chosen, rows).LabelAbove().Width(kRoomForPaths);
     const auto add = [&list] {
-        for (std::u16string& path : ChooseOpenFiles({.title = u"Add files", .types = list.types}))
-            list.paths.push_back(std::move(path));
+        for (std::u16string& path : ChooseOpenFiles({.title = u"Add files", .types = list.types})) {
+            const auto isPath = [&](const std::u16string& known) { return SameFile(known, path); };
+            if (!list.hasEachOnce || std::ranges::none_of(list.paths, isPath)) list.paths.push_back(std::move(path));
+        }
     };
     const auto remove = [&list] {
         if (list.chosen >= 0 && list.chosen < std::ssize(list.paths))

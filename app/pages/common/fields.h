@@ -31,6 +31,7 @@ struct FileList {
     std::vector<std::u16string> paths;
     FileTypes types = PdfFileTypes();  // of those that can be added
     int chosen = -1;
+    bool hasEachOnce = false;  // a file that is added again changes nothing
 };
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows);
 
