@@ -61,19 +61,23 @@ class PaperLayers {
     }
 
   private:
+    // Of a form or a tiling pattern; nothing when no layer has a part in it.
+    std::optional<std::string> FlatContent(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) const {
+        if (!stream->Has("BBox") && from.NameKey(stream, "Subtype") != "Form") return {};
+        PageContent content;
+        content.source = from;
+        content.resources = from.ResolveKeyDict(stream, "Resources");
+        // A form without resources uses those of its page.
+        if (!content.resources && from.File() == page_.source.File()) content.resources = page_.resources;
+        if (!from.ResolveKeyDict(content.resources, "Properties")) return {};
+        content.content = from.GetWholeStream(stream).value_or("");
+        return FlattenLayers(content, shown_, doc_.cache);
+    }
+
     IPtr<IPdfStreamObj> Flattened(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) const {
         const IPtr<IPdfObj> layer = stream->Get("OC");
         if (layer && !shown_.IsVisible(from, layer)) return NewFormXObject({}, {}, NewPdfDict());
-        std::optional<std::string> flat;
-        if (from.NameKey(stream, "Subtype") == "Form" || stream->Has("TilingType")) {
-            PageContent content;
-            content.source = from;
-            // A form without resources uses those of its page.
-            content.resources = from.ResolveKeyDict(stream, "Resources");
-            if (!content.resources) content.resources = page_.resources;
-            content.content = from.GetWholeStream(stream).value_or("");
-            flat = FlattenLayers(content, shown_, doc_.cache);
-        }
+        const std::optional<std::string> flat = FlatContent(from, stream);
         if (!layer && !flat) return {};
         const IPtr<IPdfStreamObj> plain = NewPdfStreamObj();
         SetEntries(plain, stream);

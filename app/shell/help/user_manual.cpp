@@ -71,7 +71,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
-     u"exported, and is in the saved file as before. Escape ends what covers the page or moves it; a split ends when "
+     u"exported, is off in what you extract, sign or mail, and is in the saved file as before. Escape ends what covers "
+     u"the page or moves it; a split ends when "
      u"it is chosen again."},
     {"View",
      u"Attached files are opened as copies, unless they can run as programs. The document keeps its own: when you save "

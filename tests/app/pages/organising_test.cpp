@@ -391,7 +391,8 @@ TEST_F(Organising, ItIsSaidWhatDoesNotComeWithThePages) {
                       what = "1 bookmark and 1 attached file";
     Run({"command f-pages-insert-file", "file " + Path("b.pdf"), "expect " + what, "press Cancel",
          "command f-pages-insert-file", both, "press Insert", "expect b.pdf: Only pages are inserted: " + what,
-         "press OK", "command f-pages-insert-into-file", "expect " + what, "press Cancel"});
+         "press OK", "command f-pages-insert-into-file", "expect " + what, "press Cancel", "command f-pages-delete",
+         "set Pages (e.g. 1-3,7) = 7", "press Delete", "expect The bookmark that leads there", "press No"});
     Judge({"pdftoppm", "-jpeg", "-singlefile", Path("c.pdf"), Path("scan")});
     Write("scan.jpg", Read("scan.jpg").substr(0, Read("scan.jpg").size() / 2));
     Run({"command f-pages-insert-file", "file " + Path("scan.jpg"), "expect The picture is cut off", "press Cancel"});
