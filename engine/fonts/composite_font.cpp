@@ -248,14 +248,14 @@ std::vector<uint32_t> CompositeFont::CidsOf(std::u16string_view character) const
 // Whether the first glyph is the letter of this CID. It stands for all that a font lacks, but some subsets begin with a
 // letter: then no other character leads there.
 bool CompositeFont::HasFirstGlyph(uint32_t cid) const {
-    if (encodingCMap_) return false;
-    bool isThere = false;
-    for (uint32_t each = 1; each < cidToGid_.size() / 2; ++each) {
-        if (MappedCid(each) != 0 || LoadedTexts().toUnicode.Text(each).empty()) continue;
-        if (each != cid) return false;
-        isThere = true;
+    constexpr uint32_t kLargestCode = 0xFFFF;
+    if (cid >= cidToGid_.size() / 2) return false;
+    for (uint32_t code = 0; code <= kLargestCode; ++code) {
+        if (LoadedTexts().toUnicode.Text(code).empty()) continue;
+        const TextCode other = CodeOf(code, 2);
+        if (other.glyph == 0 && other.cid != cid) return false;
     }
-    return isThere;
+    return true;
 }
 
 bool CompositeFont::Shows(std::string_view bytes, std::u16string_view character) const {
