@@ -11,6 +11,7 @@
 #include "app/shell/help/help.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/reading_bookmarks.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/tools.h"
@@ -33,11 +34,11 @@ bool HasChanges() {
 }
 
 void ToggleBookmark() {
-    ToggleReadingBookmark(ActivePath(), App().CurrentPage());
+    TogglePageMark(App().CurrentPage());
     InvalidateWindow();
 }
 bool IsBookmarked() {
-    return HasDocument() && HasReadingBookmark(ActivePath(), App().CurrentPage());
+    return HasDocument() && IsPageMarked(App().CurrentPage());
 }
 
 RECT PlaceOf(int32_t page) {

@@ -29,6 +29,8 @@ std::vector<TLayerRow> pdfListLayerRows(Handle document);
 // off. A saved file keeps the layers' own states. False for a locked layer.
 int32_t pdfShowLayer(Handle document, int32_t layer, int32_t on);
 
+int32_t pdfHasSwitchedLayers(Handle document);  // since it was opened
+
 struct TAttachmentListing {
     std::u16string name;  // as the file has it: it may hold a path, or anything else
     uint64_t size = 0;

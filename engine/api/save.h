@@ -23,6 +23,8 @@ struct TSaveOptions {
     // the new file, whichever was given to open the old one.
     int32_t keepProtection = 0;
     const TProtection* protection = nullptr;  // else these; without either the file is not protected
+    // The layers that the reader has switched stay so in the new file. Else it has them as the document does.
+    int32_t layersAsShown = 0;
 };
 
 // Write the document with all its changes and leave it open, exactly as it was. The path may be the one that it was

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "engine/api/handles.h"
 
@@ -17,8 +19,10 @@ int32_t pdfPlaceTemplate(Handle document, int32_t handle, double x, double y, do
 
 // The mark is a text of the caller's, and stays with the template when the document is saved and opened again.
 int32_t pdfMarkWatermarkTemplate(Handle document, int32_t handle, const char* mark = nullptr);
-// Takes the placements of templates with this mark off a page, from 1, or off every page with -1; how many there were.
-// -1 when there is no such page.
+// The marks of what a page, from 1, draws of such templates, in their order; also of those that came with a file.
+std::vector<std::string> pdfGetWatermarks(Handle document, int32_t page);
+// Takes the placements of templates with this mark, or without one those of all marked templates, off a page, from 1,
+// or off every page with -1; how many there were. -1 when there is no such page.
 int32_t pdfRemoveWatermark(Handle document, int32_t page, const char* mark = nullptr);
 
 // PNG, JPEG, BMP, GIF, TIFF and JPEG 2000, drawn into a box. The image's number, from 1; 0 on failure.

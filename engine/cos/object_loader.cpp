@@ -144,20 +144,20 @@ IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum, bool inPassing) {
     if (inPassing && budgetBefore - budget <= kSmallObject && !objectStreamsOverflowed_) {
         budget = budgetBefore;
     } else if (object) {
-        Keep(objNum, object);
+        Keep(objNum, object, budgetBefore);
     }
     return object;
 }
 
 // Else scrolling through a scanned book would bring all of it into memory. A picture that someone holds stays the same
 // object; the others are read again.
-void ObjectLoader::Keep(int32_t objNum, const IPtr<IPdfObj>& object) {
+void ObjectLoader::Keep(int32_t objNum, const IPtr<IPdfObj>& object, int64_t budgetBefore) {
     const IPtr<IPdfStreamObj> stream = AsStream(object);
     if (!stream || stream->DataSize() < kLargePicture || GetNameStr(stream->Get("Subtype")) != "Image") {
         return objectCache_->Keep(objNum, object);
     }
     pictures_[objNum] = object;
-    budget += static_cast<int64_t>(stream->DataSize());  // it may be read any number of times
+    budget = budgetBefore;  // it may be read any number of times
     if ((newPictureBytes_ += stream->DataSize()) < kKeptPictureBytes) return;
     std::erase_if(pictures_, [](const auto& picture) { return !picture.second->IsShared(); });
     newPictureBytes_ = 0;

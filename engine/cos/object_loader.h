@@ -71,7 +71,7 @@ class ObjectLoader : private StreamLengthSource {
     void IndexObjectStream(int32_t streamNum);
 
     IPtr<IPdfObj> LoadObject(int32_t objNum, bool inPassing = false);
-    void Keep(int32_t objNum, const IPtr<IPdfObj>& object);
+    void Keep(int32_t objNum, const IPtr<IPdfObj>& object, int64_t budgetBefore);
     IPtr<IPdfObj> Read(const XrefTable& table, int32_t objNum);
     IPtr<IPdfObj> ReadObjectAt(int32_t objNum, int64_t offset);
     std::shared_ptr<ObjectStream> ReadObjectStream(const XrefTable& table, int32_t streamNum);

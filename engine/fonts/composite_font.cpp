@@ -245,10 +245,24 @@ std::vector<uint32_t> CompositeFont::CidsOf(std::u16string_view character) const
     return cids;
 }
 
+// Whether the first glyph is the letter of this CID. It stands for all that a font lacks, but some subsets begin with a
+// letter: then no other character leads there.
+bool CompositeFont::HasFirstGlyph(uint32_t cid) const {
+    constexpr uint32_t kLargestCode = 0xFFFF;
+    if (cid >= cidToGid_.size() / 2) return false;
+    for (uint32_t code = 0; code <= kLargestCode; ++code) {
+        if (LoadedTexts().toUnicode.Text(code).empty()) continue;
+        const TextCode other = CodeOf(code, 2);
+        if (other.glyph == 0 && other.cid != cid) return false;
+    }
+    return true;
+}
+
 bool CompositeFont::Shows(std::string_view bytes, std::u16string_view character) const {
     std::vector<TextCode> codes;
     Decode(bytes, codes);
-    if (codes.size() != 1 || codes[0].text != character || codes[0].glyph == 0) return false;
+    if (codes.size() != 1 || codes[0].text != character) return false;
+    if (codes[0].glyph == 0 && !HasFirstGlyph(codes[0].cid)) return false;
     base::GlyphOutline outline;
     return character == u" " || character == u"\u3000" || (Outline(codes[0], outline) && !outline.verbs.empty());
 }

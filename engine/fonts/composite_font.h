@@ -47,6 +47,7 @@ class CompositeFont final : public PageFont {
     std::u16string_view ShownText(uint32_t code, uint32_t cid) const;
     std::u16string_view TextOfGlyph(uint32_t cid) const;
     std::vector<uint32_t> CidsOf(std::u16string_view character) const;
+    bool HasFirstGlyph(uint32_t cid) const;
     bool Shows(std::string_view bytes, std::u16string_view character) const;
     bool AppendCodeFor(std::u16string_view character, std::string& bytes) const;
 

@@ -41,4 +41,8 @@ std::string ResourceName(TTavroPdfDoc& doc, TTavroPdfPage& page, const char* cat
     return name;
 }
 
+void RemoveResource(TTavroPdfDoc& doc, TTavroPdfPage& page, const char* category, const std::string& name) {
+    CategoryOf(doc, page, category)->Remove(name);
+}
+
 }  // namespace tavro

@@ -11,5 +11,7 @@ namespace tavro {
 // already, or `prefix` and the first free number. `category` is a key of the resource dictionary, such as "XObject".
 std::string ResourceName(TTavroPdfDoc& doc, TTavroPdfPage& page, const char* category, const std::string& prefix,
                          int32_t object);
+// Takes a name away from this page alone.
+void RemoveResource(TTavroPdfDoc& doc, TTavroPdfPage& page, const char* category, const std::string& name);
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #include "engine/generate/templates.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/content/operators/content_ops.h"
 #include "engine/document/layers.h"
@@ -57,39 +58,40 @@ IPtr<IPdfDict> XObjectsOf(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
     return file.ResolveKeyDict(file.ResolveKeyDict(dict, "Resources"), "XObject");
 }
 
-// The names under which a page draws the watermarks that were marked with this text.
-std::vector<std::string> WatermarkNames(const TTavroPdfDoc& doc, const TTavroPdfPage& page, const std::string& mark) {
+// The marks of a page's watermarks, by the names under which it may draw them.
+using Marks = std::map<std::string, std::string, std::less<>>;
+
+Marks MarksOf(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
     const ObjectSource from = page.contentPending ? page.source->Objects() : ObjectSource(&doc.objects);
     const IPtr<IPdfDict> forms = XObjectsOf(doc, page);
-    std::vector<std::string> names;
+    Marks marks;
     for (uint32_t i = 0; forms && i < forms->Count(); ++i) {
         // The name comes first: a page's pictures may be large, and are not to be read for this.
         const IPtr<IPdfDict> form =
             forms->KeyAt(i).starts_with(kTemplatePrefix) ? from.ResolveDict(forms->ValueAt(i)) : nullptr;
-        if (form && form->Has(kWatermarkKey) && GetStringBytes(from.ResolveKey(form, kWatermarkKey)) == mark) {
-            names.push_back(forms->KeyAt(i));
-        }
+        if (form && form->Has(kWatermarkKey))
+            marks[forms->KeyAt(i)] = GetStringBytes(from.ResolveKey(form, kWatermarkKey));
     }
-    return names;
+    return marks;
 }
 
 // Removes what draws the named forms from a page's content; returns how many there were.
-int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<std::string>& names) {
-    if (names.empty()) return 0;
+int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const Marks& marks) {
+    if (marks.empty()) return 0;
     std::string& text = ContentWriter(page).text;
     const auto content = ParseContentOps(text);
     const std::vector<PsrOp>& ops = content->ops;
     const auto is = [&](size_t i, PsrOperator op) { return i < ops.size() && ops[i].op == op; };
     int32_t removed = 0;
     for (size_t i = ops.size(); i-- > 0;) {
-        if (!is(i, PsrOperator::XObject) || !std::ranges::count(names, OperandText(ops[i], 0))) continue;
+        if (!is(i, PsrOperator::XObject) || !marks.contains(OperandText(ops[i], 0))) continue;
         const bool isWrapped =
             i >= 2 && is(i - 2, PsrOperator::Save) && is(i - 1, PsrOperator::Concat) && is(i + 1, PsrOperator::Restore);
         const size_t start = ops[isWrapped ? i - 2 : i].start, end = ops[isWrapped ? i + 1 : i].end;
         text.erase(start, end - start);
         ++removed;
     }
-    for (const std::string& name : names) XObjectsOf(doc, page)->Remove(name);
+    for (const auto& [name, mark] : marks) RemoveResource(doc, page, "XObject", name);
     return removed;
 }
 
@@ -176,13 +178,28 @@ bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle, const std::string&
     return true;
 }
 
-int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page, const std::string& mark) {
+std::vector<std::string> WatermarksOf(const TTavroPdfDoc& doc, int32_t page) {
+    const TTavroPdfPage* record = doc.isOpen ? doc.PageAt(page - 1) : nullptr;
+    const Marks marks = record ? MarksOf(doc, *record) : Marks();
+    std::string text;
+    std::vector<std::string> drawn;
+    if (marks.empty() || !GetPageContent(doc, page - 1, text)) return drawn;
+    for (const PsrOp& op : ParseContentOps(text)->ops) {
+        const auto mark = op.op == PsrOperator::XObject ? marks.find(OperandText(op, 0)) : marks.end();
+        if (mark != marks.end()) drawn.push_back(mark->second);
+    }
+    return drawn;
+}
+
+int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page, const std::optional<std::string>& mark) {
     const bool isEveryPage = page == -1;
     if (!doc.isOpen || (!isEveryPage && !doc.PageAt(page - 1))) return -1;
     int32_t removed = 0;
-    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+    for (int32_t i = isEveryPage ? 0 : page - 1; i < (isEveryPage ? doc.PageCount() : page); ++i) {
         TTavroPdfPage& each = *doc.PageAt(i);
-        if (isEveryPage || i == page - 1) removed += RemovePlacements(doc, each, WatermarkNames(doc, each, mark));
+        Marks marks = MarksOf(doc, each);
+        if (mark) std::erase_if(marks, [&](const auto& entry) { return entry.second != *mark; });
+        removed += RemovePlacements(doc, each, marks);
     }
     return removed;
 }

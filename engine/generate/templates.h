@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/document/document.h"
 #include "engine/document/records/resource_records.h"
@@ -29,8 +31,10 @@ bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program);
 
 // Watermarks are known by their templates: marks a finished one. The text stays with it in a saved file.
 bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle, const std::string& mark);
-// Removes the watermarks with this mark from a page (from 1), or from every page with -1. Returns how many there were;
-// -1 for no such page.
-int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page, const std::string& mark);
+// The marks of the watermarks that a page (from 1) draws, in their order.
+std::vector<std::string> WatermarksOf(const TTavroPdfDoc& doc, int32_t page);
+// Removes the watermarks with this mark, or all that have one, from a page (from 1), or from every page with -1.
+// Returns how many there were; -1 for no such page.
+int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page, const std::optional<std::string>& mark);
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #include "engine/import/catalog_import.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_set>
 #include <utility>
 
@@ -20,7 +21,27 @@
 namespace tavro {
 namespace {
 
-void ImportView(TTavroPdfDoc& doc, const ObjectSource& file, const IPtr<IPdfDict>& catalog) {
+// The pages may have moved since the file was opened.
+std::vector<int32_t> PrintedPages(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfArray>& ranges) {
+    const ObjectSource file = source.Objects();
+    std::set<int64_t> pages;
+    for (uint32_t i = 0; ranges && i + 1 < ranges->Size(); i += 2) {
+        const int64_t first = GetIntOr(file.Resolve(ranges->Get(i)), 0),
+                      last = GetIntOr(file.Resolve(ranges->Get(i + 1)), 0);
+        const int64_t end = std::min<int64_t>(last, source.parser->GetPageCount());
+        for (int64_t page = std::max<int64_t>(first, 1); page <= end; ++page) pages.insert(page);
+        if (std::ssize(pages) == source.parser->GetPageCount()) break;
+    }
+    std::vector<int32_t> numbers;
+    for (const int64_t page : pages) {
+        if (const int32_t number = doc.PageNumberOfSource({source.id, static_cast<int32_t>(page) - 1}))
+            numbers.push_back(number);
+    }
+    return numbers;
+}
+
+void ImportView(TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& catalog) {
+    const ObjectSource file = source.Objects();
     if (catalog->Has("PageLayout")) SetPageLayout(doc, CodeOfName(kPageLayouts, file.NameKey(catalog, "PageLayout")));
     SetPageMode(doc, CodeOfName(kPageModes, file.NameKey(catalog, "PageMode")));
 
@@ -36,11 +57,8 @@ void ImportView(TTavroPdfDoc& doc, const ObjectSource& file, const IPtr<IPdfDict
     if (copies > 1) viewer.copies = static_cast<int32_t>(std::min<int64_t>(copies, INT32_MAX));
     viewer.pickTrayByPdfSize |= GetBoolOr(file.ResolveKey(preferences, "PickTrayByPDFSize"), false);
     viewer.noPrintScaling |= file.NameKey(preferences, "PrintScaling") == "None";
-    const IPtr<IPdfArray> ranges =
-        viewer.printPageRanges.empty() ? file.ResolveKeyArray(preferences, "PrintPageRange") : nullptr;
-    for (uint32_t i = 0; ranges && i < ranges->Size() / 2 * 2; ++i) {
-        viewer.printPageRanges.push_back(static_cast<int32_t>(GetIntOr(file.Resolve(ranges->Get(i)), 0)));
-    }
+    if (viewer.printedPages.empty())
+        viewer.printedPages = PrintedPages(doc, source, file.ResolveKeyArray(preferences, "PrintPageRange"));
 }
 
 // The number in the object table of a value's copy, whether or not it is an object of its own in the file.
@@ -51,10 +69,12 @@ int32_t CopyAsObject(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfObj
 }
 
 void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
-    std::unordered_set<std::string> known;
-    for (const NamedDest& dest : doc.catalog->namedDests) known.insert(dest.name);
+    // The old dictionary and the name tree are two lists: links by a name look into one, those by a string into the
+    // other.
+    std::unordered_set<std::string> known[2];
+    for (const NamedDest& dest : doc.catalog->namedDests) known[dest.isInDictionary].insert(dest.name);
     const auto add = [&](const std::string& name, IPtr<IPdfObj> value, bool isInDictionary) {
-        if (name.empty() || known.count(name)) return;
+        if (name.empty() || known[isInDictionary].contains(name)) return;
         if (RefObjNum(value)) value = source.parser->GetObjectInPassing(RefObjNum(value));
         const Destination target = source.destinations.Read(value);
         NamedDest dest;
@@ -67,7 +87,7 @@ void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDi
         dest.destTail = source.destinations.Tail(target);
         dest.other = CopyOtherEntries(*source.importer, source.Objects().ResolveDict(value), {"D"});
         AddNamedDest(doc, dest);
-        known.insert(name);
+        known[isInDictionary].insert(name);
     };
     const IPtr<IPdfDict> old = source.Objects().ResolveKeyDict(catalog, "Dests");
     for (uint32_t i = 0; old && i < old->Count(); ++i) add(old->KeyAt(i), old->ValueAt(i), true);
@@ -182,7 +202,7 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
     const uint32_t flags = doc.import->flags | source->importFlags;
     CatalogRecords& records = *doc.catalog;
     if (flags & kImportEmbeddedFiles) ImportEmbeddedFiles(doc, *source);
-    ImportView(doc, source->Objects(), catalog);
+    ImportView(doc, *source, catalog);
     ImportNamedDests(doc, *source, catalog);
     if (flags & kImportPageLabels && records.pageLabels.empty()) ImportPageLabels(doc, *source);
     if (flags & kImportScripts) ImportScripts(doc, *source);

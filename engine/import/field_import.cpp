@@ -33,7 +33,9 @@ IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<I
 // and two of those must not melt into one.
 bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
     const auto known = doc.forms->importedNames.find(name);
-    return known != doc.forms->importedNames.end() && known->second != source.id;
+    return known != doc.forms->importedNames.end() && std::ranges::any_of(known->second, [&](uint32_t other) {
+               return other != source.id && !HasLostItsPages(doc, other);
+           });
 }
 
 // The name that a field at the top of a file's form has in the document.
@@ -43,7 +45,8 @@ std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std
     std::u16string& unique = known->second;
     for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
         unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
-    doc.forms->importedNames.try_emplace(unique, source.id);
+    std::vector<uint32_t>& owners = doc.forms->importedNames[unique];
+    if (!std::ranges::count(owners, source.id)) owners.push_back(source.id);
     return unique;
 }
 

@@ -5,7 +5,8 @@ namespace tavro {
 namespace {
 
 bool CountsInBoundingBox(const SvgNode& node, std::string_view units) {
-    return IsSvgKeyword(GetSvgAttribute(node, units).value_or(""), "objectBoundingBox");
+    const std::string_view usual = units == "maskUnits" ? "objectBoundingBox" : "userSpaceOnUse";
+    return IsSvgKeyword(GetSvgAttribute(node, units).value_or(usual), "objectBoundingBox");
 }
 
 Matrix TransformOf(const SvgNode& node) {

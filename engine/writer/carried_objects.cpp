@@ -166,11 +166,15 @@ IPtr<IPdfObj> CarriedObjects::CarryArray(const ObjectSource& from, const IPtr<IP
     return copy ? copy : array;
 }
 
-IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict) {
-    if (replaceFont && dict->Has("BaseFont")) {
-        if (const IPtr<IPdfDict> font = replaceFont(from, dict)) return font;
+IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& given) {
+    if (replaceFont && given->Has("BaseFont")) {
+        if (const IPtr<IPdfDict> font = replaceFont(from, given)) return font;
     }
-    const IPtr<IPdfStreamObj> stream = AsStream(dict);
+    IPtr<IPdfStreamObj> stream = AsStream(given);
+    if (stream && replaceStream) {
+        if (const IPtr<IPdfStreamObj> other = replaceStream(from, stream)) stream = other;
+    }
+    const IPtr<IPdfDict> dict = stream ? IPtr<IPdfDict>(stream) : given;
     IPtr<IPdfDict> copy;  // from the first entry that changes
     for (uint32_t i = 0; i < dict->Count(); ++i) {
         const std::string key = dict->KeyAt(i);

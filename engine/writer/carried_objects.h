@@ -27,6 +27,8 @@ class CarriedObjects {
     bool dropsGroups = false;  // the transparency groups of forms
     // Asked for every font dictionary: what stands for it in the new file, or null to leave it.
     std::function<IPtr<IPdfDict>(const ObjectSource& from, const IPtr<IPdfDict>& font)> replaceFont;
+    // Asked for every stream in the same way. What stands for it refers to objects of the same source.
+    std::function<IPtr<IPdfStreamObj>(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream)> replaceStream;
 
     // The value with references that hold in the new file. In a dictionary, an entry that leads to nothing is left out.
     IPtr<IPdfObj> Carry(const ObjectSource& from, const IPtr<IPdfObj>& value);
@@ -65,7 +67,7 @@ class CarriedObjects {
     IPtr<IPdfObj> ObjectOf(const ObjectSource& from, uint32_t objectNumber) const;
     Space& SpaceOf(const ObjectSource& from);
     IPtr<IPdfObj> CarryArray(const ObjectSource& from, const IPtr<IPdfArray>& array);
-    IPtr<IPdfObj> CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict);
+    IPtr<IPdfObj> CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& given);
     uint32_t SameStream(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream,
                         const std::vector<WrittenStream>& candidates);
     std::string DictText(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream);

@@ -104,6 +104,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
 
     CarriedObjects carried(doc, file, catalog, pages);
     SaveContext save{{doc, file, choice, pages}, carried, authored};
+    save.layersAsShown = options.layersAsShown;
     SetUpCarrying(save);
     NumberAnnotations(save);
     NumberLayers(save);

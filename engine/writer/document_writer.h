@@ -19,6 +19,7 @@ struct WriteOptions {
     std::optional<EncryptionSettings> encryption{};
     std::string path{};                // where the file goes, if anywhere; its name can become a title
     bool leavesMetadataPlain = false;  // under new encryption with AES
+    bool layersAsShown = false;        // as the reader has switched them
 };
 
 // Writes the document as one file into an empty stream. Pages that were not touched go over from their file as they

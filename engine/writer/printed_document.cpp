@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/api/page_output.h"
+#include "engine/content/editing/layer_flattening.h"
 #include "engine/content/operators/optional_content.h"
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
@@ -13,10 +14,12 @@
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/font_objects.h"
+#include "engine/generate/templates.h"
 #include "engine/import/opened_source.h"
 #include "engine/render/annotation_appearances.h"
 #include "engine/render/document_page.h"
 #include "engine/writer/save_path.h"
+#include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -29,6 +32,70 @@ std::string ContentText(const TTavroPdfPage& page) {
     file.JoinStreams(file.ResolveKey(file.File()->GetPageDict(page.sourcePage.index), "Contents"), text);
     return text;
 }
+
+// Each layer is on or off for good, as it is on paper: what is hidden stays at home.
+class PaperLayers {
+  public:
+    explicit PaperLayers(const TTavroPdfDoc& doc) : doc_(doc), shown_(DocumentLayers(doc, {}, true)) {}
+
+    const OptionalContent& Shown() const { return shown_; }
+
+    void Flatten(SaveContext& save) {
+        if (doc_.layers->layers.empty()) return;
+        save.dropsUnusedLayers = save.carried.dropsUnusedResources = true;
+        save.carried.replaceStream = [this](const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) {
+            return Flattened(from, stream);
+        };
+    }
+
+    // The content of a page, and its resources with it; false when no layer has a part in it.
+    bool SetContent(SaveContext& save, int32_t page, const IPtr<IPdfDict>& dict, std::string& text) {
+        if (doc_.layers->layers.empty() || !PageContentOf(doc_, page, page_)) return false;
+        std::optional<std::string> flat = FlattenLayers(page_, shown_, doc_.cache);
+        if (!flat) return false;
+        text = std::move(*flat);
+        dict->Set("Contents", Reference(save.file.Add(save.DataStream(text))));
+        const IPtr<IPdfObj> used = UsedResources(page_.source, page_.resources, [&] { return std::optional(text); });
+        dict->Set("Resources", save.carried.Carry(page_.source, used));
+        return true;
+    }
+
+  private:
+    // Of a form or a tiling pattern; nothing when no layer has a part in it.
+    std::optional<std::string> FlatContent(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) const {
+        if (!stream->Has("BBox") && from.NameKey(stream, "Subtype") != "Form") return {};
+        PageContent content;
+        content.source = from;
+        content.resources = from.ResolveKeyDict(stream, "Resources");
+        // A form without resources uses those of its page.
+        if (!content.resources && from.File() == page_.source.File()) content.resources = page_.resources;
+        if (!from.ResolveKeyDict(content.resources, "Properties")) return {};
+        content.content = from.GetWholeStream(stream).value_or("");
+        return FlattenLayers(content, shown_, doc_.cache);
+    }
+
+    IPtr<IPdfStreamObj> Flattened(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) const {
+        const IPtr<IPdfObj> layer = stream->Get("OC");
+        if (layer && !shown_.IsVisible(from, layer)) return NewFormXObject({}, {}, NewPdfDict());
+        const std::optional<std::string> flat = FlatContent(from, stream);
+        if (!layer && !flat) return {};
+        const IPtr<IPdfStreamObj> plain = NewPdfStreamObj();
+        SetEntries(plain, stream);
+        plain->Remove("OC");
+        plain->SetSharedData(stream->SharedData(), stream->DataSize());
+        if (flat) {
+            for (const char* const key : {"Filter", "DecodeParms"}) plain->Remove(key);
+            const IPtr<IPdfStreamObj> data = NewDataStream(*flat, 1);
+            SetEntries(plain, data);
+            plain->SetSharedData(data->SharedData(), data->DataSize());
+        }
+        return plain;
+    }
+
+    const TTavroPdfDoc& doc_;
+    const OptionalContent shown_;
+    PageContent page_;
+};
 
 std::string Concatenated(const Matrix& matrix) {
     std::string text;
@@ -86,9 +153,9 @@ Matrix PlaceOnSheet(const PageGeometry& page, const TPrintSheet& sheet) {
 }
 
 // What was on the page becomes one form below the others, so that nothing it leaves open reaches them.
-void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<ExtraForm>& forms,
-             const TPrintSheet& paper, const IPtr<IPdfDict>& dict) {
-    const IPtr<IPdfStreamObj> below = save.DataStream(ContentText(page));
+void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::string& content,
+             const std::vector<ExtraForm>& forms, const TPrintSheet& paper, const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfStreamObj> below = save.DataStream(content);
     below->Set("Type", NewPdfName("XObject"));
     below->Set("Subtype", NewPdfName("Form"));
     below->Set("BBox", dict->Get("MediaBox"));
@@ -131,28 +198,31 @@ void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<Ext
     dict->Set("Contents", Reference(save.file.Add(save.DataStream(text))));
 }
 
-IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalContent& layers, const TPrintSheet& sheet,
+IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, PaperLayers& layers, const TPrintSheet& sheet,
                            uint32_t pageTree) {
     const TTavroPdfPage& page = *save.doc.PageAt(index);
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Type", NewPdfName("Page"));
     dict->Set("Parent", Reference(pageTree));
     SetBoxes(save, page, dict);
-    SetContent(save, page, dict);
+    std::string content;
+    const bool isFlattened = layers.SetContent(save, index, dict, content);
+    if (!isFlattened) SetContent(save, page, dict);
     if (const IPtr<IPdfObj> group = TransparencyGroup(save, page); group && group->Type() != kPdfNull) {
         dict->Set("Group", group);
     }
     AppearanceOptions printed;
     printed.printing = true;
     printed.skipComments = AreCommentsHidden(save.doc);
-    const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers, printed);
-    if (!forms.empty() || sheet.width > 0 || sheet.isGray) LayOver(save, page, forms, sheet, dict);
+    const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers.Shown(), printed);
+    if (!forms.empty() || sheet.width > 0 || sheet.isGray) {
+        LayOver(save, page, isFlattened ? content : ContentText(page), forms, sheet, dict);
+    }
     return dict;
 }
 
-void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, const TPrintSheet& sheet, int32_t* written,
-                       uint32_t pageTree) {
-    const OptionalContent layers = DocumentLayers(save.doc, {}, true);
+void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, const TPrintSheet& sheet,
+                       PaperLayers& layers, int32_t* written, uint32_t pageTree) {
     const IPtr<IPdfArray> kids = NewPdfArray();
     std::map<int32_t, std::vector<uint32_t>> numbers;
     for (const int32_t page : order) {
@@ -173,11 +243,10 @@ void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, con
     }
 }
 
-// Each layer is on or off for good, as it is on paper.
-IPtr<IPdfDict> PrintedLayers(SaveContext& save) {
+// Of a page whose content could not be read whole, and still belongs to its layers.
+IPtr<IPdfDict> PrintedLayers(SaveContext& save, const OptionalContent& layers) {
     const IPtr<IPdfDict> written = WriteLayers(save);
     if (!written) return {};
-    const OptionalContent layers = DocumentLayers(save.doc, {}, true);
     const ObjectSource table(&save.doc.objects);
     const IPtr<IPdfArray> off = NewPdfArray();
     size_t position = 0;
@@ -218,12 +287,14 @@ void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const 
     CarriedObjects carried(doc, file, catalog, numbers);
     SaveContext save{{doc, file, choice, numbers}, carried, authored};
     SubsetFonts(doc, carried.changes);
+    PaperLayers layers(doc);
+    layers.Flatten(save);
     NumberLayers(save);
-    WritePrintedPages(save, pages, sheet, written, pageTree);
+    WritePrintedPages(save, pages, sheet, layers, written, pageTree);
     const IPtr<IPdfDict> root = NewPdfDict();
     root->Set("Type", NewPdfName("Catalog"));
     root->Set("Pages", Reference(pageTree));
-    if (const IPtr<IPdfDict> layers = PrintedLayers(save)) root->Set("OCProperties", layers);
+    if (const IPtr<IPdfDict> left = PrintedLayers(save, layers.Shown())) root->Set("OCProperties", left);
     file.Write(catalog, root);
     const uint32_t info = WriteTitle(save);
     carried.WriteWaiting();

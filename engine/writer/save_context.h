@@ -23,6 +23,7 @@ struct SaveContext : NewFile {
     IPtr<IPdfArray> threads{};                                 // null without any
     std::unordered_map<int32_t, IPtr<IPdfArray>> pageBeads{};  // of article threads
     std::vector<uint32_t> membershipNumbers{};
+    bool dropsUnusedLayers = false, layersAsShown = false;
 
     // The file stands for an opened one as a whole, and not for some pages out of it.
     bool IsWholeFile() const { return doc.catalog->isImported && !choice.IsExcerpt(); }

@@ -84,9 +84,12 @@ class Decompressor final : public JpegReader, JpegErrors {
     // Whether the picture is less high than it says. Some scanners write any height before they know the true one.
     bool EndsEarly() const {
         if (!hasHeader_) return false;
-        if (FindJpegLineCount(data_.substr(Position())) > 0) return true;
-        Decompressor trial(data_);
-        if (!trial.Start({.reduce = 8})) return true;
+        return FindJpegLineCount(data_.substr(Position())) > 0 || RunsDry(data_, true);
+    }
+
+    static bool RunsDry(std::string_view data, bool ifUnreadable) {
+        Decompressor trial(data);
+        if (!trial.Start({.reduce = 8})) return ifUnreadable;
         std::vector<uint8_t> row(size_t{trial.width} * static_cast<size_t>(trial.components));
         while (!trial.hasRunDry_ && trial.ReadRow(row.data())) continue;
         return trial.hasRunDry_;
@@ -228,11 +231,16 @@ std::unique_ptr<JpegReader> JpegReader::Open(std::string_view data, const JpegOp
     return nullptr;
 }
 
+bool IsJpegCutOff(std::string_view data) {
+    return Decompressor::RunsDry(data, false);
+}
+
 bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, const JpegOptions& options) {
     picture = {};
     const std::unique_ptr<JpegReader> reader = JpegReader::Open(data, options);
-    if (!reader || uint64_t{reader->width} * reader->height > kMaxPicturePixels) return false;
+    if (!reader) return false;
     const int components = colours == JpegColours::Rgb ? 3 : reader->components;
+    if (uint64_t{reader->width} * reader->height * static_cast<uint64_t>(components) > kMaxPictureBytes) return false;
     const size_t rowSize = size_t{reader->width} * static_cast<size_t>(components);
     std::vector<uint8_t> samples(rowSize * reader->height);
     std::vector<uint8_t> own(size_t{reader->width} * static_cast<size_t>(reader->components));

@@ -9,8 +9,11 @@
 
 namespace base {
 
-// No picture of any format is decoded beyond this size: a few bytes can claim gigabytes.
+// No picture on a page is decoded beyond this size: a few bytes can claim gigabytes.
 constexpr uint64_t kMaxPicturePixels = 67'108'864;
+// What the samples of a picture file may take. Those of the largest sheets do not: A0 at 600 dpi in black and white, or
+// at 400 dpi in colour.
+constexpr uint64_t kMaxPictureBytes = uint64_t{1} << 30;
 
 struct JpegPicture {
     uint32_t width = 0, height = 0;
@@ -49,6 +52,8 @@ class JpegReader {
 enum class JpegColours { Native, Rgb };
 
 bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, const JpegOptions& options = {});
+
+bool IsJpegCutOff(std::string_view data);  // a part of the picture is missing
 
 struct JpegFormat {
     uint32_t width = 0, height = 0;

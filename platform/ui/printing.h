@@ -21,6 +21,7 @@ struct PrintChoice {
     std::u16string printer;  // empty when it goes into a PDF file
     std::u16string file;
     bool isFileTaken = false;  // by an earlier job
+    bool namesFiles = false;   // each job's file after the job, in the folder of `file`
     // What the print system does with the pages: copies, duplex, grey, several pages a sheet. Names and values are its
     // own.
     std::vector<std::pair<std::string, std::string>> options;

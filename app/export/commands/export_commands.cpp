@@ -225,9 +225,10 @@ void EvernoteCommand() {
                               });
     };
     // The file itself, whose signatures hold, when it has all that the tab shows.
-    if (!IsDocumentDirty() && IsActiveFileUnchanged()) return ShowSendResult(send(ActivePath()), program);
-    const CopyForProgram copy(
-        [](const std::u16string& path, std::u16string* error) { return WriteTabCopy(ActiveTab(), path, error); });
+    if (!IsDocumentDirty() && IsFileAsShown(ActiveTab())) return ShowSendResult(send(ActivePath()), program);
+    const CopyForProgram copy([](const std::u16string& path, std::u16string* error) {
+        return WriteTabCopy(ActiveTab(), path, error, Layers::AsShown);
+    });
     ShowSendResult(copy.Result().ok ? send(copy.Path()) : copy.Result(), program);
 }
 

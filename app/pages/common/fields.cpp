@@ -47,6 +47,16 @@ std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCou
     return pages;
 }
 
+std::u16string PageRangeText(const PageList& pages) {
+    std::u16string text;
+    for (size_t first = 0, next = 0; first < pages.size(); first = next) {
+        for (next = first + 1; next < pages.size() && pages[next] == pages[next - 1] + 1;) ++next;
+        text += (text.empty() ? u"" : u", ") + base::IntToWide(pages[first]);
+        if (next - first > 1) text += u"-" + base::IntToWide(pages[next - 1]);
+    }
+    return text;
+}
+
 bool ReadPageRange(const Dialog& dialog, const std::u16string& text, int32_t pageCount, PageList& pages) {
     std::optional<PageList> read = ParsePageRange(text, pageCount);
     if (!read) return dialog.Refuse(u"The page range is not valid: " + text);
@@ -63,8 +73,10 @@ void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, in
     constexpr int kRoomForPaths = 460;
     dialog.List(label, list.paths, list.chosen, rows).LabelAbove().Width(kRoomForPaths);
     const auto add = [&list] {
-        for (std::u16string& path : ChooseOpenFiles({.title = u"Add files", .types = list.types}))
-            list.paths.push_back(std::move(path));
+        for (std::u16string& path : ChooseOpenFiles({.title = u"Add files", .types = list.types})) {
+            const auto isPath = [&](const std::u16string& known) { return SameFile(known, path); };
+            if (!list.hasEachOnce || std::ranges::none_of(list.paths, isPath)) list.paths.push_back(std::move(path));
+        }
     };
     const auto remove = [&list] {
         if (list.chosen >= 0 && list.chosen < std::ssize(list.paths))

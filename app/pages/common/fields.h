@@ -20,6 +20,7 @@ inline constexpr char16_t kPageRangeLabel[] = u"Pages (e.g. 1-3,7)";
 // "1-3,7" or "7;1-3"; a blank text is every page. Pages beyond the end are left out. Nothing for a text that is no
 // range, or that leaves no page.
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount);
+std::u16string PageRangeText(const PageList& pages);  // "1-3, 7"
 // For a dialog's `check`: the range as it was typed, or a dialog that stays open and says that it is none.
 bool ReadPageRange(const Dialog& dialog, const std::u16string& text, int32_t pageCount, PageList& pages);
 
@@ -30,6 +31,7 @@ struct FileList {
     std::vector<std::u16string> paths;
     FileTypes types = PdfFileTypes();  // of those that can be added
     int chosen = -1;
+    bool hasEachOnce = false;  // a file that is added again changes nothing
 };
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows);
 

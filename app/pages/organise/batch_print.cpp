@@ -49,7 +49,7 @@ BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<
 
 void BatchPrintCommand() {
     const std::u16string caption = u"Batch Print";
-    FileList files{OtherTabPaths()};
+    FileList files{.paths = OtherTabPaths(), .hasEachOnce = true};
     if (HasDocument()) files.paths.insert(files.paths.begin(), ActivePath());
     Dialog dialog(caption);
     AddFileList(dialog, u"Files to print", files, 8);
@@ -59,9 +59,11 @@ void BatchPrintCommand() {
 
     const ChosenPrinter chosen = ChoosePrinter();
     if (!chosen) return;
+    const bool hasNames = files.paths.size() > 1 && PrintsIntoNamedFiles(*chosen);
     const BatchPrintResult result = BatchPrintFiles(chosen, files.paths);
-    const std::u16string report =
+    std::u16string report =
         u"Printed " + Counted(result.pages, u"page") + u" from " + Counted(result.files, u"file") + u".";
+    if (hasNames && result.files) report += u"\nEach new file has the name of its document.";
     if (result.problems.empty()) return Inform(report, caption);
     Warn(report + u"\n\nNot printed:" + result.problems, caption);
 }

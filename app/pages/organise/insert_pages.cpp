@@ -9,6 +9,7 @@
 #include "app/shell/package.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
+#include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::pages {
@@ -19,14 +20,17 @@ constexpr double kSmallestSide = 3, kLargestSide = 14400;  // ISO 32000-1, annex
 
 // The pages that came last, the first of which is shown then. Whoever puts a document together goes on behind them.
 struct NewPages {
-    int32_t first = 0, last = 0;
-    int32_t pageCount = 0;  // of the document with them
+    tavro::Handle first = nullptr, last = nullptr;
+    int32_t count = 0;
 };
-PerTab<NewPages> newPages;
+PerDocument<NewPages> newPages;
 
 int32_t PageToInsertAfter() {
-    const bool isThere = newPages->first == CurrentPage() && newPages->pageCount == PageCount();
-    return isThere ? newPages->last : CurrentPage();
+    const int32_t first = CurrentPage(), last = first + newPages->count - 1;
+    const auto is = [](int32_t page, tavro::Handle handle) {
+        return handle && tavro::GetPageHandle(ActiveDocument(), page) == handle;
+    };
+    return is(first, newPages->first) && is(last, newPages->last) ? last : first;
 }
 
 // Adds the fields for the place and runs the dialog: the number that the first new page gets, 0 when the user gave up.
@@ -65,7 +69,8 @@ bool InsertWithUndo(int32_t position, const Insertion& insertion) {
     if (count == 0) return Warn(insertion.failure(), insertion.caption), false;
     PushInsertUndo(insertion.undoLabel(count), position, count);
     GoToPage(position);
-    *newPages = {position, position + count - 1, PageCount()};
+    *newPages = {tavro::GetPageHandle(ActiveDocument(), position),
+                 tavro::GetPageHandle(ActiveDocument(), position + count - 1), count};
     return true;
 }
 
@@ -86,7 +91,7 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position || files.paths.empty()) return;
     std::vector<PageSource> sources;
-    std::u16string leftOut;
+    std::u16string leftOut, remarks;
     {
         const WaitCursor wait;
         for (const std::u16string& path : files.paths) {
@@ -109,16 +114,20 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
         for (const PageSource& source : sources) {
             const int32_t came = ImportPagesAt(document, source, position + count);
             if (!came) leftOut += LeftOut(source.path, {});
+            if (came && !source.remark.empty()) remarks += LeftOut(source.path, source.remark);
             count += came;
         }
         return count;
     };
-    if (InsertWithUndo(position, {caption, caption, insert,
+    const bool isInserted =
+        InsertWithUndo(position, {caption, caption, insert,
                                   [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s)"; },
-                                  [&] { return u"No pages could be inserted.\n" + leftOut; }}) &&
-        !leftOut.empty()) {
-        Warn(u"These files were left out:\n" + leftOut, caption);
-    }
+                                  [&] { return u"No pages could be inserted.\n" + leftOut; }});
+    if (!isInserted || (leftOut.empty() && remarks.empty())) return;
+    if (!leftOut.empty()) leftOut = u"These files were left out:\n" + leftOut;
+    if (!leftOut.empty() && !remarks.empty()) leftOut += u"\n\n";
+    if (!remarks.empty()) leftOut += u"Inserted, but not all of it:\n" + remarks;
+    Warn(leftOut, caption);
 }
 
 }  // namespace
@@ -146,6 +155,7 @@ void InsertPagesFromFileCommand() {
     Dialog dialog(title);
     dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(source->pageCount) + u")", range);
     dialog.check = [&] { return ReadPageRange(dialog, range, source->pageCount, source->pages); };
+    if (!source->remark.empty()) dialog.Note(source->remark);
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
     if (!TakeSnapshot(*source, problem)) return refuse();

@@ -5,6 +5,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "engine/api/outline.h"
 #include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 
@@ -46,9 +47,14 @@ std::u16string CountOf(const PageList& pages) {
 }
 
 bool ConfirmPageDelete(const PageList& pages) {
-    return Ask(pages.size() == 1 ? u"Delete page " + base::IntToWide(pages[0]) + u"?"
-                                 : u"Delete " + CountOf(pages) + u" pages?",
-               u"Delete Pages");
+    std::u16string question = pages.size() == 1 ? u"Delete page " + base::IntToWide(pages[0]) + u"?"
+                                                : u"Delete " + CountOf(pages) + u" pages?";
+    int32_t bookmarks = 0;
+    for (int32_t i = tavro::pdfBookmarkCount(ActiveDocument()); i > 0; --i)
+        bookmarks += std::ranges::binary_search(pages, tavro::pdfBookmarkPage(ActiveDocument(), i));
+    if (bookmarks == 1) question += u"\n\nThe bookmark that leads there will go with it.";
+    if (bookmarks > 1) question += u"\n\n" + base::IntToWide(bookmarks) + u" bookmarks that lead there will go, too.";
+    return Ask(question, u"Delete Pages");
 }
 
 bool DeletePagesWithUndo(const PageList& pages) {

@@ -11,11 +11,14 @@
 #include "app/shell/services/protect.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
+#include "engine/api/listings.h"
+#include "engine/api/outline.h"
 #include "engine/api/page_assembly.h"
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
 #include "engine/api/templates.h"
 #include "platform/base/files.h"
+#include "platform/base/jpeg.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -75,6 +78,7 @@ std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16str
         const Handle document = owner.get();
         if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return;
         source.pageCount = tavro::pdfAppendImagePages(document, file->data(), file->size());
+        if (base::IsJpegCutOff(*file)) source.remark = u"The picture is cut off: a part of it is missing.";
         uint64_t length = 0;
         const void* bytes = source.pageCount > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
         if (bytes) source.bytes.emplace(static_cast<const char*>(bytes), length);
@@ -160,9 +164,21 @@ OpenedFile::~OpenedFile() {
     CloseWorking(record_);
 }
 
+std::u16string RemarkOnPagesOf(Handle document) {
+    const auto countOf = [](int64_t count, const char16_t* thing) {
+        return count > 0 ? base::IntToWide(count) + thing + (count == 1 ? u"" : u"s") : std::u16string();
+    };
+    const auto attachments = tavro::pdfListImportAttachments(document);
+    const std::u16string bookmarks = countOf(tavro::pdfBookmarkCount(document), u" bookmark"),
+                         files = countOf(attachments ? std::ssize(*attachments) : 0, u" attached file");
+    const std::u16string things = bookmarks + (bookmarks.empty() || files.empty() ? u"" : u" and ") + files;
+    return things.empty() ? things : u"Only pages are inserted: " + things + u" will stay behind.";
+}
+
 std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem) {
     if (const int32_t tab = TabShowing(path); tab >= 0) {
-        return PageSource{path, Tabs()[static_cast<size_t>(tab)].pageCount};
+        const TabInfo info = Tabs()[static_cast<size_t>(tab)];
+        return PageSource{.path = path, .pageCount = info.pageCount, .remark = RemarkOnPagesOf(info.document)};
     }
     const OpenedFile file(path, passwords);
     problem = file.Problem();
@@ -174,7 +190,10 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
         }
         return PagesOfPicture(path, problem);
     }
-    return PageSource{path, tavro::pdfPageCount(file.Document()), FindDocumentFacts(file.Document())->password};
+    return PageSource{.path = path,
+                      .pageCount = tavro::pdfPageCount(file.Document()),
+                      .password = FindDocumentFacts(file.Document())->password,
+                      .remark = RemarkOnPagesOf(file.Document())};
 }
 
 bool TakeSnapshot(PageSource& source, std::u16string& problem) {

@@ -57,7 +57,9 @@ struct PageSource {
     // The PDF file that they are taken from when it is not the one at `path`: a tab has changed that, or it is a
     // picture.
     std::optional<std::string> bytes{};
+    std::u16string remark{};  // what the user has to know of the pages: a sentence, or nothing
 };
+std::u16string RemarkOnPagesOf(tavro::Handle document);  // what it has beside them stays behind
 // A picture counts as a file with a page for it. Nothing, with the reason, when the file cannot be opened; without one
 // when the user gave up.
 std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem);

@@ -65,6 +65,13 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
     Inform(u"The pages are in the tab of " + FileNameOfPath(target.path) + u". Save it there to keep them.", caption);
 }
 
+// The pages that the user has marked in a file stay marked when others come before them.
+void MoveReadingBookmarks(const std::u16string& path, int32_t position, int32_t inserted) {
+    std::vector<int32_t> pages = ReadReadingBookmarks(path);
+    for (int32_t& page : pages) page += page >= position ? inserted : 0;
+    if (!pages.empty()) WriteReadingBookmarks(path, std::move(pages));
+}
+
 }  // namespace
 
 void InsertPagesIntoFileCommand() {
@@ -80,6 +87,7 @@ void InsertPagesIntoFileCommand() {
     dialog.Number(u"At page of that file (0 = end)", place, 0, kHighestNumber);
     dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as", .asksToReplace = false});
     dialog.Note(u"Without a name for the result, the pages go into that file itself.");
+    if (const std::u16string remark = RemarkOnPagesOf(ActiveDocument()); !remark.empty()) dialog.Note(remark);
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
     dialog.check = [&] {
@@ -125,6 +133,7 @@ void InsertPagesIntoFileCommand() {
     }
     if (written == Written::Cancelled) return;
     if (written == Written::No) return Warn(u"The file could not be built.\n" + problem, caption);
+    if (intoTarget) MoveReadingBookmarks(target, position, source.pageCount);
     if (!opensResult) return Inform(u"Written: " + output, caption);
     OpenDocument(output);
 }

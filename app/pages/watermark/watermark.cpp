@@ -11,27 +11,49 @@
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/geometry.h"
+#include "engine/api/pages.h"
 #include "engine/api/templates.h"
 #include "platform/base/files.h"
+#include "platform/base/hash.h"
 #include "platform/base/numbers.h"
-#include "platform/base/system.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 
 namespace rireriredor::pages {
 namespace {
 
 using namespace tavro;
 
-// In the tab's file it tells the watermarks that were added here from those that came with the file. It outlives a
-// save.
-const std::string& MarkOfTab() {
-    static PerTab<std::string> mark;
-    if (mark->empty()) {
-        mark->resize(16);
-        if (!base::RandomBytes(mark->data(), mark->size())) *mark = base::FormatInt(static_cast<int64_t>(TabSerial()));
-        for (char& byte : *mark) byte = static_cast<char>('a' + (static_cast<unsigned char>(byte) & 0xF));
+// The settings as they are written into the file, with the watermark. The text is the last of them: it may hold
+// anything.
+constexpr std::string_view kMarkVersion = "1", kTextMark = "text", kImageMark = "image", kBetween = ";";
+
+std::string MarkFor(const WatermarkSettings& settings, std::string_view image) {
+    std::string mark(kMarkVersion);
+    for (const double number :
+         {settings.fontSize, static_cast<double>(settings.colour), settings.opacity, settings.angle, settings.scale}) {
+        mark.append(kBetween).append(base::FormatShortest(number));
     }
-    return *mark;
+    mark.append(kBetween).append(image.empty() ? kTextMark : kImageMark).append(kBetween);
+    return mark + (image.empty() ? base::EncodeUtf8(settings.text) : base::HashText(image));
+}
+
+std::optional<WatermarkSettings> ReadMark(std::string_view mark) {
+    if (base::TakeUpTo(mark, kBetween) != kMarkVersion) return {};
+    double numbers[5];
+    for (double& number : numbers) {
+        const std::optional<double> read = base::ParseReal(base::TakeUpTo(mark, kBetween));
+        if (!read || !std::isfinite(*read)) return {};
+        number = *read;
+    }
+    const bool isText = base::TakeUpTo(mark, kBetween) == kTextMark;
+    return WatermarkSettings{.text = isText ? base::DecodeUtf8(mark) : u"",
+                             .fontSize = numbers[0],
+                             .colour = static_cast<int32_t>(std::clamp(numbers[1], 0.0, double{0xFFFFFF})),
+                             .opacity = numbers[2],
+                             .angle = numbers[3],
+                             .scale = numbers[4],
+                             .imageHash = isText ? "" : std::string(mark)};
 }
 
 // How much smaller something has to be drawn so that it fits on the page, turned as it is.
@@ -81,7 +103,7 @@ class WatermarkTemplates {
         const bool isDrawn = image_.empty() ? DrawText(middle) : DrawImage(middle, settings_.scale * width);
         pdfRestoreGraphicsState(document_);
         pdfEndTemplate(document_);
-        return isDrawn && pdfMarkWatermarkTemplate(document_, handle, MarkOfTab().c_str()) ? handle : 0;
+        return isDrawn && pdfMarkWatermarkTemplate(document_, handle, MarkFor(settings_, image_).c_str()) ? handle : 0;
     }
 
     void SetOpacity() {
@@ -143,9 +165,24 @@ int32_t ApplyWatermark(Handle document, const WatermarkSettings& settings, std::
     return count;
 }
 
-int32_t RemoveAddedWatermarks(Handle document) {
-    constexpr int32_t kEveryPage = -1;
-    return pdfRemoveWatermark(document, kEveryPage, MarkOfTab().c_str());
+bool HasWatermark(Handle document, int32_t page) {
+    return !pdfGetWatermarks(document, page).empty();
+}
+
+std::optional<WatermarkSettings> WatermarkOf(Handle document, int32_t page) {
+    const std::vector<std::string> marks = pdfGetWatermarks(document, page);
+    std::optional<WatermarkSettings> settings = marks.empty() ? std::nullopt : ReadMark(marks.back());
+    for (int32_t each = 1; settings && each <= pdfPageCount(document); ++each) {
+        const std::vector<std::string> others = pdfGetWatermarks(document, each);
+        if (!others.empty() && others.back() == marks.back()) settings->pages.push_back(each);
+    }
+    return settings;
+}
+
+int32_t RemoveWatermarks(Handle document, const PageList& pages) {
+    int32_t count = 0;
+    for (const int32_t page : pages) count += std::max(pdfRemoveWatermark(document, page), 0);
+    return count;
 }
 
 }  // namespace rireriredor::pages

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/pages/common/fields.h"
@@ -8,21 +9,26 @@
 namespace rireriredor::pages {
 
 struct WatermarkSettings {
-    std::u16string text, imagePath;  // one of the two
+    std::u16string text = {}, imagePath = {};  // one of the two
     double fontSize = 48;
     int32_t colour = 0xFF0000;  // 0x00BBGGRR
     double opacity = 0.3;
     double angle = 45;   // degrees, counter-clockwise
     double scale = 0.5;  // of an image, as a part of the page's width
-    PageList pages;
+    PageList pages = {};
+    std::string imageHash = {};  // when they are read from a page: a file does not tell where its images came from
 };
 
 // Centres the watermark on each page as the page is shown, smaller where it would not fit. Returns the number of pages
 // marked; with 0, `error` says why.
 int32_t ApplyWatermark(tavro::Handle document, const WatermarkSettings& settings, std::u16string& error);
 
-// Removes only the watermarks that were added since the tab was opened, also before a save: one that came with the file
-// is part of its pages.
-int32_t RemoveAddedWatermarks(tavro::Handle document);
+// These know the watermarks that this program has added, also those that came with the file. One of another program is
+// a part of its page.
+bool HasWatermark(tavro::Handle document, int32_t page);
+// What the topmost one of a page was added with, and all pages that have the same; nothing when there is none, or it
+// does not say.
+std::optional<WatermarkSettings> WatermarkOf(tavro::Handle document, int32_t page);
+int32_t RemoveWatermarks(tavro::Handle document, const PageList& pages);  // how many there were
 
 }  // namespace rireriredor::pages

@@ -9,6 +9,7 @@
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/files.h"
+#include "platform/base/hash.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -29,7 +30,7 @@ struct RememberedNumber {
     }
 };
 
-// Holds what was typed into the dialog the last time.
+// Begins with what was typed into the dialog the last time.
 struct WatermarkFields {
     int kind = ReadSettingString(u"wmKind", {}) == u"1" ? kImageKind : 0;
     RememberedNumber colour{u"wmColor", 0, 0, static_cast<double>(std::ssize(kColours) - 1)},
@@ -38,6 +39,23 @@ struct WatermarkFields {
     std::u16string text = ReadSettingString(u"wmText", u"CONFIDENTIAL"), imagePath = ReadSettingPath(u"wmImage");
     std::u16string range;
     PageList pages;
+
+    // A file has no room for the path of an image. It is the remembered one, or has to be chosen anew.
+    void BeginWith(const WatermarkSettings& settings) {
+        const bool isImage = !settings.imageHash.empty();
+        kind = isImage ? kImageKind : 0;
+        if (!isImage) text = settings.text;
+        if (isImage &&
+            base::HashText(base::ReadWholeFile(base::EncodeUtf8(imagePath)).value_or("")) != settings.imageHash)
+            imagePath.clear();
+        size.value = settings.fontSize;
+        opacity.value = settings.opacity * 100;
+        angle.value = settings.angle;
+        scale.value = settings.scale * 100;
+        const auto known = std::ranges::find(kColours, settings.colour);
+        if (known != std::end(kColours)) colour.value = static_cast<double>(known - kColours);
+        if (std::ssize(settings.pages) < PageCount()) range = PageRangeText(settings.pages);
+    }
 
     void Remember() const {
         WriteSettingString(u"wmKind", base::IntToWide(kind));
@@ -86,8 +104,10 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     return true;
 }
 
-std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& caption, const std::u16string& accept) {
+std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& caption, const std::u16string& accept,
+                                                      const std::optional<WatermarkSettings>& present) {
     WatermarkFields fields;
+    if (present) fields.BeginWith(*present);
     if (!RunWatermarkDialog(caption, accept, fields)) return {};
     const bool isImage = fields.kind == kImageKind;
     fields.Remember();
@@ -116,37 +136,56 @@ bool ChangeWithUndo(const std::u16string& label, const PageList& pages, const st
     return true;
 }
 
-void AddWatermarkWithUndo(const std::u16string& caption, const std::u16string& accept, bool isUpdate) {
-    const std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, accept);
-    if (!settings || !PrepareForPageEdit(caption)) return;
+void AddWithUndo(const std::u16string& caption, const WatermarkSettings& settings, bool isUpdate) {
     std::u16string error;
-    const bool isAdded = ChangeWithUndo(caption, isUpdate ? AllPages(ActiveDocument()) : settings->pages, [&] {
-        if (isUpdate) RemoveAddedWatermarks(ActiveDocument());
-        return ApplyWatermark(ActiveDocument(), *settings, error) > 0;
+    const bool isAdded = ChangeWithUndo(caption, settings.pages, [&] {
+        if (isUpdate) RemoveWatermarks(ActiveDocument(), settings.pages);
+        return ApplyWatermark(ActiveDocument(), settings, error) > 0;
     });
     if (!isAdded) Warn(u"The watermark could not be added.\n" + error, caption);
+}
+
+// Leaves out the pages whose watermark, if they have one, would show through the new one, unless the user wants it
+// there.
+void AskAboutPagesWithoutWatermark(const std::u16string& caption, PageList& pages) {
+    PageList known, others;
+    for (const int32_t page : pages) (HasWatermark(ActiveDocument(), page) ? known : others).push_back(page);
+    if (others.empty()) return;
+    const bool isAdded =
+        Ask((others.size() == 1 ? u"Page " : u"Pages ") + PageRangeText(others) +
+                (others.size() == 1 ? u" has" : u" have") +
+                u" no watermark that this program has added. One of another program cannot be removed, "
+                u"and the new one would stand over it.\n\nAdd the new one there all the same?",
+            caption, Tone::Question, Enter::Declines);
+    if (!isAdded) pages = known;
 }
 
 }  // namespace
 
 void AddWatermarkCommand() {
-    AddWatermarkWithUndo(u"Add Watermark", u"Add", false);
+    const std::u16string caption = u"Add Watermark";
+    const std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, u"Add", {});
+    if (settings && PrepareForPageEdit(caption)) AddWithUndo(caption, *settings, false);
 }
 
 void UpdateWatermarkCommand() {
-    AddWatermarkWithUndo(u"Update Watermark", u"Update", true);
+    const std::u16string caption = u"Update Watermark";
+    std::optional<WatermarkSettings> settings =
+        AskWatermarkSettings(caption, u"Update", WatermarkOf(ActiveDocument(), CurrentPage()));
+    if (!settings || !PrepareForPageEdit(caption)) return;
+    AskAboutPagesWithoutWatermark(caption, settings->pages);
+    if (!settings->pages.empty()) AddWithUndo(caption, *settings, true);
 }
 
 void RemoveWatermarksCommand() {
     const std::u16string caption = u"Remove Watermarks";
     if (!Ask(u"Remove every watermark from this document?", caption) || !PrepareForPageEdit(caption)) return;
-    if (ChangeWithUndo(u"Remove watermarks", AllPages(ActiveDocument()),
-                       [] { return RemoveAddedWatermarks(ActiveDocument()) > 0; })) {
+    const PageList pages = AllPages(ActiveDocument());
+    if (ChangeWithUndo(u"Remove watermarks", pages, [&] { return RemoveWatermarks(ActiveDocument(), pages) > 0; }))
         return;
-    }
     Inform(
-        u"No watermark added in this session was found.\n\n(A watermark that was already in the file when it was "
-        u"opened is part of its pages and cannot be removed here.)",
+        u"No watermark that this program has added was found.\n\n(One that another program has added is part of its "
+        u"pages and cannot be removed here.)",
         caption);
 }
 

@@ -3,7 +3,7 @@
 namespace rireriredor::pages {
 
 void AddWatermarkCommand();
-void UpdateWatermarkCommand();  // the new one takes the place of all that were added
+void UpdateWatermarkCommand();  // on the pages that the user names
 void RemoveWatermarksCommand();
 
 }  // namespace rireriredor::pages

@@ -33,6 +33,7 @@ bool WriteProtectedCopy(const std::u16string& target, Protection protection, con
     const Handle document = CompleteDocument(ActiveTab(), &error);
     if (!document || !ConfirmLoss(document, protection)) return false;
     const int32_t messages = pdfMessageCount(document);
+    protection.isCopy = true;
     const FieldsOfCopy fields(placement);
     if (placement) protection.signatureField = fields.Signed();
     if (!placement || protection.signatureField) {
@@ -52,7 +53,7 @@ bool WriteUnprotectedCopy(const std::u16string& target, const std::string& permi
     }
     if (!ConfirmLoss(document, {.isTakenOff = true})) return false;
     const FieldsOfCopy fields(nullptr);
-    return WriteCopy(document, target, {}, &error) == Written::Yes;
+    return WriteCopy(document, target, {.layersAsShown = 1}, &error) == Written::Yes;
 }
 
 }  // namespace rireriredor::protect

@@ -128,7 +128,8 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection, U
 Written WriteWithProtection(Handle document, const std::u16string& path, const Protection& protection,
                             std::u16string& error) {
     TProtection passwords{};
-    TSaveOptions options{.keepProtection = !protection.encryption};
+    TSaveOptions options{.keepProtection = !protection.encryption,
+                         .layersAsShown = protection.isCopy || IsSigning(protection)};
     if (const EncryptionSettings* settings = protection.encryption) {
         passwords = ForEngine(*settings);
         options.protection = &passwords;

@@ -15,6 +15,7 @@ struct Protection {
     const SignatureSettings* signature = nullptr;
     int32_t signatureField = 0;
     std::u16string timeStampServer{};  // with a signature, the signature is what gets stamped
+    bool isCopy = false;               // which has the layers as they are shown; so has what is signed
 };
 
 // The document stays as it is, and after a failure so does the target.

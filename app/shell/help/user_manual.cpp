@@ -71,7 +71,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
-     u"exported, and is in the saved file as before. Escape ends what covers the page or moves it; a split ends when "
+     u"exported, is off in what you extract, sign or mail, and is in the saved file as before. Escape ends what covers "
+     u"the page or moves it; a split ends when "
      u"it is chosen again."},
     {"View",
      u"Attached files are opened as copies, unless they can run as programs. The document keeps its own: when you save "
@@ -113,7 +114,7 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"other attached files; a field whose name is taken gets \"_1\". A signature "
      u"holds for its own file alone, so only its picture comes along. Pages for a file that is open in a tab go into "
      u"that tab, and are saved there. Nothing of a deleted page stays in the saved file, nor the bookmarks that led "
-     u"there. A watermark can be updated or removed until its tab is closed."},
+     u"there. Watermarks that were added here can be updated or removed, also in a saved file."},
     {"Edit",
      u"With Edit Text or Edit Object, click something on the page and drag it, move it with the arrow keys or delete "
      u"it; a double click changes a word, and Esc ends the mode. The rest of a line moves along, with its links and "

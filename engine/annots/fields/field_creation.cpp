@@ -65,7 +65,7 @@ FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, cons
 std::u16string FreeName(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& wanted) {
     std::u16string name = wanted;
     for (int n = 1; FieldNamed(doc, parent, name); ++n) name = wanted + u'_' + base::DecodeUtf8(std::to_string(n));
-    if (!parent) doc.forms->importedNames.try_emplace(name, kMadeHere);
+    if (!parent) doc.forms->importedNames.try_emplace(name, size_t{1}, kMadeHere);
     return name;
 }
 

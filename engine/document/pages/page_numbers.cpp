@@ -16,6 +16,7 @@ void RenumberRecords(TTavroPdfDoc& doc, const PageNumberMap& newNumber) {
     for (int32_t& pending : doc.import->pendingPages) followIndex(pending);
     for (OutlineEntry& entry : doc.outline->entries) follow(entry.page);
     for (NamedDest& dest : doc.catalog->namedDests) follow(dest.page);
+    for (int32_t& page : doc.catalog->viewer.printedPages) follow(page);
     for (ArticleThread& thread : doc.catalog->threads) {
         for (ArticleBead& bead : thread.beads) followIndex(bead.pageIndex);
     }

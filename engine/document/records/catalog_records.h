@@ -69,8 +69,8 @@ struct ViewerPreferences {
     int32_t copies = 1;
     bool pickTrayByPdfSize = false;
     bool noPrintScaling = false;
-    std::vector<int32_t> printPageRanges;  // pairs
-    OtherEntries other;                    // as the file has them; what is set above counts first
+    std::vector<int32_t> printedPages;  // that a print dialog begins with, from 1; none: all
+    OtherEntries other;                 // as the file has them; what is set above counts first
 };
 
 // What stands in the catalogue and the information dictionary.

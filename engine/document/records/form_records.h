@@ -73,8 +73,9 @@ struct FormRecords {
     FormDefaults defaults;              // of the document's own file; any file may ask for appearances, or bring fonts
     OtherEntries acroForm;              // all but /Fields, /CO and the fonts of /DR
     std::vector<XfaPacket> XfaPackets;  // made here; they are written in place of a file's /XFA
-    // Name of each top-level field and the file that brought it: the same name from another file is a clash.
-    std::unordered_map<std::u16string, uint32_t> importedNames;
+    // Name of each top-level field and the files that brought it: the same name from another file is a clash, unless
+    // the pages of the first are gone.
+    std::unordered_map<std::u16string, std::vector<uint32_t>> importedNames;
     std::vector<int32_t> importedNodes;  // objects of fields without a widget of their own, parents first
 
     bool valuesChanged = false;  // since the form came with its XFA data, or was given them

@@ -65,8 +65,14 @@ int32_t pdfMarkWatermarkTemplate(Handle document, int32_t handle, const char* ma
                           [&](TTavroPdfDoc& doc) { return MarkWatermarkTemplate(doc, handle, ByteArgument(mark)); });
 }
 
+std::vector<std::string> pdfGetWatermarks(Handle document, int32_t page) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) { return WatermarksOf(doc, page); });
+}
+
 int32_t pdfRemoveWatermark(Handle document, int32_t page, const char* mark) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return RemoveWatermarks(doc, page, ByteArgument(mark)); });
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return RemoveWatermarks(doc, page, mark ? std::optional<std::string>(mark) : std::nullopt);
+    });
 }
 
 int32_t PlaceImageFile(Handle document, double x, double y, double width, double height, const char16_t* path) {

@@ -7,6 +7,7 @@
 
 #include "engine/image/files/image_formats.h"
 #include "engine/image/unpack_samples.h"
+#include "platform/base/jpeg.h"
 
 namespace tavro {
 namespace {
@@ -54,7 +55,8 @@ class BmpDecoder {
         const int64_t left = static_cast<int64_t>(data_.size()) - static_cast<int64_t>(start_);
         if (width < 1 || rows < 1 || (!isPacked_ && (width * bits_ + 31) / 32 * 4 > left / rows)) return false;
         if (bits_ != 1 && bits_ != 4 && bits_ != 8 && bits_ != 16 && bits_ != 24 && bits_ != 32) return false;
-        if (!PrepareImage(image_, width, rows, 3)) return false;
+        if (width * rows > static_cast<int64_t>(base::kMaxPicturePixels) || !PrepareImage(image_, width, rows, 3))
+            return false;
         image_.dpiX = DpiFromMetre(fields_.U32(38));
         image_.dpiY = DpiFromMetre(fields_.U32(42));
         if (bits_ <= 8) return DecodeIndexed(kFileHeader + headerSize);

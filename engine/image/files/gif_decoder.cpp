@@ -157,7 +157,7 @@ class GifDecoder {
         if (colors.empty() || rootBits < 2 || rootBits > 8 || !canSuffice) return false;
 
         const size_t columns = static_cast<size_t>(width), rows = static_cast<size_t>(height);
-        if (columns * rows > base::kMaxPicturePixels) return false;
+        if (columns * rows > base::kMaxPictureBytes / 3) return false;
         std::vector<uint8_t> indices(columns * rows);
         if (!GifLzw(codes, rootBits).DecodeGifLzw(indices) || !PrepareImage(image_, width, height, 3)) return false;
         image_.hasAlpha = transparent >= 0;

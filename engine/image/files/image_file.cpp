@@ -32,8 +32,9 @@ void ResetImageData(ImageData& image) {
 }
 
 bool PrepareImage(ImageData& image, int64_t width, int64_t height, int32_t components) {
-    constexpr int64_t kLimit = static_cast<int64_t>(base::kMaxPicturePixels);
-    if (width < 1 || height < 1 || width > kLimit || height > kLimit || width * height > kLimit) return false;
+    constexpr int64_t kLimit = static_cast<int64_t>(base::kMaxPictureBytes);
+    if (width < 1 || height < 1 || width > INT32_MAX || height > INT32_MAX || width * height > kLimit / components)
+        return false;
     image.width = static_cast<int32_t>(width);
     image.height = static_cast<int32_t>(height);
     image.components = components;

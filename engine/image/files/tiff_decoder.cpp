@@ -214,7 +214,7 @@ class TiffDecoder {
         // Some writers leave out the length of a picture in one piece.
         if (lengths_.empty() && offsets_.size() == 1) lengths_.push_back(UINT32_MAX);
         return width_ > 0 && height_ > 0 &&
-               uint64_t{std::max(width_, chunkWidth_)} * height_ <= base::kMaxPicturePixels &&
+               uint64_t{std::max(width_, chunkWidth_)} * height_ <= base::kMaxPictureBytes &&
                (chunkHeight_ > 0 || !isTiled) && !offsets_.empty() && offsets_.size() <= lengths_.size();
     }
 

@@ -12,9 +12,10 @@ namespace {
 
 using FunctionPtr = std::shared_ptr<const PdfFunction>;
 
-// A sampled function visits 2^inputs samples for each value.
-constexpr size_t kMaxSampledInputs = 8;
 constexpr size_t kMaxInputs = 32;
+// A sampled function visits 2 to the power of the inputs that lie between two samples. Beyond this many, which only an
+// odd tint of that many inks has, each takes the nearer sample.
+constexpr size_t kMostInterpolated = 10;
 constexpr int kMaxNesting = 8;
 // How many functions one description may hold, and how many samples all of them.
 constexpr int kMaxParts = 1 << 16;
@@ -62,8 +63,8 @@ class SampledFunction final : public PdfFunction {
   protected:
     int Compute(std::span<const double> in, std::span<double> out) const override {
         uint64_t base = 0;
-        uint64_t steps[kMaxSampledInputs];
-        double fractions[kMaxSampledInputs];
+        uint64_t steps[kMostInterpolated];
+        double fractions[kMostInterpolated];
         size_t between = 0;  // inputs that lie between two samples
         for (size_t i = 0; i < inputs_.size(); ++i) {
             const Input& input = inputs_[i];
@@ -71,7 +72,9 @@ class SampledFunction final : public PdfFunction {
                 Clip(MapInterval(in[i], {domain_[2 * i], domain_[2 * i + 1]}, input.encode), {0, input.last});
             const double floor = std::floor(place);
             base += static_cast<uint64_t>(floor) * input.step;
-            if (place > floor) {
+            if (between == kMostInterpolated) {
+                if (place - floor >= 0.5) base += input.step;
+            } else if (place > floor) {
                 steps[between] = input.step;
                 fractions[between++] = place - floor;
             }
@@ -295,7 +298,7 @@ int PdfFunction::Evaluate(std::span<const double> in, std::span<double> out) con
 FunctionPtr PdfFunction::NewSampled(std::vector<double> domain, std::vector<double> range, const SampledInfo& info) {
     constexpr int kSampleBits[] = {1, 2, 4, 8, 12, 16, 24, 32};
     const size_t inputs = info.size.size();
-    if (inputs < 1 || inputs > kMaxSampledInputs || std::max<size_t>(domain.size(), 2) < 2 * inputs) return nullptr;
+    if (inputs < 1 || inputs > kMaxInputs || std::max<size_t>(domain.size(), 2) < 2 * inputs) return nullptr;
     if (std::ranges::any_of(info.size, [](int32_t size) { return size < 1; })) return nullptr;
     if (std::ranges::find(kSampleBits, info.bitsPerSample) == std::end(kSampleBits)) return nullptr;
     return std::make_shared<SampledFunction>(std::move(domain), std::move(range), info);

@@ -56,10 +56,11 @@ class PictureBuilder {
         picture_.width = image_.Width();
         picture_.height = image_.Height();
         const uint64_t pixels = uint64_t{picture_.width} * picture_.height;
-        if (pixels == 0 || pixels > base::kMaxPicturePixels || !ChooseTargets()) return false;
+        const bool isTooLarge = options_.pixels > 0 && pixels > base::kMaxPicturePixels;  // for a page
+        if (pixels == 0 || isTooLarge || !ChooseTargets()) return false;
         if (picture_.width * size_.components.size() > kMaxRowSamples) return false;
         const uint64_t bytes = pixels * static_cast<uint64_t>(picture_.components * picture_.bits / 8);
-        if (bytes > 6 * base::kMaxPicturePixels) return false;
+        if (bytes > base::kMaxPictureBytes) return false;
         base::ReserveBlock(picture_.samples, bytes);
         picture_.samples.resize(bytes);
         if (std::ranges::any_of(targets_, &Target::isAlpha)) picture_.alpha.resize(pixels);

@@ -51,6 +51,13 @@ int32_t pdfShowLayer(Handle document, int32_t layer, int32_t on) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return ShowLayer(doc, layer, on != 0); });
 }
 
+int32_t pdfHasSwitchedLayers(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        return std::ranges::any_of(doc.layers->layers,
+                                   [](const LayerRecord& layer) { return layer.shown.has_value(); });
+    });
+}
+
 std::optional<std::vector<TAttachmentListing>> pdfListImportAttachments(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) -> std::optional<std::vector<TAttachmentListing>> {
         const OpenedSource* source = PrimarySource(doc);

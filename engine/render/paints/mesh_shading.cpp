@@ -1,5 +1,6 @@
 #include <array>
 #include <optional>
+#include <tuple>
 
 #include "engine/render/paints/shading_source.h"
 
@@ -208,6 +209,47 @@ struct Patch {
     std::array<std::array<double, 3>, 4> colors;
 };
 
+std::array<double, 4> BezierWeights(double t) {
+    const double s = 1 - t;
+    return {s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t};
+}
+
+// Into how many straight pieces a curve of so many pixels is cut.
+int PiecesFor(double size) {
+    return static_cast<int>(std::clamp(std::ceil(size / 4), 1.0, 64.0));
+}
+
+// One side of a patch. Its pieces depend on nothing but its curve, not even on the end that it begins with, so that the
+// patch at its other side meets it everywhere.
+class PatchSide {
+  public:
+    int pieces = 1;
+
+    PatchSide(Point a, Point b, Point c, Point d)
+        : points_{a, b, c, d}, isTurned_(std::tuple(d.x, d.y, c.x, c.y) < std::tuple(a.x, a.y, b.x, b.y)) {
+        if (isTurned_) std::ranges::reverse(points_);
+        double length = 0;
+        for (size_t i = 0; i < 3; ++i)
+            length += std::hypot(points_[i + 1].x - points_[i].x, points_[i + 1].y - points_[i].y);
+        pieces = PiecesFor(length);
+    }
+
+    // The end of a piece, from 0.
+    Point At(int piece) const {
+        const auto weights = BezierWeights(static_cast<double>(isTurned_ ? pieces - piece : piece) / pieces);
+        Point at;
+        for (size_t i = 0; i < 4; ++i) {
+            at.x += points_[i].x * weights[i];
+            at.y += points_[i].y * weights[i];
+        }
+        return at;
+    }
+
+  private:
+    std::array<Point, 4> points_;
+    const bool isTurned_;
+};
+
 void DrawPatch(const Patch& patch, bool isTensor, MeshPainter& painter) {
     // Where the points of the stream stand in the grid of 4 x 4 control points.
     static constexpr struct {
@@ -236,25 +278,32 @@ void DrawPatch(const Patch& patch, bool isTensor, MeshPainter& painter) {
     }
     const double size = std::max(box.Width(), box.Height());
     if (!std::isfinite(size) || box.Intersected(painter.pixels.box.ToRect()).IsEmpty()) return;
-    const int pieces = static_cast<int>(std::clamp(std::ceil(size / 4), 1.0, 64.0));
-
-    const auto weights = [](double t) {
-        const double s = 1 - t;
-        return std::array<double, 4>{s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t};
-    };
+    const PatchSide first(p[0][0], p[0][1], p[0][2], p[0][3]), last(p[3][0], p[3][1], p[3][2], p[3][3]),
+        left(p[0][0], p[1][0], p[2][0], p[3][0]), right(p[0][3], p[1][3], p[2][3], p[3][3]);
+    const int pieces = std::max({PiecesFor(size), first.pieces, last.pieces, left.pieces, right.pieces});
     std::vector<Vertex> above, row;
     for (int i = 0; i <= pieces && !painter.IsSpent(); ++i) {
-        const double u = static_cast<double>(i) / pieces;
-        const auto wu = weights(u);
         row.clear();
         for (int j = 0; j <= pieces; ++j) {
-            const double v = static_cast<double>(j) / pieces;
-            const auto wv = weights(v);
+            double u = static_cast<double>(i) / pieces, v = static_cast<double>(j) / pieces;
             Vertex vertex;
-            for (size_t r = 0; r < 4; ++r) {
-                for (size_t c = 0; c < 4; ++c) {
-                    vertex.at.x += p[r][c].x * wu[r] * wv[c];
-                    vertex.at.y += p[r][c].y * wu[r] * wv[c];
+            // Between the ends of a side's pieces there are no points, but some of them several times.
+            const auto toSide = [&](const PatchSide& side, double& along) {
+                const int piece = static_cast<int>(std::lround(along * side.pieces));
+                along = static_cast<double>(piece) / side.pieces;
+                vertex.at = side.At(piece);
+            };
+            if (i == 0 || i == pieces) {
+                toSide(i == 0 ? first : last, v);
+            } else if (j == 0 || j == pieces) {
+                toSide(j == 0 ? left : right, u);
+            } else {
+                const auto wu = BezierWeights(u), wv = BezierWeights(v);
+                for (size_t r = 0; r < 4; ++r) {
+                    for (size_t c = 0; c < 4; ++c) {
+                        vertex.at.x += p[r][c].x * wu[r] * wv[c];
+                        vertex.at.y += p[r][c].y * wu[r] * wv[c];
+                    }
                 }
             }
             for (size_t k = 0; k < 3; ++k) {

@@ -36,6 +36,7 @@ WriteOptions OptionsOf(const TTavroPdfDoc& doc, const TSaveOptions* given) {
     for (int32_t i = 0; given->pages && i < given->pageCount; ++i)
         options.pages.push_back(std::max(given->pages[i], 0) - 1);
     options.keepsProtection = given->keepProtection != 0;
+    options.layersAsShown = given->layersAsShown != 0;
     if (given->protection) options.encryption = SettingsOf(*given->protection);
     options.leavesMetadataPlain = given->protection && (given->protection->deniedPermissions & kMetadataInClear);
     return options;

@@ -93,6 +93,19 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     catalog->Set("PageLabels", tree);
 }
 
+// The first and the last page of each stretch.
+IPtr<IPdfArray> PageRanges(std::vector<int32_t> pages) {
+    std::erase_if(pages, [](int32_t page) { return page <= 0; });  // those that are deleted
+    std::ranges::sort(pages);
+    const IPtr<IPdfArray> ranges = NewPdfArray();
+    for (size_t first = 0, next = 0; first < pages.size(); first = next) {
+        for (next = first + 1; next < pages.size() && pages[next] == pages[next - 1] + 1;) ++next;
+        ranges->Append(NewPdfInt(pages[first]));
+        ranges->Append(NewPdfInt(pages[next - 1]));
+    }
+    return ranges;
+}
+
 void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) {
     const CatalogRecords& records = *save.doc.catalog;
     SetNamed(catalog, "PageLayout", kPageLayouts, records.pageLayout);
@@ -113,12 +126,11 @@ void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) 
     if (viewer.copies >= 2) preferences->Set("NumCopies", NewPdfInt(viewer.copies));
     if (viewer.pickTrayByPdfSize) preferences->Set("PickTrayByPDFSize", NewPdfBool(true));
     if (viewer.noPrintScaling) preferences->Set("PrintScaling", NewPdfName("None"));
-    const IPtr<IPdfArray> ranges = NewPdfArray();
-    for (size_t i = 0; i < viewer.printPageRanges.size() / 2 * 2; ++i) {
-        ranges->Append(NewPdfInt(viewer.printPageRanges[i]));
+    preferences->Remove("PrintPageRange");
+    // It counts the pages of the whole file.
+    if (const IPtr<IPdfArray> ranges = PageRanges(viewer.printedPages); save.IsWholeFile() && ranges->Size()) {
+        preferences->Set("PrintPageRange", ranges);
     }
-    if (!save.IsWholeFile()) preferences->Remove("PrintPageRange");  // it counts the pages of the whole file
-    if (ranges->Size()) preferences->Set("PrintPageRange", ranges);
     if (preferences->Count()) catalog->Set("ViewerPreferences", preferences);
 }
 

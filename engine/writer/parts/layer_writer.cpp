@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -19,6 +20,11 @@ constexpr struct {
                {2, "Print", "PrintState", &LayerRecord::printState},
                {1, "Export", "ExportState", &LayerRecord::exportState}};
 
+// Whether the reader has switched a layer, and the new file is to show it so.
+bool IsSwitched(const SaveContext& save, size_t layer) {
+    return save.layersAsShown && save.doc.layers->layers[layer].shown;
+}
+
 // The lists in which opened files name their layers, without those that are not in the new file.
 class LayerLists {
   public:
@@ -26,6 +32,7 @@ class LayerLists {
         const std::vector<LayerRecord>& layers = save.doc.layers->layers;
         for (size_t i = 0; i < layers.size(); ++i) {
             if (layers[i].importedObject && !save.layerNumbers[i]) lost_.insert(layers[i].importedObject);
+            if (layers[i].importedObject && IsSwitched(save, i)) switched_.insert(layers[i].importedObject);
         }
     }
 
@@ -41,16 +48,39 @@ class LayerLists {
     // One of the lists of the default configuration, out of all files that pages came from.
     IPtr<IPdfArray> Joined(const char* key) {
         const LayerRecords& records = *save_.doc.layers;
-        const IPtr<IPdfArray> list = Carry(records.defaultConfig, key);
+        const auto carry = [&](const IPtr<IPdfArray>& own) {
+            return Carry(own && key == std::string_view("AS") ? WithoutSwitched(own) : own);
+        };
+        const IPtr<IPdfArray> list =
+            carry(ObjectSource(&save_.doc.objects).ResolveKeyArray(records.defaultConfig, key));
         for (const auto& [source, added] : records.addedLists) {
             const bool isWanted = added.key == key && !HasLostItsPages(save_.doc, source);
-            const IPtr<IPdfArray> more = isWanted ? Carry(AsArray(added.value)) : NewPdfArray();
+            const IPtr<IPdfArray> more = isWanted ? carry(AsArray(added.value)) : NewPdfArray();
             for (uint32_t i = 0; i < more->Size(); ++i) list->Append(more->Get(i));
         }
         return list;
     }
 
   private:
+    // Layers that follow an event would not stay as they were switched.
+    IPtr<IPdfArray> WithoutSwitched(const IPtr<IPdfArray>& states) const {
+        if (switched_.empty()) return states;
+        const ObjectSource table(&save_.doc.objects);
+        const IPtr<IPdfArray> result = NewPdfArray();
+        for (uint32_t i = 0; i < states->Size(); ++i) {
+            const IPtr<IPdfDict> state = table.ResolveDict(states->Get(i));
+            if (!state) continue;
+            const IPtr<IPdfArray> groups = table.ResolveKeyArray(state, "OCGs"), others = NewPdfArray();
+            for (uint32_t j = 0; groups && j < groups->Size(); ++j) {
+                if (!switched_.contains(RefObjNum(groups->Get(j)))) others->Append(groups->Get(j));
+            }
+            const IPtr<IPdfDict> copy = CopyOfDict(state);
+            copy->Set("OCGs", others);
+            result->Append(copy);
+        }
+        return result;
+    }
+
     // Null for what only names lost layers, with its headings.
     IPtr<IPdfObj> KeptOf(const IPtr<IPdfObj>& value) {
         constexpr int kMaxDepth = 64;
@@ -100,7 +130,7 @@ class LayerLists {
     }
 
     SaveContext& save_;
-    std::unordered_set<int32_t> lost_;                  // by their objects
+    std::unordered_set<int32_t> lost_, switched_;       // by their objects
     std::unordered_map<int32_t, IPtr<IPdfObj>> lists_;  // by their objects: the reference, or null
     int depth_ = 0;
 };
@@ -108,7 +138,7 @@ class LayerLists {
 // Whether layers that no page of the new file uses stay away: they tell of the pages that are left out.
 bool DropsUnusedLayers(const SaveContext& save) {
     const bool leavesOutPages = save.choice.IsExcerpt() || !save.doc.RemovedPages().empty();
-    return leavesOutPages && save.doc.authoring->layerConfigurations.empty();
+    return (leavesOutPages || save.dropsUnusedLayers) && save.doc.authoring->layerConfigurations.empty();
 }
 
 // Which layers are in use is known when the pages are written with all that they refer to.
@@ -176,8 +206,9 @@ IPtr<IPdfArray> Order(SaveContext& save, LayerLists& lists) {
 IPtr<IPdfArray> AutomaticStates(const SaveContext& save, LayerLists& lists) {
     const IPtr<IPdfArray> states = lists.Joined("AS");
     for (const auto& usage : kUsages) {
-        const IPtr<IPdfArray> groups =
-            LayersWhere(save, [&](size_t i) { return save.doc.layers->layers[i].usageEvents & usage.bit; });
+        const IPtr<IPdfArray> groups = LayersWhere(save, [&](size_t i) {
+            return (save.doc.layers->layers[i].usageEvents & usage.bit) && !IsSwitched(save, i);
+        });
         if (!groups->Size()) continue;
         const IPtr<IPdfDict> state = NewPdfDict();
         state->Set("Event", NewPdfName(usage.event));
@@ -199,8 +230,11 @@ IPtr<IPdfDict> CarryAllBut(SaveContext& save, const IPtr<IPdfDict>& dict, std::i
 IPtr<IPdfDict> DefaultConfiguration(SaveContext& save, LayerLists& lists) {
     const LayerRecords& records = *save.doc.layers;
     const IPtr<IPdfDict> config = CarryAllBut(save, records.defaultConfig, {"Order", "AS", "RBGroups"});
-    config->Set("ON", LayersWhere(save, [&](size_t i) { return records.layers[i].state; }));
-    config->Set("OFF", LayersWhere(save, [&](size_t i) { return !records.layers[i].state; }));
+    const auto isOn = [&](size_t i) {
+        return IsSwitched(save, i) ? *records.layers[i].shown : records.layers[i].state;
+    };
+    config->Set("ON", LayersWhere(save, isOn));
+    config->Set("OFF", LayersWhere(save, std::not_fn(isOn)));
     SetUnlessEmpty(config, "Order", Order(save, lists));
     SetUnlessEmpty(config, "AS", AutomaticStates(save, lists));
     const IPtr<IPdfArray> radioGroups = lists.Joined("RBGroups");

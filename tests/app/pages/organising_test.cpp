@@ -1,7 +1,10 @@
 #include <cstring>
 #include <filesystem>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/outline.h"
+#include "app/shell/settings/settings.h"
+#include "opened_pdf.h"
 #include "paging.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/gdi.h"
@@ -384,6 +387,83 @@ TEST_F(Organising, ExtractedFilesHoldOnlyTheirPages) {
     for (const char* part : {"(A1)", "of A", "attached"}) EXPECT_PRED_FORMAT2(IsNotSubstring, part, second);
 }
 
+TEST_F(Organising, ItIsSaidWhatDoesNotComeWithThePages) {
+    Write("b.pdf", LinkedPdf("B"));
+    Write("c.pdf", NumberedPdf("C", 1));
+    Open(LinkedPdf("A"));
+    const std::string both = "file \"" + Path("b.pdf") + "\" \"" + Path("c.pdf") + "\"",
+                      what = "1 bookmark and 1 attached file";
+    Run({"command f-pages-insert-file", "file " + Path("b.pdf"), "expect " + what, "press Cancel",
+         "command f-pages-insert-file", both, "press Insert", "expect b.pdf: Only pages are inserted: " + what,
+         "press OK", "command f-pages-insert-into-file", "expect " + what, "press Cancel", "command f-pages-delete",
+         "set Pages (e.g. 1-3,7) = 7", "press Delete", "expect The bookmark that leads there", "press No"});
+    Judge({"pdftoppm", "-jpeg", "-singlefile", Path("c.pdf"), Path("scan")});
+    Write("scan.jpg", Read("scan.jpg").substr(0, Read("scan.jpg").size() / 2));
+    Run({"command f-pages-insert-file", "file " + Path("scan.jpg"), "expect The picture is cut off", "press Cancel"});
+}
+
+TEST_F(Organising, AMarkStaysWithItsPage) {
+    const std::string path = Open(NumberedPdf("A", 3));
+    const auto marked = [] {
+        std::string pages;
+        const int32_t current = CurrentPage();
+        for (int32_t page = 1; page <= PageCount(); ++page) {
+            GoToPage(page);
+            if (features::FindCommand(cmd::kReadingBookmark)->checked()) pages += std::to_string(page);
+        }
+        GoToPage(current);
+        return pages;
+    };
+    const std::string blankInFront = "set Location = First page";
+    Run({"command last-page", "command f-reading-bookmark", "command f-pages-insert-blank", blankInFront,
+         "press Insert", "command f-reading-bookmark"});
+    EXPECT_EQ(marked(), "14");
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(marked(), "3");
+    Run({"command f-edit-redo", "command f-pages-delete", "set Pages (e.g. 1-3,7) = 4", "press Delete", "press Yes"});
+    EXPECT_EQ(marked(), "1");
+    Run({"command f-edit-undo"});
+    const std::u16string file = base::DecodeUtf8(path);
+    EXPECT_EQ(ReadReadingBookmarks(file), std::vector<int32_t>{3});  // as the pages lie there
+    Run({"command f-file-save"});
+    EXPECT_EQ(ReadReadingBookmarks(file), (std::vector<int32_t>{1, 4}));
+    EXPECT_EQ(marked(), "14");
+
+    Open(NumberedPdf("B", 2), "b.pdf");
+    CloseTab(0);
+    Run({"command f-pages-insert-into-file", "set Insert into = " + path, "set At page of that file (0 = end) = 2",
+         "press Insert"});
+    EXPECT_EQ(marked(), "16");
+}
+
+// One layer is off in the file, and the other follows the viewer's wish to see it.
+TEST_F(Organising, ExtractedPagesHaveTheirLayersAsTheyAreShown) {
+    Open(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R]/D<</OFF[5 0 R]/Order[5 0 R 6 0 R]"
+                  "/AS[<</Event/View/Category[/View]/OCGs[6 0 R]>>]>>>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R"
+                  "/Resources<</Font<</F 7 0 R>>/Properties<</A 5 0 R/B 6 0 R>>>>>>",
+                  PdfStreamText("/OC /A BDC " + Line(72, 700, "A") + "EMC /OC /B BDC " + Line(72, 600, "B") + "EMC"),
+                  "<</Type/OCG/Name(A)>>", "<</Type/OCG/Name(B)/Usage<</View<</ViewState/ON>>>>>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+    const auto shown = [this](const std::string& name) {
+        Run({"command f-pages-extract", "set Save as = " + Path(name), "set Open the extracted file = off",
+             "press Extract", "press OK"});
+        const OpenedPdf file(base::DecodeUtf8(Path(name)));
+        std::string layers;
+        for (const tavro::TLayerListing& layer : tavro::pdfListLayers(file.document)) {
+            if (layer.visible) layers += base::EncodeUtf8(layer.name);
+        }
+        return layers;
+    };
+    EXPECT_EQ(shown("before.pdf"), "B");
+    EXPECT_TRUE(tavro::pdfShowLayer(ActiveDocument(), 1, 1) && tavro::pdfShowLayer(ActiveDocument(), 2, 0));
+    EXPECT_EQ(shown("after.pdf"), "A");
+    EXPECT_EQ(PagesOf(Path("after.pdf")), "A");
+    EXPECT_EQ(Pages(), "B");  // a save keeps the document's own
+}
+
 TEST_F(Organising, AFileThatGetsPagesKeepsAllThatItHad) {
     Write("target.pdf", LinkedPdf("T"));
     Open(NumberedPdf("A", 5));
@@ -439,15 +519,20 @@ TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
     EXPECT_EQ(Read("target.pdf"), target);
 }
 
-TEST_F(Organising, BatchPrintMakesAJobOfEachFile) {
+TEST_F(Organising, BatchPrintMakesAFileOfEachDocument) {
     Write("bad.pdf", "no PDF");
+    std::filesystem::create_directory(Path("out"));
+    Write("out/b.pdf", "of somebody else");
     Open(NumberedPdf("B", 1), "b.pdf");
-    Open(NumberedPdf("A", 2));
-    Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...", "press Options >>",
-         "set Reverse = on", "file " + Path("paper.pdf"), "expect Printed 3 pages from 2 files.",
-         "expect bad.pdf: It is not a PDF file", "press OK"});
-    EXPECT_EQ(TextOfPdf(Path("paper.pdf")), "A2\n\n\fA1\n\n\f");
-    EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper-2.pdf")}), "1\n");
+    Open(NumberedPdf("A", 2), "a.pdf");
+    Run({"command f-file-batch-print", "press Add...",
+         "file \"" + Path("a.pdf") + "\" \"" + Path("bad.pdf") + "\" \"" + Path("out/../b.pdf") + "\"",
+         "press Print...", "press Options >>", "set Reverse = on", "file " + Path("out/paper.pdf"),
+         "expect Printed 3 pages from 2 files.", "expect bad.pdf: It is not a PDF file", "press OK"});
+    EXPECT_EQ(TextOfPdf(Path("out/a.pdf")), "A2\n\n\fA1\n\n\f");
+    EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("out/b-2.pdf")}), "1\n");
+    EXPECT_EQ(Read("out/b.pdf"), "of somebody else");
+    EXPECT_FALSE(std::filesystem::exists(Path("out/paper.pdf")) || std::filesystem::exists(Path("out/a-2.pdf")));
 }
 
 }  // namespace

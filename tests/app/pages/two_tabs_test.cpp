@@ -87,7 +87,7 @@ const Command kCommands[] = {
       "press OK"},
      kA,
      kB,
-     {{"paper.pdf", kA}, {"paper-2.pdf", kB}}},
+     {{"A-2.pdf", kA}, {"B-2.pdf", kB}}},
 };
 
 class TwoTabs : public Paging, public testing::WithParamInterface<Command> {

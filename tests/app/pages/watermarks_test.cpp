@@ -32,28 +32,45 @@ TEST_F(Watermarks, EachStepIsUndoneByItself) {
     Add("z", "2", true);
     Run({"command f-pages-move", "set Move page = 1", "set To position (1-3) = 2", "press Move",
          "command f-watermark-remove-all", "press Yes"});
-    const char* states[] = {"A1 A2 A3", "A1x A2 A3x", "A1x A2y A3xy", "A1 A2z A3", "A2z A1 A3", "A2 A1 A3"};
+    const char* states[] = {"A1 A2 A3", "A1x A2 A3x", "A1x A2y A3xy", "A1x A2z A3xy", "A2z A1x A3xy", "A2 A1 A3"};
     for (size_t state = std::size(states); state-- > 0; Undo()) EXPECT_EQ(Pages(), states[state]);
     for (size_t state = 1; state < std::size(states); ++state) {
         Run({"command f-edit-redo"});
         EXPECT_EQ(Pages(), states[state]);
     }
-    Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});
+    Run({"command f-watermark-remove-all", "press Yes", "expect No watermark that this program has added", "press OK"});
 }
 
-TEST_F(Watermarks, AreKnownAfterASaveUntilTheTabIsClosed) {
-    Open(NumberedPdf("A", 2));
-    Add("x", "");
+TEST_F(Watermarks, AreKnownInTheFileThatWasSaved) {
+    Open(NumberedPdf("A", 5));
+    Add("x", "1-2");
+    Add("y", "3-4");
     Run({"command f-file-save"});
-    Add("y", "1", true);
-    EXPECT_EQ(Pages(), "A1y A2");
-    Run({"command f-file-save", "command f-watermark-remove-all", "press Yes"});
-    EXPECT_EQ(Pages(), "A1 A2");
-    Run({"command f-edit-undo"});
-    EXPECT_EQ(Pages(), "A1y A2");
     CloseTab(0);
     OpenDocument(base::DecodeUtf8(Path("document.pdf")));
-    Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});
+    Run({"command next-page", "command f-watermark-update", "expect x", "expect 1-2", "set Text = z", "press Update"});
+    EXPECT_EQ(Pages(), "A1z A2z A3y A4y A5");
+    Run({"command f-watermark-update", "set Pages (blank = all 5) = 4-5", "press Update",
+         "expect Page 5 has no watermark", "press No"});
+    EXPECT_EQ(Pages(), "A1z A2z A3y A4z A5");
+    Run({"command f-watermark-update", "set Pages (blank = all 5) = 5", "press Update", "press Yes"});
+    EXPECT_EQ(Pages(), "A1z A2z A3y A4z A5z");
+    Run({"command f-watermark-remove-all", "press Yes"});
+    EXPECT_EQ(Pages(), "A1 A2 A3 A4 A5");
+}
+
+// Other programs give pages one list of what they may draw. The mark is one of an older version, without its settings.
+TEST_F(Watermarks, PagesWithOneListOfResourcesLoseOnlyTheirOwnMark) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources 5 0 R/Contents 8 0 R>>";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page, page,
+                   "<</Font<</F 9 0 R>>/XObject 6 0 R>>", "<</Tpl1 7 0 R>>",
+                   PdfStreamText(Line(72, 300, "old"),
+                                 "/Type/XObject/Subtype/Form/BBox[0 0 612 792]/Resources 5 0 R"
+                                 "/TavroWatermark(abcdefghijklmnop)"),
+                   PdfStreamText(Line(72, 700, "A") + "q 1 0 0 1 0 0 cm /Tpl1 Do Q"),
+                   "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+    Add("new", "1", true);
+    EXPECT_EQ(Pages(), "Anew Aold");
 }
 
 // At 600 dpi, and a point for each dot.

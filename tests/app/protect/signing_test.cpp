@@ -9,6 +9,7 @@
 #include "platform/ui/dialogs.h"
 #include "platform/ui/window.h"
 #include "protect_test.h"
+#include "reader/layered_pdf.h"
 #include "stand_in_programs.h"
 
 namespace rireriredor {
@@ -340,6 +341,14 @@ TEST_F(Signing, ACopyHoldsWhatTheTabShowsAndTheTabNothingOfTheCopy) {
     Run({"command f-file-save"});
     EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Waiting"));
     EXPECT_EQ(ValidSignatures("document.pdf"), 1);
+}
+
+TEST_F(Signing, WhatIsSignedHasTheLayersThatAreSeen) {
+    Open(LayeredPdf());
+    tavro::pdfShowLayer(ActiveDocument(), 1, 0);
+    Run(Place() + Copy("signed.pdf") + Steps{"expect Signed copy written", "press No"});
+    EXPECT_FALSE(Says(TextOfPdf(Path("signed.pdf")), "costs"));
+    EXPECT_EQ(ValidSignatures("signed.pdf"), 1);
 }
 
 TEST_F(Signing, NeitherReplacesNorVouchesForAFileBehindATabsBack) {

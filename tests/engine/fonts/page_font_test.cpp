@@ -338,6 +338,14 @@ TEST(PageFont, EncodesWhatItCanShow) {
              {WithTable(WithTable(LoadBuiltinFont("Arial", 0), "post", {}), "cmap", CmapOf({{3, 1, 'A', 36}}))});
     const auto japanese = Load(Composite("X", "EUC-H", "Japan1")),
                numbered = Load(Composite("Arial", "Identity-H", ""));
+    // The first glyph is a letter where only one character leads to it.
+    const auto firstGlyphs = [](const std::string& map) {
+        return Load(
+            "<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType2"
+            "/CIDToGIDMap 12 0 R/FontDescriptor<</FontFile2 10 0 R>>>>]>>",
+            {std::string(LoadBuiltinFont("Arial", 0)), "1 beginbfrange <0001> <0002> <0061> endbfrange", map});
+    };
+    const auto first = firstGlyphs("\0\x24\0\0\0\x25"s), missing = firstGlyphs("\0\x24\0\0\0\0"s);
     const struct {
         const PageFont& font;
         const char16_t* text;
@@ -348,6 +356,8 @@ TEST(PageFont, EncodesWhatItCanShow) {
         {*subset, u"AZ", false, ""},
         {*composite, u"ab", true, "\0\5\0\6"s},
         {*composite, u"c", false, ""},
+        {*first, u"ba", true, "\0\2\0\1"s},
+        {*missing, u"a", false, ""},
         {*standard, u"a\u20AC", true, "a\x80"},
         {*standard, u"\u3042", false, ""},
         {*japanese, u"A\u3042", true, "A\xA4\xA2"},

@@ -300,6 +300,24 @@ TEST(PageRenderer, MeshesAndFunctions) {
     });
 }
 
+// The curve between the patches is a side of a small one and of one that is far larger than the page.
+TEST(PageRenderer, PatchesMeetAlongTheirCurves) {
+    TestPage page("/S sh", "/Shading<</S 10 0 R>>",
+                  TestPage::StreamObject(10,
+                                         "/ShadingType 6/ColorSpace/DeviceGray/BitsPerCoordinate 8/BitsPerComponent 8"
+                                         "/BitsPerFlag 8/Decode[0 255 0 255 0 1]/Filter/ASCIIHexDecode",
+                                         "00 0500 0507 050E 0514 0F20 1908 2314 230E 2307 2300 1900 0F00 00000000"
+                                         "00 0514 0F20 1908 2314 2350 238C 23C8 19C8 0FC8 05C8 058C 0550 00000000>"));
+    for (const int scale : {1, 2, 3, 5}) {
+        const Bitmap bitmap = page.Render(72 * scale);
+        int white = 0;
+        for (int y = scale; y < 39 * scale; ++y) {
+            for (int x = 6 * scale; x < 34 * scale; ++x) white += Hex(*bitmap.At(x, y)) == kWhite;
+        }
+        EXPECT_EQ(white, 0) << scale;
+    }
+}
+
 TEST(PageRenderer, ShadingsAndPatterns) {
     const std::string ramp = "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>/ColorSpace/DeviceRGB";
     const std::string cell = "/PatternType 1/TilingType 1/XStep 10/YStep 10/Resources<<>>";

@@ -220,6 +220,19 @@ TEST(SvgImage, IsDecodedOnceAndStandsUpright) {
 }
 
 // Each level holds ten shapes that refer to the level below, and the lowest refers to the highest again.
+// A tenth of the object's own box beyond it on every side, wherever the object was moved.
+TEST(SvgReferences, AMaskWithoutUnitsMeasuresByItsObject) {
+    Rect region;
+    SvgHost host;
+    host.MakeSoftMask = [&](const std::string&, const Rect& box) { return region = box, "Mask"; };
+    host.MakeGroup = [](const std::string& content, const Rect&, double, int32_t) { return content; };
+    Draw(
+        "<mask id='m'><rect x='-50' y='-50' width='100' height='100' fill='white'/></mask>"
+        "<g transform='translate(50 50)'><circle r='20' mask='url(#m)'/></g>",
+        "", host);
+    EXPECT_TRUE(region.x0 <= 30 && region.y0 <= 30 && region.x1 >= 70 && region.y1 >= 70) << region.x0 << region.y1;
+}
+
 TEST(SvgReferences, EndHoweverTheyMultiply) {
     const struct {
         std::string element, reference;

@@ -96,6 +96,23 @@ TEST(PageUndo, ChosenPagesGoWithoutAnythingOfTheOthers) {
     EXPECT_TRUE(both.IsSame("page 2/Annots/0/Dest/0", "page 1"));
 }
 
+// A name in the old dictionary and one in the name tree are two, also when they read the same.
+TEST(PageUndo, NamesOfBothListsAndThePagesToPrintFollowTheirPages) {
+    const std::string page = "<</Type/Page/Parent 2 0 R>>";
+    const CompletePdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Dests<</both[3 0 R/Fit]>>/Names<</Dests<</Names[(both)[6 0 R/Fit]]>>>>"
+                  "/ViewerPreferences<</PrintPageRange[1 3]>>>>",
+                  "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>", page, page, page, page}));
+    SavedFile whole(Plain(opened.document));
+    EXPECT_TRUE(whole.IsSame("Dests/both/0", "page 1") && whole.IsSame("Names/Dests/Names/1/0", "page 4"));
+    ExpectEntries(whole, {{"ViewerPreferences/PrintPageRange", "[1 3]"}});
+    pdfMovePage(opened.document, 3, 4);
+    pdfDeletePage(opened.document, 1);
+    SavedFile rest(Plain(opened.document));
+    EXPECT_TRUE(rest.IsSame("Names/Dests/Names/1/0", "page 2"));
+    ExpectEntries(rest, {{"Dests", ""}, {"ViewerPreferences/PrintPageRange", "[1 1 3 3]"}});
+}
+
 TEST(PageUndo, ASnapshotGivesAPageItsContentBack) {
     const CompletePdf opened(kFile);
     const Handle document = opened.document;

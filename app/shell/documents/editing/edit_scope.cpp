@@ -8,6 +8,7 @@
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/reading_bookmarks.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
@@ -83,6 +84,7 @@ void BeginEdit() {
     app.chrome.sidebar.thumbnails.Pause();
     JoinParkedStores(working.document);
     if (working.pageHandles.empty()) working.pageHandles = PageHandles(working.document);
+    KeepPageMarks(working.pageHandles);
 }
 
 void ShowEdit(EditedPages edited) {

@@ -23,13 +23,16 @@
 namespace rireriredor {
 namespace {
 
-// A further file must not replace the first: "print-2.pdf" for "print.pdf", or the next number that no file has.
-std::u16string NextFile(PrintChoice& choice) {
-    if (!std::exchange(choice.isFileTaken, true)) return choice.file;
-    const size_t dot =
-        FileNameOfPath(choice.file).rfind(u'.') == std::u16string::npos ? choice.file.size() : choice.file.rfind(u'.');
+// Only the file that was chosen may be replaced: "print-2.pdf" for "print.pdf", or the next number that no file has.
+std::u16string NextFile(PrintChoice& choice, const std::u16string& jobName) {
+    const bool isChosen = !choice.namesFiles && !std::exchange(choice.isFileTaken, true);
+    if (isChosen) return choice.file;
+    const std::u16string file =
+        choice.namesFiles ? InFolder(FolderOf(choice.file), WithoutPdfExtension(jobName) + u".pdf") : choice.file;
+    if (choice.namesFiles && !base::FileExists(base::EncodeUtf8(file))) return file;
+    const size_t dot = FileNameOfPath(file).rfind(u'.') == std::u16string::npos ? file.size() : file.rfind(u'.');
     for (int32_t number = 2;; ++number) {
-        const std::u16string name = std::u16string(choice.file).insert(dot, u"-" + base::IntToWide(number));
+        const std::u16string name = std::u16string(file).insert(dot, u"-" + base::IntToWide(number));
         if (!base::FileExists(base::EncodeUtf8(name))) return name;
     }
 }
@@ -77,6 +80,10 @@ ChosenPrinter ChoosePrinter() {
     return choice ? std::make_shared<PrintChoice>(std::move(*choice)) : nullptr;
 }
 
+bool PrintsIntoNamedFiles(PrintChoice& choice) {
+    return choice.namesFiles = choice.printer.empty();
+}
+
 ChosenPrinter PrinterAsSetUp(const std::u16string& name) {
     return std::make_shared<PrintChoice>(UsualPrintChoice(name));
 }
@@ -88,7 +95,7 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
     if (pages.empty()) return {.problem = u"The document has none of these pages."};
     const bool isFile = choice.printer.empty();
     const base::TemporaryFolder spool;  // the queue gets the job when it is whole
-    const std::u16string target = isFile ? NextFile(choice) : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
+    const std::u16string target = isFile ? NextFile(choice, jobName) : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
     const tavro::TPrintSheet sheet = SheetOf(choice);
     std::atomic<bool> isCancelled = false;
     int32_t written = 0;

@@ -26,6 +26,8 @@ void PrintDocument();
 // The printer and how it prints, for any number of files; null when the user gave up.
 using ChosenPrinter = std::shared_ptr<PrintChoice>;
 ChosenPrinter ChoosePrinter();
+// For several documents: each file has the name of its document, in the folder that was chosen. False for paper.
+bool PrintsIntoNamedFiles(PrintChoice& choice);
 ChosenPrinter PrinterAsSetUp(const std::u16string& name);  // without asking
 
 struct PrintOutcome {

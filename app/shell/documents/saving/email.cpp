@@ -22,10 +22,10 @@ struct TabFiles {
     int32_t withoutChanges = 0;  // tabs of which only the last saved version could be had
 };
 
-// For a tab whose file another program has changed or removed. Empty when it can't be written.
+// For a tab whose file shows something else, or is gone. Empty when it can't be written.
 std::u16string CopyOfTab(int32_t tab, mail::Attachments& folder) {
     const std::u16string copy = folder.FreePath(TabAt(tab).path);
-    return !copy.empty() && WriteTabCopy(tab, copy) ? copy : u"";
+    return !copy.empty() && WriteTabCopy(tab, copy, nullptr, Layers::AsShown) ? copy : u"";
 }
 
 // The active tab's changes were offered for saving before.
@@ -36,7 +36,7 @@ TabFiles CollectTabFiles(mail::Attachments& folder) {
     for (const TabInfo& tab : Tabs()) {
         ++index;
         if (tab.path.empty()) continue;
-        if (!IsFileUnchanged(TabAt(index).working)) {
+        if (!IsFileAsShown(index)) {
             files.paths.push_back(CopyOfTab(index, folder));
             continue;
         }
@@ -77,7 +77,7 @@ void EmailCurrentTab() {
     if (mail::IsMapiAvailable()) {
         if (!AskSaveBeforeEmail(kTitle)) return;
         mail::Attachments folder;
-        const std::u16string file = IsActiveFileUnchanged() ? ActivePath() : CopyOfTab(ActiveTab(), folder);
+        const std::u16string file = IsFileAsShown(ActiveTab()) ? ActivePath() : CopyOfTab(ActiveTab(), folder);
         if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {file}}, folder, &error)) return;
     }
     Warn(error, kTitle);

@@ -29,6 +29,7 @@
 #include "app/shell/window/wait_cursor.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
+#include "engine/api/listings.h"
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
 #include "platform/base/files.h"
@@ -75,8 +76,12 @@ bool KeepsFileAsItIs(Handle document) {
     return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
 }
 
+// For pages that leave their document.
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
-    return {.pages = pages.data(), .pageCount = static_cast<int32_t>(pages.size()), .keepProtection = keepsPasswords};
+    return {.pages = pages.data(),
+            .pageCount = static_cast<int32_t>(pages.size()),
+            .keepProtection = keepsPasswords,
+            .layersAsShown = 1};
 }
 
 // Why the engine has written nothing.
@@ -140,7 +145,8 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
     return written;
 }
 
-Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
+Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                      Layers layers = Layers::AsSaved) {
     if (KeepsFileAsItIs(document)) {
         return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
             if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
@@ -154,7 +160,7 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
         Complete(document, facts);
         if (isEdited) tavro::pdfSetModifiedNow(document);
-        return Serialize(document, {.keepProtection = 1}, write, error);
+        return Serialize(document, {.keepProtection = 1, .layersAsShown = layers == Layers::AsShown}, write, error);
     });
 }
 
@@ -417,12 +423,21 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
     return written == Written::Yes ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, Layers layers) {
     const Handle document = CompleteDocument(tab, error);
     if (!document) return false;
     const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
-    if (!protection) return WriteDocument(document, target, error) == Written::Yes;
-    return WriteCopy(document, target, {.protection = &*protection}, error) == Written::Yes;
+    if (!protection) return WriteDocument(document, target, error, layers) == Written::Yes;
+    const tavro::TSaveOptions options{.protection = &*protection, .layersAsShown = layers == Layers::AsShown};
+    return WriteCopy(document, target, options, error) == Written::Yes;
+}
+
+bool IsFileAsShown(int32_t tab) {
+    const TabRecord& record = TabAt(tab);
+    const Handle document = record.working.document;
+    // The user did not want a file with his changes: it goes out as it was saved.
+    return IsFileUnchanged(record.working) &&
+           (record.dirty || FindDocumentFacts(document)->signedFile || !tavro::pdfHasSwitchedLayers(document));
 }
 
 bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
@@ -442,7 +457,8 @@ bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
     const Handle document = TabAt(tab).working.document;
     const DocumentFacts* facts = FindDocumentFacts(document);
-    return !facts->encrypted && (!facts->signedFile || KeepsFileAsItIs(document)) && WriteTabCopy(tab, target);
+    return !facts->encrypted && (!facts->signedFile || KeepsFileAsItIs(document)) &&
+           WriteTabCopy(tab, target, nullptr, Layers::AsShown);
 }
 
 }  // namespace rireriredor

@@ -38,7 +38,12 @@ tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,
                                     std::span<const int32_t> pages = {});  // without a password
 // With the passwords that a save would give it. Its signatures hold in the copy if they would in a saved file.
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr);
+enum class Layers { AsSaved, AsShown };  // those that the user has switched to see better
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
+                  Layers layers = Layers::AsSaved);
+// Whether the tab's file can go out in place of a copy: nobody else has changed it, and its layers are those on the
+// screen, or signatures keep them as they are.
+bool IsFileAsShown(int32_t tab);
 // For who writes a complete document in a way of his own. Both work on a thread of their own and show how far they are
 // where it takes long, so that a slow disk holds up no window. The old file stays until the new one is whole.
 enum class Written { No, Yes, Cancelled };

@@ -17,6 +17,7 @@
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/reading_bookmarks.h"
 #include "app/shell/paths.h"
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
@@ -197,6 +198,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
 }
 
 void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version) {
+    SavePageMarks(path);
     TabRecord& tab = App().document;
     tab.path = path;
     tab.working.pathUtf8 = base::EncodeUtf8(path);

@@ -2,6 +2,7 @@
 #include <sstream>
 
 #include "app/shell/package.h"
+#include "reader/layered_pdf.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
 
@@ -46,6 +47,17 @@ TEST_F(Mailing, WhatAnotherProgramWroteIsNotSent) {
     std::string sent = ArgumentsOf("xdg-email");
     while (sent.ends_with('\n')) sent.pop_back();
     EXPECT_TRUE(TextOfPdf(sent.substr(sent.rfind('\n') + 1)).starts_with("one"));
+}
+
+TEST_F(Mailing, LayersAreMailedAsTheyAreShown) {
+    programs.AddRecorder("xdg-email");
+    const std::string path = Open(LayeredPdf());
+    tavro::pdfShowLayer(ActiveDocument(), 1, 0);
+    Run({"command email-current-tab"});
+    std::string sent = ArgumentsOf("xdg-email");
+    while (sent.ends_with('\n')) sent.pop_back();
+    EXPECT_EQ(TextOfPdf(sent.substr(sent.rfind('\n') + 1)), "plan\n\n\f");
+    EXPECT_EQ(TextOfPdf(path), "plan\n\ncosts\n\n\f");
 }
 
 TEST_F(Mailing, ChangesThatCannotBeMailedAreToldFirst) {

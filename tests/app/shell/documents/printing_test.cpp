@@ -73,6 +73,36 @@ TEST_F(Printing, AFileHasRealPagesAsTheyArePrinted) {
     EXPECT_EQ(Read("paper.pdf").find("/Annots"), std::string::npos);
 }
 
+// What the layer "Costs" hides: words in the middle of a line, a picture that only it uses, a form that is on it, and a
+// part of one that is not. It also clips, and turns on what shows while it is off.
+TEST_F(Printing, WhatALayerHidesStaysAtHome) {
+    const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 612 792]/Resources 5 0 R";
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R 7 0 R]/D<</OFF[6 0 R]>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources 5 0 R/Contents 4 0 R>>",
+         PdfStreamText("BT /F 20 Tf 72 700 Td (before ) Tj /OC /Off BDC /Span <</ActualText(cost-a)>> BDC (cost-b) Tj "
+                       "EMC 0 1 0 rg (cost-c ) Tj EMC (behind) Tj ET\n"
+                       "q /OC /Off BDC 72 500 100 50 re W f /Picture Do EMC 0 510 600 20 re f Q\n"
+                       "/OC /Else BDC BT /F 20 Tf 72 400 Td (instead) Tj ET EMC /OnOff Do /Mixed Do"),
+         "<</Font<</F 12 0 R>>/Properties<</Off 6 0 R/On 7 0 R/Else 8 0 R>>"
+         "/XObject<</Picture 9 0 R/OnOff 10 0 R/Mixed 11 0 R>>>>",
+         "<</Type/OCG/Name(Costs)>>", "<</Type/OCG/Name(Plan)>>", "<</Type/OCMD/OCGs[6 0 R]/P/AllOff>>",
+         PdfStreamText("cost-d",
+                       "/Type/XObject/Subtype/Image/Width 6/Height 1/BitsPerComponent 8"
+                       "/ColorSpace/DeviceGray"),
+         PdfStreamText(Line(72, 300, "cost-e"), form + "/OC 6 0 R"),
+         PdfStreamText("/OC /Off BDC " + Line(72, 200, "cost-f") + "EMC /OC /On BDC " + Line(200, 200, "shown") + "EMC",
+                       form),
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+    Run({"command print", "file " + Path("paper.pdf")});
+    EXPECT_TRUE(IsSoundPdf(Path("paper.pdf")));
+    const auto picture = [](const std::string& path) { return Judge({"pdftoppm", "-r", "72", path}); };
+    EXPECT_TRUE(picture(Path("paper.pdf")) == picture(Path("document.pdf")));
+    const std::string unpacked = Judge({"qpdf", "--qdf", "--object-streams=disable", Path("paper.pdf"), "-"});
+    for (const char* hidden : {"cost", "Cost", "/OCG"}) EXPECT_EQ(unpacked.find(hidden), std::string::npos) << hidden;
+}
+
 TEST_F(Printing, AFileHasThePaperThatWasChosen) {
     // The same word in the corner that is seen at the top left, 60 points from both edges.
     const std::string a4 = "/MediaBox[0 0 595 842]";

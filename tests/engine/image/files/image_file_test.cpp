@@ -223,5 +223,15 @@ TEST(ImageFileTest, ReadsOddFilesAndRefusesBrokenOnes) {
     }
 }
 
+// As a plotter's scanner writes it: a bit for each row says that it is like the one before.
+TEST(ImageFileTest, LargeSheetsAreRead) {
+    constexpr uint32_t kWidth = 7016, kHeight = 9933;
+    ImageData image;
+    ASSERT_TRUE(
+        LoadImageMemory(Tiff({{256, kWidth}, {257, kHeight}, {259, 4}}, std::string(kHeight / 8 + 1, '\xFF')), image));
+    EXPECT_EQ(image.pixels.size(), size_t{kWidth} * kHeight);
+    EXPECT_EQ(image.pixels.back(), 255);
+}
+
 }  // namespace
 }  // namespace tavro

@@ -67,6 +67,25 @@ TEST(PdfFunctionTest, EvaluatesDescriptions) {
     }
 }
 
+// As press colours of many inks have it: the first ink alone makes the value.
+TEST(PdfFunctionTest, TakesAnyNumberOfSampledInputs) {
+    constexpr size_t kInputs = 12;
+    std::string domain, size, samples;
+    for (size_t i = 0; i < kInputs; ++i) domain += "0 1 ", size += "2 ";
+    for (size_t i = 0; i < size_t{1} << kInputs; ++i) samples += i & 1 ? '\xFF' : '\0';
+    const auto function = ParsePdfFunction(
+        ObjectSource(),
+        test::Stream("<</FunctionType 0/Range[0 1]/BitsPerSample 8/Domain[" + domain + "]/Size[" + size + "]>>",
+                     samples));
+    for (const double tint : {0.0, 0.25, 1.0}) {
+        Values inks(kInputs, 1);
+        inks[0] = tint;
+        ExpectNear(Evaluate(function, inks), {tint}, "whole tints beside it");
+        std::fill(inks.begin() + 1, inks.end(), 0.4);
+        ExpectNear(Evaluate(function, inks), {tint}, "tints between the samples");
+    }
+}
+
 TEST(PdfFunctionTest, FollowsReferencesToSingleNumbers) {
     ObjectTable table;
     table.Append(NewPdfInt(2));
