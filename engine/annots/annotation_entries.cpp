@@ -81,6 +81,12 @@ Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, co
 
 }  // namespace
 
+bool CarriesRemark(std::string_view subtype) {
+    constexpr std::string_view kOthers[] = {"Link",   "Widget", "Watermark", "PrinterMark", "TrapNet",
+                                            "Screen", "Movie",  "3D",        "RichMedia",   "Projection"};
+    return std::ranges::count(kOthers, subtype) == 0;
+}
+
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::vector<double> corners = source.Numbers(source.ResolveKey(annotation, "Rect"));
     if (corners.size() < 4) return {};

@@ -18,12 +18,6 @@ bool IsHidden(int32_t flags, bool printing) {
     return (flags & kAnnotHidden) != 0 || (printing ? (flags & kAnnotPrint) == 0 : (flags & kAnnotNoView) != 0);
 }
 
-bool IsComment(std::string_view kind) {
-    constexpr std::string_view kOthers[] = {"Link",   "Widget", "Watermark", "PrinterMark", "TrapNet",
-                                            "Screen", "Movie",  "3D",        "RichMedia",   "Projection"};
-    return std::ranges::count(kOthers, kind) == 0;
-}
-
 }  // namespace
 
 IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
@@ -58,7 +52,7 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
     const std::string kind = source.NameKey(annotation, "Subtype");
     if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
-    if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && IsComment(kind))) return {};
+    if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && CarriesRemark(kind))) return {};
     IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
     std::optional<Rect> rect = AnnotRect(source, annotation);
     const TextFonts fonts(source, options.form.fonts, options.cache);

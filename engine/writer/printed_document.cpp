@@ -9,13 +9,13 @@
 #include "engine/cos/security.h"
 #include "engine/document/catalog.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/records/layer_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/font_objects.h"
 #include "engine/import/opened_source.h"
 #include "engine/render/annotation_appearances.h"
-#include "engine/render/document_page.h"
 #include "engine/writer/save_path.h"
 #include "engine/writer/writer_parts.h"
 
@@ -144,7 +144,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalConte
     }
     AppearanceOptions printed;
     printed.printing = true;
-    printed.skipComments = AreCommentsHidden(save.doc);
+    printed.skipComments = save.doc.annots->hidesComments;
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers, printed);
     if (!forms.empty() || sheet.width > 0 || sheet.isGray) LayOver(save, page, forms, sheet, dict);
     return dict;

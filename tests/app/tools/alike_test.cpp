@@ -441,19 +441,25 @@ TEST_F(Alike, AStrokeBetweenTwoLinesAndSelectedTextAreMarked) {
     Run({"command select-text-and-image", "page 1 drag 45 265 99 265", "command f-tool-underline"});
     EXPECT_EQ(OnlyShape().type, tavro::kTypeUnderline);
     EXPECT_FALSE(IsToolActive() || HasTextSelection());
+    Undo();
+    // A drag over an empty place selects nothing, and then the tool is meant.
+    Run({"page 1 drag 300 200 380 215", "command f-tool-underline"});
+    EXPECT_TRUE(Shapes().empty() && IsToolActive());
 }
 
 TEST_F(Alike, ALockedAnnotationIsSelectedAndLeftAsItIs) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Square/F 132/Rect[50 50 150 100]/C[0 0 1]>>"
                         "<</Subtype/FreeText/F 132/Rect[200 50 300 100]/Contents(Text)/DA(0 g /Helv 12 Tf)>>"
-                        "<</Subtype/Ink/F 132/Rect[50 150 150 200]/InkList[[50 175 150 175]]>>]"));
+                        "<</Subtype/Ink/F 132/Rect[50 150 150 200]/InkList[[50 175 150 175]]>>"
+                        "<</Subtype/FreeText/F 516/Rect[200 150 300 200]/Contents(Text)/DA(0 g /Helv 12 Tf)>>]"));
     Run({"command f-tool-select-annot", "page 1 click 50 75"});
     EXPECT_TRUE(Controller().selected);
     Run({"page 1 drag 50 75 90 75", Colour(0x00FF00), "expect is locked", "press OK", "page 1 click 50 75",
          "key Delete", "expect is locked", "press OK", "page 1 click 250 75 double", "expect is locked", "press OK",
-         "command f-tool-eraser", "page 1 drag 100 150 100 200"});
-    EXPECT_EQ(Shapes().size(), 3u);
+         "page 1 click 250 175 double", "expect is locked", "press OK", "command f-tool-eraser",
+         "page 1 drag 100 150 100 200"});
+    EXPECT_EQ(Shapes().size(), 4u);
     EXPECT_FALSE(IsDocumentDirty());
 }
 
