@@ -250,6 +250,26 @@ TEST_F(Formatting, AShapeIsAlignedWithThePageAsThatIsSeen) {
     }
 }
 
+TEST_F(Formatting, InANarrowWindowThePanelWaitsUntilItIsAskedForAndMovesNothing) {
+    Open(PagesToAnnotate());
+    Run({"size 683 720", "command fit-width"});
+    const RECT pages = DocumentArea();
+    const float zoom = ViewZoom();
+    Draw("rectangle", "50 50 150 100");
+    EXPECT_TRUE(Controller().selected);
+    EXPECT_FALSE(Panel().IsShown());
+    Run({"page 1 click 100 50 right", "press Properties", Use(LineColourSwatch, kGreenSwatch)});
+    EXPECT_EQ(InfoOf(OnlyShape()).color, kGreen);
+    EXPECT_EQ(DocumentArea().right, pages.right);
+    EXPECT_EQ(ViewZoom(), zoom);
+    Run({"key Esc"});
+    EXPECT_FALSE(Panel().IsShown());
+    Run({"page 1 click 100 50"});
+    EXPECT_FALSE(Panel().IsShown());
+    Run({"size 1280 800"});
+    EXPECT_TRUE(Panel().IsShown());
+}
+
 TEST_F(Formatting, SeveralAreAlignedToEachOtherAndCentredAsTheyStand) {
     Open(PagesToAnnotate("/Annots[<</Subtype/Square/F 132/Rect[200 150 260 200]>>]"));
     Draw("rectangle", "51 101 99 129");  // with its stroke from 50 to 100
