@@ -1,6 +1,7 @@
 #include "engine/annots/annotation_info.h"
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/appearance/shown_things.h"
 #include "engine/content/operators/optional_content.h"
 #include "engine/document/annotations.h"
@@ -99,6 +100,7 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     info.hiding = HidingOf(doc, dict, info.flags);
     ReadTexts(table, dict, info);
     if (info.type == kTypeFreeText && info.contents.empty()) info.contents = ShownWords(doc, dict);
+    if (info.type == kTypeFreeText && HasUnseenBorder(doc, annot)) info.borderWidth = 0;
     ReadPoints(table, dict, info);
 
     const auto linked = [&](const char* key) {

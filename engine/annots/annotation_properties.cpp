@@ -43,6 +43,7 @@ struct Change {
     }
     bool DoneWithNewLook(RectFit fit = RectFit::Tight) const {
         if (type == kTypeFreeText && HasUnseenBackground(doc, *annot)) dict->Remove("C");
+        if (type == kTypeFreeText && HasUnseenBorder(doc, *annot)) SetBorderEntry(table, dict, "W", NewPdfReal(0));
         return DoneWithGivenLook(fit);
     }
     bool DoneWithGivenLook(RectFit fit = RectFit::Tight) const {
@@ -88,10 +89,15 @@ bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
     const Rect wanted = StoredAnnotRect(change.table, change.dict, rect.Normalised(), change.PageRotation());
     const Rect old = AnnotRect(change.table, change.dict).value_or(Rect{});
     const Matrix mapping = Mapping(old, wanted);
-    const bool isPicture = !HaveOneSize(old, wanted) && change.IsPicture();
+    const bool isSmooth = HasSmoothStrokes(doc, *change.annot);
+    const bool isPicture = !HaveOneSize(old, wanted) && (isSmooth || change.IsPicture());
     TransformAnnot(change.table, change.dict, mapping);
     change.dict->Set("Rect", MakeRectArray(Rounded(wanted)));
     if (HaveOneSize(old, wanted)) return change.Done();
+    if (isSmooth) {  // as wide as they are seen now
+        const double width = ReadAnnotBorder(change.table, change.dict).width * mapping.MeanScale();
+        SetBorderEntry(change.table, change.dict, "W", NewPdfReal(width));
+    }
     if (change.type == kTypeFreeText) ScaleSlantedTextBox(change.table, change.dict, mapping);
     return isPicture ? change.Done() : change.DoneWithNewLook(RectFit::Grow);
 }

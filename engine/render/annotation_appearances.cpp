@@ -20,19 +20,6 @@ bool IsHidden(int32_t flags, bool printing) {
 
 }  // namespace
 
-IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const IPtr<IPdfObj> normal = source.ResolveKey(source.ResolveKeyDict(annotation, "AP"), "N");
-    if (const IPtr<IPdfStreamObj> single = AsStream(normal)) return single;
-    const IPtr<IPdfDict> states = AsDict(normal);
-    if (!states || states->Count() == 0) return {};
-    // A state without an appearance shows nothing: most check boxes have none for "Off".
-    const std::string state = source.NameKey(annotation, "AS");
-    if (!state.empty()) return AsStream(source.Resolve(states->Get(state)));
-    if (states->Has("Off")) return AsStream(source.Resolve(states->Get("Off")));
-    const std::string value = source.NameKey(annotation, "V");  // of buttons that TeX makes
-    return AsStream(source.Resolve(value.empty() ? states->ValueAt(0) : states->Get(value)));
-}
-
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {
     const std::optional<Rect> box = ReadBBox(source, form);
     if (!box) return {};
@@ -53,7 +40,7 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     const std::string kind = source.NameKey(annotation, "Subtype");
     if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
     if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && CarriesRemark(kind))) return {};
-    IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
+    IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     std::optional<Rect> rect = AnnotRect(source, annotation);
     const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {
