@@ -271,7 +271,7 @@ bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<
                      const IPtr<IPdfStreamObj>& form) {
     if (!form || form->Has(kGeneratedKey) || annotation->Has("BS") || annotation->Has("Border")) return false;
     const ShownThings& shown = *WhatFormShows(cache, source, form);
-    return !shown.hasImage && shown.strokeColors.empty();
+    return !shown.hasImage && !shown.text.empty() && shown.strokeColors.empty();
 }
 
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

@@ -196,13 +196,9 @@ TEST_F(Alike, FadingAndStretchingKeepWhatAnotherProgramDrew) {
         Run({Opacity(100)});
         EXPECT_EQ(at(ink), before);
     }
-    const tavro::Rect rect = InfoOf(OnlyShape()).rect;
-    tavro::pdfSetAnnotRect(ActiveDocument(), OnlyShape().Handle(), rect.x0, rect.y0, 1.5 * rect.Width(),
-                           1.5 * rect.Height());
-    Run({"command f-comments-hide-all", "command f-comments-show-all"});
-    EXPECT_NE(PixelAt(1, static_cast<float>(rect.x0 + 1.5 * (113.75 - rect.x0)),
-                      static_cast<float>(rect.y0 + 1.5 * (140 - rect.y0))),
-              kPaper);
+    // From the corner on, which stands where the stroke ends, half as large again.
+    Run({"command f-tool-select-annot", "page 1 click 125 125", "page 1 drag 200 150 250 175", "key Esc"});
+    EXPECT_NE(PixelAt(1, 100 + 1.5f * 13.75f, 100 + 1.5f * 40), kPaper);
 }
 
 TEST_F(Alike, AMeasurementOfAnotherProgramKeepsItsUnitsItsPlaceAndItsLabel) {
@@ -220,7 +216,8 @@ TEST_F(Alike, AMeasurementOfAnotherProgramKeepsItsUnitsItsPlaceAndItsLabel) {
                         "[95 95 305 145]"),
          "line.pdf");
     const auto select = [] { SelectShapes(Shapes()); };
-    Run({select});
+    Run({"command f-tool-select-annot", "page 1 click 130 130"});
+    EXPECT_TRUE(Controller().selected) << "it is taken by its line";
     EXPECT_TRUE(OnlyShape().style.showMeasureLabel);
     for (const bool shown : {false, true}) {
         Run({showLabel(shown)});
