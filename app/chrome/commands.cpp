@@ -224,7 +224,8 @@ constexpr CommandDef kCommands[] = {
     // misc
     {"f-home-snapshot", cmd::kSnapshot, "SnapShot", "", "Copies a dragged area of the page as a picture."},
     {"f-edit-cut", cmd::kCut, "Cut", "Ctrl+X", "Takes a comment off the page, to be pasted elsewhere."},
-    {"f-edit-paste", cmd::kPaste, "Paste", "Ctrl+V", "Puts the comment that was cut or copied on a page."},
+    {"f-edit-paste", cmd::kPaste, "Paste", "Ctrl+V",
+     "Puts the comment or the picture that was copied last on the page."},
     {"f-reading-bookmark", cmd::kReadingBookmark, "Bookmark This Page", "Ctrl+B",
      "Marks the page for you: the button is lit whenever you are there. The file stays as it is."},
     {"f-qat-customize", cmd::kQatCustomize, "Customize Quick Access Toolbar"},

@@ -125,10 +125,7 @@ void Init() {
             handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
         return handles;
     });
-    SelectAnnotations.Offer([](const std::vector<int32_t>& annotations) {
-        ForgetClick();
-        HoldShapesOf(annotations);
-    });
+    SelectAnnotations.Offer(HoldShapesOf);
     ChangeTextOf.Offer(ChangeText);
     OfferCopying();
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });

@@ -5,6 +5,7 @@
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "engine/document/values/values.h"
@@ -13,8 +14,11 @@ namespace tavro {
 
 struct CopiedAnnot {
     std::vector<IPtr<IPdfObj>> objects;  // references count them from 1; the annotations come first
-    std::vector<bool> needsAppearance;   // for each of the annotations
+    std::vector<bool> needsAppearance;   // for each of the annotations, as the next
+    std::vector<IPtr<IPdfObj>> layers;   // which only their own document has; null for none
     int pageRotation = 0;
+    int32_t handle = 0;  // these two tell that document
+    IPtr<IPdfDict> original;
 };
 
 namespace {
@@ -73,11 +77,14 @@ AnnotCopy CopyAnnot(TTavroPdfDoc& doc, AnnotRecord& annot) {
     const ObjectSource table(&doc.objects);
     auto copy = std::make_shared<CopiedAnnot>();
     copy->pageRotation = annot.page->Geometry().Rotate();
+    copy->handle = annot.handle;
+    copy->original = annot.dict;
     std::unordered_map<int32_t, int32_t> numbers;
     std::vector<IPtr<IPdfObj>>& objects = copy->objects;
     for (const AnnotRecord* member : WithDependents(doc, annot)) {
         if (member->deleted && (!annot.deleted || member->deletedWith != annot.deletedWith)) continue;
         const IPtr<IPdfDict> dict = CopyOfDict(member->dict);
+        copy->layers.push_back(dict->Get("OC"));
         for (const char* key : {"P", "StructParent", "OC"}) dict->Remove(key);
         // A generated appearance uses whole font programs, which only their own document can subset.
         copy->needsAppearance.push_back(HasGeneratedAppearance(table, dict));
@@ -111,6 +118,8 @@ int32_t PasteAnnot(TTavroPdfDoc& doc, const CopiedAnnot& copy, TTavroPdfPage& pa
         doc.objects.Store(static_cast<uint32_t>(numbers[i]), Renumbered(copy.objects[i], newNumber));
     }
 
+    const AnnotRecord* original = doc.annots->Find(copy.handle);
+    const bool hasLayers = original && original->dict == copy.original;
     const int pageRotation = page.Geometry().Rotate();
     Matrix move;
     int32_t first = 0;
@@ -121,6 +130,9 @@ int32_t PasteAnnot(TTavroPdfDoc& doc, const CopiedAnnot& copy, TTavroPdfPage& pa
         if (i == 0) move = Matrix::Translate(corner.x - shown.x0, corner.y - shown.y0);
         TransformAnnot(table, dict, move);
         if (dict->Has("NM")) dict->Set("NM", NewAnnotName());
+        // Who pastes something wants to see it, also when its layer has been switched off since.
+        const IPtr<IPdfObj>& layer = copy.layers[i];
+        if (hasLayers && layer && DocumentLayers(doc).IsVisible(table, layer)) dict->Set("OC", layer);
         AnnotRecord& annot = AddAnnotation(doc, page, dict, numbers[i]);
         if (copy.needsAppearance[i]) RenewAppearance(doc, annot, RectFit::Grow);
         if (i == 0) first = annot.handle;

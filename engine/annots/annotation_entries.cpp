@@ -81,6 +81,26 @@ Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, co
 
 }  // namespace
 
+bool CarriesRemark(std::string_view subtype) {
+    constexpr std::string_view kOthers[] = {"Link",   "Widget", "Watermark", "PrinterMark", "TrapNet",
+                                            "Screen", "Movie",  "3D",        "RichMedia",   "Projection"};
+    return std::ranges::count(kOthers, subtype) == 0;
+}
+
+IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const IPtr<IPdfDict> appearances = source.ResolveKeyDict(annotation, "AP");
+    const IPtr<IPdfObj> normal = appearances ? appearances->Get("N") : nullptr;
+    if (AsStream(source.Resolve(normal))) return normal;
+    const IPtr<IPdfDict> states = source.ResolveDict(normal);
+    if (!states || states->Count() == 0) return nullptr;
+    // A state without an appearance shows nothing: most check boxes have none for "Off".
+    const std::string state = source.NameKey(annotation, "AS");
+    if (!state.empty()) return states->Get(state);
+    if (states->Has("Off")) return states->Get("Off");
+    const std::string value = source.NameKey(annotation, "V");  // of buttons that TeX makes
+    return value.empty() ? states->ValueAt(0) : states->Get(value);
+}
+
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::vector<double> corners = source.Numbers(source.ResolveKey(annotation, "Rect"));
     if (corners.size() < 4) return {};

@@ -21,6 +21,11 @@ constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a
 constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewport has this name; in one, marks it so
 constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
 
+bool CarriesRemark(std::string_view subtype);  // not links, fields and what else is part of the page
+
+// The normal appearance as /AS selects it, unresolved: a reference, or the form itself. Null when there is none.
+IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised
 // The rectangle less its /RD: where the shape or the text itself lies.
 Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);

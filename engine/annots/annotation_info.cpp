@@ -1,7 +1,9 @@
 #include "engine/annots/annotation_info.h"
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/appearance/shown_things.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/rich_text.h"
@@ -25,6 +27,14 @@ std::u16string FileName(const ObjectSource& table, const IPtr<IPdfObj>& specific
     if (!dict) return PdfTextToWide(GetStringBytes(table.Resolve(specification)));
     const std::u16string unicode = AnnotTextEntry(table, dict, "UF");
     return unicode.empty() ? AnnotTextEntry(table, dict, "F") : unicode;
+}
+
+TAnnotHiding HidingOf(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t flags) {
+    const ObjectSource table(&doc.objects);
+    if (flags & (kAnnotHidden | kAnnotNoView)) return kHiddenByFlags;
+    if (dict->Has("OC") && !DocumentLayers(doc).IsVisible(table, dict->Get("OC"))) return kHiddenByLayer;
+    return doc.annots->hidesComments && CarriesRemark(table.NameKey(dict, "Subtype")) ? kHiddenWithComments
+                                                                                      : kAnnotShown;
 }
 
 void ReadLook(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotationInfo& info) {
@@ -87,8 +97,10 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     info.rect = ShownAnnotRect(table, dict, annot.page ? annot.page->Geometry().Rotate() : 0);
     info.box = dict->Has("RD") ? AnnotInnerRect(table, dict) : info.rect;
     ReadLook(table, dict, info);
+    info.hiding = HidingOf(doc, dict, info.flags);
     ReadTexts(table, dict, info);
     if (info.type == kTypeFreeText && info.contents.empty()) info.contents = ShownWords(doc, dict);
+    if (info.type == kTypeFreeText && HasUnseenBorder(doc, annot)) info.borderWidth = 0;
     ReadPoints(table, dict, info);
 
     const auto linked = [&](const char* key) {

@@ -1,6 +1,7 @@
 #include "engine/annots/annotation_properties.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "engine/annots/annotation_creation.h"
@@ -43,6 +44,7 @@ struct Change {
     }
     bool DoneWithNewLook(RectFit fit = RectFit::Tight) const {
         if (type == kTypeFreeText && HasUnseenBackground(doc, *annot)) dict->Remove("C");
+        if (type == kTypeFreeText && HasUnseenBorder(doc, *annot)) SetBorderEntry(table, dict, "W", NewPdfReal(0));
         return DoneWithGivenLook(fit);
     }
     bool DoneWithGivenLook(RectFit fit = RectFit::Tight) const {
@@ -75,6 +77,35 @@ bool HaveOneSize(const Rect& a, const Rect& b) {
     return std::abs(a.Width() - b.Width()) < kTolerance && std::abs(a.Height() - b.Height()) < kTolerance;
 }
 
+// With a picture that is stretched, the entry says how wide the strokes are seen then.
+void StretchBorder(const Change& change, const Matrix& stretch) {
+    const double width = ReadAnnotBorder(change.table, change.dict).width * stretch.MeanScale();
+    SetBorderEntry(change.table, change.dict, "W", NewPdfReal(width));
+}
+
+// Strokes that another program has drawn smoothly are stretched with their picture. False when the new ones are others.
+bool StretchStrokes(const Change& change, std::span<const std::vector<Point>> strokes) {
+    constexpr double kTolerance = 0.05;
+    if (!HasSmoothStrokes(change.doc, *change.annot)) return false;
+    const IPtr<IPdfArray> list = change.table.ResolveKeyArray(change.dict, "InkList");
+    std::vector<Point> old, now;
+    for (uint32_t i = 0; list && i < list->Size(); ++i) {
+        const std::vector<Point> points = PointsOf(change.table, list->Get(i));
+        if (i >= strokes.size() || points.size() != strokes[i].size()) return false;
+        old.insert(old.end(), points.begin(), points.end());
+        now.insert(now.end(), strokes[i].begin(), strokes[i].end());
+    }
+    if (old.empty() || list->Size() != strokes.size()) return false;
+    const Matrix stretch = Mapping(BoxAround(old), BoxAround(now));
+    for (size_t i = 0; i < old.size(); ++i) {
+        const Point expected = stretch.Apply(old[i]);
+        if (std::hypot(expected.x - now[i].x, expected.y - now[i].y) > kTolerance) return false;
+    }
+    TransformAnnot(change.table, change.dict, stretch);
+    StretchBorder(change, stretch);
+    return true;
+}
+
 }  // namespace
 
 AnnotRecord* FindLiveAnnotation(TTavroPdfDoc& doc, int32_t handle) {
@@ -88,10 +119,12 @@ bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
     const Rect wanted = StoredAnnotRect(change.table, change.dict, rect.Normalised(), change.PageRotation());
     const Rect old = AnnotRect(change.table, change.dict).value_or(Rect{});
     const Matrix mapping = Mapping(old, wanted);
-    const bool isPicture = !HaveOneSize(old, wanted) && change.IsPicture();
+    const bool isSmooth = HasSmoothStrokes(doc, *change.annot);
+    const bool isPicture = !HaveOneSize(old, wanted) && (isSmooth || change.IsPicture());
     TransformAnnot(change.table, change.dict, mapping);
     change.dict->Set("Rect", MakeRectArray(Rounded(wanted)));
     if (HaveOneSize(old, wanted)) return change.Done();
+    if (isSmooth) StretchBorder(change, mapping);
     if (change.type == kTypeFreeText) ScaleSlantedTextBox(change.table, change.dict, mapping);
     return isPicture ? change.Done() : change.DoneWithNewLook(RectFit::Grow);
 }
@@ -129,6 +162,8 @@ bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point
 bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<const Point> points) {
     const Change change(doc, handle, {kTypeInk});
     if (!change || points.size() == 1) return false;
+    if (stroke == 0 && StretchStrokes(change, std::array{std::vector<Point>(points.begin(), points.end())}))
+        return change.Done();
     const IPtr<IPdfArray> old = change.table.ResolveKeyArray(change.dict, "InkList"), strokes = NewPdfArray();
     std::vector<std::vector<Point>> oldPoints;
     const uint32_t count = old ? static_cast<uint32_t>(old->Size()) : 0;
@@ -148,6 +183,7 @@ bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<c
 bool SetInkStrokes(TTavroPdfDoc& doc, int32_t handle, std::span<const std::vector<Point>> strokes) {
     const Change change(doc, handle, {kTypeInk});
     if (!change || strokes.empty()) return false;
+    if (StretchStrokes(change, strokes)) return change.Done();
     const IPtr<IPdfArray> list = NewPdfArray();
     for (const std::vector<Point>& stroke : strokes) list->Append(MakePointArray(stroke));
     change.dict->Set("InkList", list);

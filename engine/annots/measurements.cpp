@@ -93,6 +93,16 @@ std::u16string InUnits(const ObjectSource& source, const IPtr<IPdfArray>& format
     return text;
 }
 
+// Also those of other programs.
+bool HasLeaderLines(const ObjectSource& table, const IPtr<IPdfDict>& line) {
+    return std::abs(table.RealKey(line, "LL", 0)) > 2 * kNoLeaderLength;
+}
+
+bool IsSameScale(const TAnnotMeasurement& a, const TAnnotMeasurement& b) {
+    constexpr double kTolerance = 1e-6;
+    return a.unit == b.unit && std::abs(a.factor - b.factor) <= kTolerance * b.factor;
+}
+
 // The ticks at a line's ends point up as the page is shown, and to the right from a line that runs straight up there.
 void SetTicks(const ObjectSource& table, const AnnotRecord& line, double length) {
     const std::vector<Point> ends = PointsOf(table, line.dict->Get("L"));
@@ -149,14 +159,21 @@ void RenewMeasuredContents(const ObjectSource& source, const IPtr<IPdfDict>& ann
 }
 
 double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
+    constexpr double kUsualCaption = 9;
     const ObjectSource table(&doc.objects);
-    const bool showsCaption = GetBoolOr(table.ResolveKey(annotation, "Cap"), false);
-    if (annotation->Has(kLabelSizeKey) || showsCaption || !annotation->Has("Measure"))
+    if (annotation->Has(kLabelSizeKey) || !annotation->Has("Measure"))
         return table.RealKey(annotation, kLabelSizeKey, 0);
+    if (GetBoolOr(table.ResolveKey(annotation, "Cap"), false))
+        return table.RealKey(annotation, kCaptionSizeKey, kUsualCaption);
     // Other programs have no such entry, only their picture.
-    const IPtr<IPdfStreamObj> form = AsStream(table.ResolveKey(table.ResolveKeyDict(annotation, "AP"), "N"));
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(UnfadedAppearance(table, annotation)));
     const auto shown = form && !form->Has(kGeneratedKey) ? WhatFormShows(doc.cache, table, form) : nullptr;
     return shown && !shown->textLooks.empty() ? shown->textLooks.begin()->size / 10.0 : 0;
+}
+
+IPtr<IPdfDict> MeasureOf(const TAnnotMeasurement& measurement) {
+    const std::string unit = EncodePdfText(measurement.unit);
+    return NewMeasure(measurement.factor, {unit, unit, EncodePdfText(measurement.areaUnit)});
 }
 
 bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement) {
@@ -167,12 +184,20 @@ bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurem
     const IPtr<IPdfDict>& dict = annot->dict;
     const ObjectSource table(&doc.objects);
     const std::u16string before = MeasuredText(table, dict);
-    const std::string unit = EncodePdfText(measurement.unit);
-    if (type != kTypeCircle) dict->Set("IT", NewPdfName(AnnotSubtype(doc, *annot) + "Dimension"));
-    dict->Set("Measure", NewMeasure(measurement.factor, {unit, unit, EncodePdfText(measurement.areaUnit)}));
-    dict->Set(kViewportKey, NewTextString(measurement.viewportName));
-    SetOrRemove(dict, kLabelSizeKey, measurement.labelSize > 0 ? NewPdfReal(measurement.labelSize) : nullptr);
-    if (type == kTypeLine) SetTicks(table, *annot, measurement.tickLength);
+    // What is not changed keeps the units of other programs, such as hectares, or feet with inches.
+    if (TAnnotMeasurement now; !GetAnnotMeasurement(doc, *annot, now) || !IsSameScale(now, measurement)) {
+        if (type != kTypeCircle) dict->Set("IT", NewPdfName(AnnotSubtype(doc, *annot) + "Dimension"));
+        dict->Set("Measure", MeasureOf(measurement));
+        dict->Set(kViewportKey, NewTextString(measurement.viewportName));
+    }
+    const bool keepsCaption = measurement.labelSize > 0 && GetBoolOr(table.ResolveKey(dict, "Cap"), false);
+    if (!keepsCaption) {
+        for (const char* key : {"Cap", kCaptionSizeKey}) dict->Remove(key);
+        // Without a label that has to be said, or the text in another program's picture would count as one.
+        const bool saysSize = measurement.labelSize > 0 || !HasGeneratedAppearance(table, dict);
+        SetOrRemove(dict, kLabelSizeKey, saysSize ? NewPdfReal(std::max(measurement.labelSize, 0.0)) : nullptr);
+    }
+    if (type == kTypeLine && !HasLeaderLines(table, dict)) SetTicks(table, *annot, measurement.tickLength);
     RenewMeasuredContents(table, dict, before);
     RenewAppearance(doc, *annot, RectFit::Tight);
     return true;

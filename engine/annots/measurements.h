@@ -23,6 +23,7 @@ std::u16string MeasuredText(const ObjectSource& source, const IPtr<IPdfDict>& an
 void RenewMeasuredContents(const ObjectSource& source, const IPtr<IPdfDict>& annotation, std::u16string_view before);
 
 bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement);
+IPtr<IPdfDict> MeasureOf(const TAnnotMeasurement& measurement);  // a /Measure with its scale and units
 bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnnotMeasurement& measurement);
 // The size of the letters in which a measurement shows its result; 0 when it does not.
 double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation);

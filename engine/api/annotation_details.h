@@ -21,9 +21,18 @@ int32_t pdfSetFreeTextStrings(Handle document, int32_t annotation, const TFreeTe
 // What pdfSetLineLeaders and pdfSetLineCaption set.
 struct TLineDetails {
     double leaderLength = 0, leaderExtension = 0, leaderOffset = 0;
-    bool caption = false;
+    bool caption = false, isCaptionAbove = false;  // not in the line
 };
 int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* details);
+int32_t pdfSetCaptionAbove(Handle document, int32_t annotation, int32_t above);  // of a line that shows its caption
+
+// Of a stamp: see pdfSetStampTurns.
+int32_t pdfGetStampTurns(Handle document, int32_t annotation);
+
+// All that a measurement says of its units, such as hectares or feet with inches, as XML. Empty for the units that
+// TAnnotMeasurement can name; setting one replaces only those.
+std::string pdfGetMeasureUnits(Handle document, int32_t annotation);
+int32_t pdfSetMeasureUnits(Handle document, int32_t annotation, std::string_view xml);
 
 // Gives an annotation the rectangle that another program has kept for it. The shape stays where it is, and the
 // rectangle grows where it would cut something off.

@@ -78,6 +78,14 @@ int32_t pdfAddAnnotReviewState(Handle document, int32_t annotation, AnnotText au
 
 // Reading them.
 
+// What keeps an annotation off the screen.
+enum TAnnotHiding : int32_t {
+    kAnnotShown = 0,
+    kHiddenByFlags = 1,       // its own: Hidden or NoView
+    kHiddenByLayer = 2,       // that is switched off
+    kHiddenWithComments = 3,  // see pdfHideComments
+};
+
 struct TAnnotationInfo {
     TAnnotType type = kTypeUnknown;
     int32_t deleted = 0;
@@ -87,6 +95,7 @@ struct TAnnotationInfo {
     Rect rect;
     Rect box;  // of a square, a circle or a free text: `rect` without what sticks out of the shape itself
     int32_t flags = 0;
+    TAnnotHiding hiding = kAnnotShown;
     int32_t color = kNoColor, interiorColor = kNoColor;
     float opacity = 1;
     float borderWidth = 1;

@@ -18,26 +18,7 @@ bool IsHidden(int32_t flags, bool printing) {
     return (flags & kAnnotHidden) != 0 || (printing ? (flags & kAnnotPrint) == 0 : (flags & kAnnotNoView) != 0);
 }
 
-bool IsComment(std::string_view kind) {
-    constexpr std::string_view kOthers[] = {"Link",   "Widget", "Watermark", "PrinterMark", "TrapNet",
-                                            "Screen", "Movie",  "3D",        "RichMedia",   "Projection"};
-    return std::ranges::count(kOthers, kind) == 0;
-}
-
 }  // namespace
-
-IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const IPtr<IPdfObj> normal = source.ResolveKey(source.ResolveKeyDict(annotation, "AP"), "N");
-    if (const IPtr<IPdfStreamObj> single = AsStream(normal)) return single;
-    const IPtr<IPdfDict> states = AsDict(normal);
-    if (!states || states->Count() == 0) return {};
-    // A state without an appearance shows nothing: most check boxes have none for "Off".
-    const std::string state = source.NameKey(annotation, "AS");
-    if (!state.empty()) return AsStream(source.Resolve(states->Get(state)));
-    if (states->Has("Off")) return AsStream(source.Resolve(states->Get("Off")));
-    const std::string value = source.NameKey(annotation, "V");  // of buttons that TeX makes
-    return AsStream(source.Resolve(value.empty() ? states->ValueAt(0) : states->Get(value)));
-}
 
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {
     const std::optional<Rect> box = ReadBBox(source, form);
@@ -58,8 +39,8 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
     const std::string kind = source.NameKey(annotation, "Subtype");
     if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
-    if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && IsComment(kind))) return {};
-    IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
+    if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && CarriesRemark(kind))) return {};
+    IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     std::optional<Rect> rect = AnnotRect(source, annotation);
     const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {

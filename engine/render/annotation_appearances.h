@@ -21,9 +21,6 @@ struct AppearanceOptions {
     ObjectCache* cache = nullptr;           // for their fonts
 };
 
-// The normal appearance as /AS selects it; null when there is none.
-IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
-
 // A form moved and stretched so that it fills a rectangle of the page; nothing when either is empty.
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect);
 

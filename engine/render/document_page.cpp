@@ -14,8 +14,7 @@ namespace {
 struct Drawn {
     explicit Drawn(const TTavroPdfDoc& doc) : cache(doc.cache) {}
     RenderCache cache;
-    std::vector<int32_t> liftedAnnots;  // these two are guarded by the document's lock
-    bool hidesComments = false;
+    std::vector<int32_t> liftedAnnots;  // guarded by the document's lock
 };
 
 std::shared_ptr<Drawn> DrawnOf(const TTavroPdfDoc& doc) {
@@ -36,7 +35,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     const std::shared_ptr<Drawn> drawn = DrawnOf(doc);
     AppearanceOptions shown = parts.annotations;
     if (!shown.printing) shown.skipHandles = drawn->liftedAnnots;
-    shown.skipComments |= drawn->hidesComments;
+    shown.skipComments |= doc.annots->hidesComments;
     std::vector<ExtraForm> annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, shown);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.
     const bool needsTable = std::any_of(annotations.begin(), annotations.end(),
@@ -60,14 +59,6 @@ void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted) {
     std::vector<int32_t>& handles = DrawnOf(doc)->liftedAnnots;
     std::erase(handles, handle);
     if (lifted) handles.push_back(handle);
-}
-
-void HideComments(TTavroPdfDoc& doc, bool hidden) {
-    DrawnOf(doc)->hidesComments = hidden;
-}
-
-bool AreCommentsHidden(const TTavroPdfDoc& doc) {
-    return DrawnOf(doc)->hidesComments;
 }
 
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,

@@ -23,8 +23,6 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
 
 // For these the caller holds the document's lock.
 void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted);  // DrawDocumentPage leaves it out, but for print
-void HideComments(TTavroPdfDoc& doc, bool hidden);               // it leaves them all out
-bool AreCommentsHidden(const TTavroPdfDoc& doc);
 // On a plain ground and without its page's edges. False when there is nothing to see.
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
                     Pixel ground, Bitmap& target);

@@ -10,6 +10,7 @@
 #include "engine/cos/security.h"
 #include "engine/document/catalog.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/records/layer_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
@@ -17,7 +18,6 @@
 #include "engine/generate/templates.h"
 #include "engine/import/opened_source.h"
 #include "engine/render/annotation_appearances.h"
-#include "engine/render/document_page.h"
 #include "engine/writer/save_path.h"
 #include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
@@ -213,7 +213,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, PaperLayers& layers
     }
     AppearanceOptions printed;
     printed.printing = true;
-    printed.skipComments = AreCommentsHidden(save.doc);
+    printed.skipComments = save.doc.annots->hidesComments;
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers.Shown(), printed);
     if (!forms.empty() || sheet.width > 0 || sheet.isGray) {
         LayOver(save, page, isFlattened ? content : ContentText(page), forms, sheet, dict);

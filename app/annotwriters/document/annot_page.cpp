@@ -51,19 +51,40 @@ std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TA
     std::vector<int32_t> handles = tavro::pdfGetPageAnnots(page.document, page.number);
     std::erase_if(handles, [&](int32_t handle) {
         tavro::TAnnotationInfo info;
-        return !tavro::pdfGetAnnotInfo(page.document, handle, &info) || info.type != type || IsHiddenAnnot(info) ||
+        return !tavro::pdfGetAnnotInfo(page.document, handle, &info) || info.type != type || info.hiding ||
                !info.rect.Contains(page.toUser.Apply(point));
     });
     return handles;
 }
 
-bool IsHiddenAnnot(const tavro::TAnnotationInfo& info) {
-    return info.flags & (tavro::kAnnotHidden | tavro::kAnnotNoView);
+const char16_t* WhyUntouchable(const tavro::TAnnotationInfo& info) {
+    switch (info.hiding) {
+        case tavro::kHiddenWithComments:
+            return u"All comments are hidden. Show them before you change or delete one.";
+        case tavro::kHiddenByLayer:
+            return u"This annotation lies on a layer that is hidden. Show the layer before you change or delete it.";
+        case tavro::kHiddenByFlags:
+            return u"This annotation is hidden in its file. It can be read, but not changed or deleted.";
+        default:
+            return info.flags & tavro::kAnnotLocked ? kLockedWarning : nullptr;
+    }
 }
 
-bool IsLockedAnnot(tavro::Handle document, int32_t handle) {
-    tavro::TAnnotationInfo info;
-    return tavro::pdfGetAnnotInfo(document, handle, &info) && (info.flags & tavro::kAnnotLocked);
+bool IsTextLocked(const tavro::TAnnotationInfo& info) {
+    constexpr int32_t kBoth = tavro::kAnnotLocked | tavro::kAnnotLockedContents;
+    return info.flags & (info.type == tavro::kTypeFreeText ? kBoth : tavro::kAnnotLockedContents);
+}
+
+std::u16string TakeOutUntouchable(tavro::Handle document, std::vector<int32_t>& handles) {
+    const char16_t* why = nullptr;
+    const size_t kept = std::erase_if(handles, [&](int32_t handle) {
+        tavro::TAnnotationInfo info;
+        const char16_t* reason = tavro::pdfGetAnnotInfo(document, handle, &info) ? WhyUntouchable(info) : nullptr;
+        if (reason) why = reason;
+        return reason != nullptr;
+    });
+    if (!kept) return {};
+    return handles.empty() ? why : u"Some of these are locked or hidden. They were not deleted.";
 }
 
 bool SetAnnotRect(const AnnotPage& page, int32_t handle, const PdfRect& rect) {

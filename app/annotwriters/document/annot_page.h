@@ -43,10 +43,14 @@ class PageEditGuard {
 
 // The annotations of a type that are to be seen and whose rectangle holds the point, from the bottom to the top.
 std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TAnnotType type);
-bool IsHiddenAnnot(const tavro::TAnnotationInfo& info);
-// It can be selected and read, but neither moved nor changed nor deleted.
-bool IsLockedAnnot(tavro::Handle document, int32_t handle);
+// Nothing is changed or deleted that is locked, or that cannot be seen: for the user, why an annotation has to stay as
+// it is. Null when it need not.
+const char16_t* WhyUntouchable(const tavro::TAnnotationInfo& info);
 constexpr char16_t kLockedWarning[] = u"This annotation is locked. It can be read, but not changed or deleted.";
+// /Locked holds place and look, which for a text box is its text; /LockedContents holds the text (ISO 32000-2, 12.5.3).
+bool IsTextLocked(const tavro::TAnnotationInfo& info);
+// Takes out those that have to stay, and says so in words for the user; nothing when all may go.
+std::u16string TakeOutUntouchable(tavro::Handle document, std::vector<int32_t>& handles);
 // Moves and stretches an annotation with all its points.
 bool SetAnnotRect(const AnnotPage& page, int32_t handle, const PdfRect& rect);
 bool MoveAnnot(const AnnotPage& page, int32_t handle, PdfPt offset);

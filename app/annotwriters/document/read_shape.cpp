@@ -104,8 +104,9 @@ Created BeginShape(int32_t handle, const TAnnotationInfo& info, ToolKind kind) {
     Created shape = NewShape(kind, info.page, {});
     shape.handles = {handle};
     shape.type = info.type;
-    shape.hidden = IsHiddenAnnot(info);
+    shape.hidden = info.hiding != kAnnotShown;
     shape.locked = info.flags & kAnnotLocked;
+    shape.textLocked = IsTextLocked(info);
     shape.text = info.contents;
     ReadAnnotStyle(info, kind, shape.style);
     return shape;

@@ -30,7 +30,7 @@ struct Created {
     ToolKind kind = ToolKind::None;
     tavro::TAnnotType type = tavro::kTypeUnknown;
     bool isPicture = false;  // its appearance shows more than its entries say, and stays as it is
-    bool hidden = false, locked = false;
+    bool hidden = false, locked = false, textLocked = false;
 
     std::vector<PdfPt> points;
     std::vector<size_t> strokeSizes;  // of ink with several strokes: how many of the points each has

@@ -36,6 +36,18 @@ std::vector<int32_t> WithParts(const std::vector<int32_t>& ids) {
     return all;
 }
 
+void Delete(const std::u16string& label, std::vector<int32_t> ids, int32_t page) {
+    if (!RequireEditableDocument(u"Delete")) return;
+    const std::u16string kept = tools::TakeOutUntouchable(ActiveDocument(), ids);
+    if (!ids.empty()) {
+        ids = WithParts(ids);
+        EditScope scope(label, page, EditOf::Annotations);
+        if (!scope.IsOpen() || !TakeOutComments(ids)) return scope.Cancel();
+        PushUndo({label, [ids] { return PutBackComments(ids); }, [ids] { return TakeOutComments(ids); }, page});
+    }
+    if (!kept.empty()) Warn(kept, label);
+}
+
 }  // namespace
 
 bool RequireEditableDocument(const std::u16string& operation) {
@@ -59,33 +71,18 @@ bool PutBackComments(std::span<const int32_t> handles) {
 }
 
 void DeleteCommentWithUndo(int32_t id) {
-    constexpr char16_t kLabel[] = u"Delete comment";
-    if (!FindComment(id) || !RequireEditableDocument(u"Delete")) return;
-    if (FindComment(id)->flags & tavro::kAnnotLocked) return Warn(tools::kLockedWarning, kLabel);
-    const int32_t page = FindComment(id)->page;
-    const std::vector<int32_t> parts = WithParts({id});
-    const auto remove = [parts] { return TakeOutComments(parts); };
-    EditScope scope(kLabel, page, EditOf::Annotations);
-    if (!scope.IsOpen() || !remove()) return scope.Cancel();
-    PushUndo({kLabel, [parts] { return PutBackComments(parts); }, remove, page});
+    if (const AnnotInfo* found = FindComment(id)) Delete(u"Delete comment", {id}, found->page);
 }
 
 void DeleteSelectedComments() {
-    constexpr char16_t kLabel[] = u"Delete comments";
     if (SelectedComments().size() < 2) return DeleteCommentWithUndo(SelectedComment());
-    if (!RequireEditableDocument(u"Delete")) return;
-    std::vector<int32_t> ids = WithParts(SelectedComments());
-    std::erase_if(ids, [](int32_t id) { return FindComment(id)->flags & tavro::kAnnotLocked; });
-    if (ids.empty()) return Warn(tools::kLockedWarning, kLabel);
-    EditScope scope(kLabel, 0, EditOf::Annotations);
-    if (!scope.IsOpen() || !TakeOutComments(ids)) return scope.Cancel();
-    PushUndo({kLabel, [ids] { return PutBackComments(ids); }, [ids] { return TakeOutComments(ids); }});
+    Delete(u"Delete comments", SelectedComments(), 0);
 }
 
 void EditNote(int32_t id, const std::u16string& text) {
     constexpr char16_t kLabel[] = u"Edit note";
     if (!FindComment(id) || !RequireEditableDocument(u"Editing the note")) return;
-    if (FindComment(id)->IsTextLocked()) return Warn(tools::kLockedWarning, kLabel);
+    if (tools::IsTextLocked(*FindComment(id))) return Warn(tools::kLockedWarning, kLabel);
     if (FindComment(id)->type == tavro::kTypeFreeText && tools::ChangeTextOf(id, text)) return;
     const int32_t page = FindComment(id)->page;
     const auto backToNow = [id] {

@@ -148,6 +148,7 @@ void ReadLook(const Source& source, CommentSpec& spec) {
         spec.measurement = {source.Text("viewport"),     scale,
                             source.Text("unit"),         source.Text("area-unit"),
                             source.Number("label-size"), source.Number("ticks")};
+        spec.measureUnits = base::DecodeBase64(source.Value("units"));
     }
 }
 
@@ -181,7 +182,7 @@ void ReadLine(const Source& source, CommentSpec& spec) {
     const Floats start = source.List("start"), end = source.List("end");
     if (start.size() >= 2 && end.size() >= 2) spec.vertices = {start[0], start[1], end[0], end[1]};
     spec.line = {source.Number("leaderLength"), source.Number("leaderExtend"), source.Number("leader-offset"),
-                 source.IsYes("caption")};
+                 source.IsYes("caption"), source.Value("caption-style") == "Top"};
 }
 
 void ReadVertices(const Source& source, CommentSpec& spec) {
@@ -216,6 +217,7 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
         case kTypeStamp:
             spec.iconName = source.Value("icon");
             spec.appearance = base::DecodeBase64(source.ChildText("appearance"));
+            spec.turns = static_cast<int32_t>(source.Number("turns")) & 3;
             return;
         case kTypeFreeText:
             return ReadFreeText(source, spec);

@@ -95,7 +95,8 @@ std::string LineAttributes(const CommentSpec& record) {
     return Attribute("start", Numbers(ends.first(2))) + Attribute("end", Numbers(ends.subspan(2, 2))) +
            ShapeLook(record) + NumberAttribute("leaderLength", line.leaderLength) +
            NumberAttribute("leaderExtend", line.leaderExtension) + NumberAttribute("leader-offset", line.leaderOffset) +
-           (line.caption ? Attribute("caption", "yes") : "");
+           (line.caption ? Attribute("caption", "yes") : "") +
+           (line.caption && line.isCaptionAbove ? Attribute("caption-style", "Top") : "");
 }
 
 std::string FreeTextAttributes(const CommentSpec& record) {
@@ -135,10 +136,12 @@ std::string OwnAttributes(const CommentSpec& record) {
     // Readers give a colour to what comes without one, except for these.
     const bool mayLackColor = record.type == kTypeText || record.type == kTypeFreeText || record.type == kTypeStamp;
     if (!record.HasColor() && !mayLackColor) text += Attribute("own:no-color", "yes");
+    text += NumberAttribute("own:turns", record.turns);
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {
         text += Attribute("own:scale", base::FormatShortest(scale->factor)) + TextAttribute("own:unit", scale->unit) +
                 TextAttribute("own:area-unit", scale->areaUnit) + TextAttribute("own:viewport", scale->viewportName) +
                 NumberAttribute("own:label-size", scale->labelSize) + NumberAttribute("own:ticks", scale->tickLength);
+        if (!record.measureUnits.empty()) text += Attribute("own:units", base::EncodeBase64(record.measureUnits));
     }
     return text.empty() ? text : Attribute("xmlns:own", kOwnNamespace) + text;
 }

@@ -18,13 +18,7 @@ struct AnnotInfo : tavro::TAnnotationInfo {
     int32_t id = kNoComment;  // its handle
 
     bool HasColor() const { return color != tavro::kNoColor; }
-    bool IsHidden() const { return flags & (tavro::kAnnotHidden | tavro::kAnnotNoView); }
-    // /Locked holds place and look, which for a text box is its text; /LockedContents holds the text (ISO
-    // 32000-2, 12.5.3).
-    bool IsTextLocked() const {
-        constexpr int32_t kBoth = tavro::kAnnotLocked | tavro::kAnnotLockedContents;
-        return flags & (type == tavro::kTypeFreeText ? kBoth : tavro::kAnnotLockedContents);
-    }
+    bool IsHidden() const { return hiding != tavro::kAnnotShown; }
     bool IsReply() const { return type == tavro::kTypeText && inReplyTo > 0; }  // it has no icon on the page
 };
 

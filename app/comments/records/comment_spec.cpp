@@ -119,7 +119,9 @@ void FinishShape(Handle document, int32_t handle, const CommentSpec& spec) {
     if (const TLineDetails& line = spec.line; line.leaderLength != 0)
         pdfSetLineLeaders(document, handle, line.leaderLength, line.leaderExtension, line.leaderOffset);
     if (spec.line.caption) pdfSetLineCaption(document, handle, true, 0);
+    if (spec.line.isCaptionAbove) pdfSetCaptionAbove(document, handle, true);
     if (spec.measurement) pdfSetAnnotMeasurement(document, handle, &*spec.measurement);
+    if (!spec.measureUnits.empty()) pdfSetMeasureUnits(document, handle, spec.measureUnits);
 }
 
 int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) {
@@ -131,6 +133,8 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     } else if (spec.type == kTypeStamp) {
         pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
         pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
+        if (spec.turns) pdfSetStampTurns(document, handle, spec.turns);
+        pdfSetAnnotOpacity(document, handle, spec.opacity);  // before its picture, which shows it already
         if (!spec.appearance.empty() && !pdfSetAnnotAppearance(document, handle, spec.appearance)) {
             pdfDeleteAnnot(document, handle);
             return 0;
@@ -143,7 +147,7 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     } else {
         FinishShape(document, handle, spec);
     }
-    if (spec.opacity < 1) pdfSetAnnotOpacity(document, handle, spec.opacity);
+    if (spec.opacity < 1 && spec.type != kTypeStamp) pdfSetAnnotOpacity(document, handle, spec.opacity);
     return handle;
 }
 
@@ -266,10 +270,13 @@ bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer
               [&] { return pdfSetAnnotMeasurement(document, handle, &*newer.measurement); });
         renew(newer.type == kTypeText && !newer.iconName.empty() && NoteIconName(old) != newer.iconName,
               [&] { return pdfSetAnnotIconName(document, handle, newer.iconName.c_str()); });
-        renew(!newer.appearance.empty() && old.appearance != newer.appearance,
-              [&] { return pdfSetAnnotAppearance(document, handle, newer.appearance); });
+        renew(!newer.measureUnits.empty() && old.measureUnits != newer.measureUnits,
+              [&] { return pdfSetMeasureUnits(document, handle, newer.measureUnits); });
     }
     renew(Differ(old.opacity, newer.opacity), [&] { return pdfSetAnnotOpacity(document, handle, newer.opacity); });
+    // The picture of a stamp shows its opacity already.
+    renew(!newer.appearance.empty() && (old.appearance != newer.appearance || Differ(old.opacity, newer.opacity)),
+          [&] { return pdfSetAnnotAppearance(document, handle, newer.appearance); });
     return isRenewed;
 }
 
@@ -291,9 +298,11 @@ CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
     static_cast<AnnotInfo&>(spec) = record;
     if (spec.type == kTypeFreeText) DescribeFreeText(document, spec);
     if (spec.type == kTypeStamp) spec.appearance = pdfGetAnnotAppearance(document, spec.id);
+    if (spec.type == kTypeStamp && spec.appearance.empty()) spec.turns = pdfGetStampTurns(document, spec.id);
     pdfGetLineDetails(document, spec.id, &spec.line);
     if (TAnnotMeasurement measurement; pdfGetAnnotMeasurement(document, spec.id, &measurement))
         spec.measurement = measurement;
+    if (spec.measurement) spec.measureUnits = pdfGetMeasureUnits(document, spec.id);
     return spec;
 }
 

@@ -23,9 +23,11 @@ struct CommentSpec : AnnotInfo {
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
     std::string appearance;  // of a stamp: pdfGetAnnotAppearance
+    int32_t turns = 0;       // of a stamp without one: pdfSetStampTurns
 
     tavro::TLineDetails line;
     std::optional<tavro::TAnnotMeasurement> measurement;
+    std::string measureUnits;  // pdfGetMeasureUnits
 
     std::optional<int32_t> newFlags;  // without them it gets those that are usual for its type
     bool mayLackDates = false;        // else a date that is missing is that of now

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/annotwriters/document/annot_page.h"
 #include "app/annotwriters/painting/icon_painter.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
@@ -49,7 +50,7 @@ void NotePopup::Show(const AnnotInfo& record) {
         contents_ = record.contents;
         savedText_ = Text();
     }
-    edit_.SetReadOnly(record.IsTextLocked());
+    edit_.SetReadOnly(tools::IsTextLocked(record));
     typeName_ = AnnotTypeName(record.type);
     authorText_ = AuthorText(record.author);
     dateText_ = AnnotDateText(record);

@@ -25,12 +25,26 @@ std::pair<PagePoint, PagePoint> OrderedEnds() {
                                                      : std::pair(selection.start, selection.end);
 }
 
+// The engine takes the text that is nearest, however far away that is. A drag over an empty place is not meant for it.
+bool IsBesideText(const PagePoint& from, const PagePoint& to, const std::vector<SelectionRect>& lines) {
+    constexpr double kFarthest = 2;  // in heights of a line
+    if (from.page != to.page) return true;
+    const tavro::Rect dragged = tavro::Rect{from.x, from.y, to.x, to.y}.Normalised();
+    return std::ranges::any_of(lines, [&](const SelectionRect& line) {
+        const tavro::Rect box = line.Box();
+        const double reach = kFarthest * std::min(box.Width(), box.Height());
+        return box.x0 - reach < dragged.x1 && dragged.x0 < box.x1 + reach && box.y0 - reach < dragged.y1 &&
+               dragged.y0 < box.y1 + reach;
+    });
+}
+
 void UpdateLines() {
     SelectionState& selection = App().selection;
     const auto [first, last] = OrderedEnds();
     selection.shown = true;
     selection.lines.clear();
     SelectionRects(App().document.working.document, first, last, &selection.lines);
+    if (!IsBesideText(first, last, selection.lines)) selection.lines.clear();
     InvalidateDocumentArea();
 }
 
@@ -97,7 +111,7 @@ void SetHandMode(bool hand) {
 }
 
 bool HasTextSelection() {
-    return App().hasDocument && App().selection.shown;
+    return App().hasDocument && !App().selection.lines.empty();
 }
 
 void BeginSelection(int x, int y) {

@@ -16,6 +16,8 @@ namespace {
 constexpr int kLeastSide = 2;
 constexpr ptrdiff_t kPixelBytes = 3;
 
+uint32_t picturesCopied = 0;
+
 void CopySwappingRedAndBlue(const uint8_t* from, uint8_t* to, int32_t pixels) {
     for (; pixels > 0; --pixels, from += kPixelBytes) to = std::reverse_copy(from, from + kPixelBytes, to);
 }
@@ -69,8 +71,13 @@ bool CopyPixelsToClipboard(const PixelImage& image) {
         taken = SetClipboardData(CF_DIB, bitmap) != nullptr;
         CloseClipboard();
     }
+    if (taken) ++picturesCopied;
     if (!taken) GlobalFree(bitmap);
     return taken;
+}
+
+uint32_t PicturesCopied() {
+    return picturesCopied;
 }
 
 }  // namespace rireriredor

@@ -22,5 +22,6 @@ std::optional<PixelImage> ViewPixels(RECT rect);
 std::optional<PixelImage> PixelsOf(const ComposedFrame& frame, const RECT& area, RECT rect);
 
 bool CopyPixelsToClipboard(const PixelImage& image);
+uint32_t PicturesCopied();  // by that, since the program runs: who keeps the number knows whether there is a newer one
 
 }  // namespace rireriredor

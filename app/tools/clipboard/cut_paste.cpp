@@ -2,15 +2,16 @@
 
 #include <algorithm>
 
-#include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/chrome/command_names.h"
+#include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotations.h"
 
 namespace rireriredor::tools {
@@ -18,29 +19,28 @@ namespace {
 
 using namespace tavro;
 
-constexpr double kPickMargin = 2, kPasteShift = 12;
+constexpr double kPasteShift = 12;
 
 struct ClipShape {
-    struct Piece {
-        AnnotCopy copy;
-        PdfRect box;  // where it stood, in page space
+    struct Part {
+        AnnotCopy copy;  // with all that hangs on it
+        PdfRect box;     // where it stood, in page space
     };
-    std::vector<Piece> pieces;       // a cross has two
-    ToolKind tool = ToolKind::None;  // the tool that drew the annotation, if any
+    std::vector<Part> parts;
+    ToolKind tool = ToolKind::None;  // that drew the shape, if any
 };
-std::vector<ClipShape> clipboard;
+struct {
+    std::vector<ClipShape> shapes;
+    PdfRect box;                  // around all that was copied, in page space
+    uint32_t picturesBefore = 0;  // that had been copied by then
+    int timesPasted = 0;
+} clipboard;
 
 struct LastClick {
     int32_t page = 0;
     PdfPt point;
-    int32_t picked = 0;  // the annotation under it
 };
 PerDocument<LastClick> lastClick;
-
-bool IsClipAnnotType(TAnnotType type) {
-    return IsTextMarkupType(type) || type == kTypeCircle || type == kTypeSquare || type == kTypeInk ||
-           type == kTypeText;
-}
 
 TAnnotationInfo InfoOf(int32_t handle) {
     TAnnotationInfo info;
@@ -48,135 +48,193 @@ TAnnotationInfo InfoOf(int32_t handle) {
     return info;
 }
 
-// The smallest annotation under the point, so that one within another can be picked too; 0 for none.
-int32_t HitTestAnnot(int32_t pageNumber, PdfPt point) {
-    const AnnotPage page = ActivePage(pageNumber);
-    int32_t smallest = 0;
-    double smallestArea = HUGE_VAL;
-    for (const Created& shape : ShapesOnPage(pageNumber)) {
-        if (!IsClipAnnotType(shape.type)) continue;
-        const PdfRect box = page.fromUser.Apply(InfoOf(shape.Handle()).rect);
-        if (!Grown(box, kPickMargin).Contains(point) || box.Width() * box.Height() >= smallestArea) continue;
-        smallest = shape.Handle();
-        smallestArea = box.Width() * box.Height();
-    }
-    return smallest;
-}
-
+// What is selected, as far as it can be taken.
 std::vector<Created> ShapesToCut() {
     std::vector<Created> shapes = SelectedShapes();
-    if (shapes.empty() && lastClick->picked) {
-        std::optional<Created> picked = ReadShape(ActiveDocument(), lastClick->picked);
-        if (picked && IsClipAnnotType(picked->type)) shapes.push_back(std::move(*picked));
-    }
-    std::erase_if(shapes, [](const Created& shape) { return shape.hidden || shape.locked; });
+    std::erase_if(shapes, [](const Created& shape) {
+        return std::ranges::any_of(shape.handles, [](int32_t part) { return WhyUntouchable(InfoOf(part)) != nullptr; });
+    });
     return shapes;
 }
 
-std::optional<ClipShape> CopyOf(const Created& shape) {
-    ClipShape copy;
-    if (KindOfName(InfoOf(shape.Handle()).name)) copy.tool = shape.kind;
+// The parts of a group are one thing, also where each is a shape of its own. The one that they hang on takes them
+// along.
+int32_t HeadOf(int32_t handle) {
+    constexpr int kMostSteps = 16;  // a damaged file may lead round in a circle
+    for (int i = 0; i < kMostSteps; ++i) {
+        const TAnnotationInfo info = InfoOf(handle);
+        if (!info.isGrouped || InfoOf(info.inReplyTo).deleted) break;
+        handle = info.inReplyTo;
+    }
+    return handle;
+}
+
+// The heads of a shape that are not among the known ones, which it joins to them.
+std::vector<int32_t> FurtherHeads(const Created& shape, std::vector<int32_t>& known) {
+    std::vector<int32_t> heads;
     for (const int32_t handle : shape.handles) {
-        copy.pieces.push_back(
-            {pdfCopyAnnot(ActiveDocument(), handle), ActivePage(shape.page).fromUser.Apply(InfoOf(handle).rect)});
-        if (!copy.pieces.back().copy) return std::nullopt;
+        const int32_t head = HeadOf(handle);
+        if (std::ranges::count(known, head)) continue;
+        known.push_back(head);
+        heads.push_back(head);
     }
-    return copy;
+    return heads;
 }
 
-// Whether there is something to be copied and all of it was.
-bool CopyShapes(const std::vector<Created>& shapes) {
+// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
+std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
     std::vector<ClipShape> copies;
+    std::vector<int32_t> heads;
+    std::optional<PdfRect> around;
     for (const Created& shape : shapes) {
-        std::optional<ClipShape> copy = CopyOf(shape);
-        if (!copy) return false;
-        copies.push_back(std::move(*copy));
+        const AnnotPage page = ActivePage(shape.page);
+        const auto boxOf = [&](int32_t handle) { return page.fromUser.Apply(InfoOf(handle).rect); };
+        for (const int32_t handle : shape.handles) around = around ? around->United(boxOf(handle)) : boxOf(handle);
+        ClipShape copy;
+        if (KindOfName(InfoOf(shape.Handle()).name)) copy.tool = shape.kind;
+        for (const int32_t head : FurtherHeads(shape, heads)) {
+            copy.parts.push_back({pdfCopyAnnot(page.document, head), boxOf(head)});
+            if (!copy.parts.back().copy) return {};
+        }
+        if (!copy.parts.empty()) copies.push_back(std::move(copy));
     }
-    if (!copies.empty()) clipboard = std::move(copies);
-    return !shapes.empty();
+    if (!copies.empty()) clipboard = {std::move(copies), *around, PicturesCopied()};
+    return heads;
 }
 
-void CutAnnotations() {
+void Copy() {
     const std::vector<Created> shapes = ShapesToCut();
-    if (!CopyShapes(shapes)) return;
-    std::vector<int32_t> handles;
-    for (const Created& shape : shapes) handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
-    const int32_t page = PageOfAll(shapes);
+    const bool isCopied = !CopyShapes(shapes).empty();
+    // The click that has selected it is no place for the copy, which would cover it.
+    if (isCopied && lastClick->page == shapes.front().page && clipboard.box.Contains(lastClick->point)) *lastClick = {};
+}
+
+void Cut() {
+    const std::vector<Created> shapes = ShapesToCut();
+    std::vector<int32_t> handles = CopyShapes(shapes);
+    if (handles.empty()) return;
     ClearShapeSelection();
-    DeleteAnnots(shapes.size() == 1 ? u"Cut annotation" : u"Cut annotations", page, std::move(handles));
-    lastClick->picked = 0;
+    DeleteAnnots(shapes.size() == 1 ? u"Cut annotation" : u"Cut annotations", PageOfAll(shapes), std::move(handles));
+}
+
+// Onto the page that one looks at: that of the last click, unless it has been scrolled away since.
+bool IsClickInView() {
+    if (lastClick->page < 1 || lastClick->page > PageCount()) return false;
+    const PdfPt at = lastClick->point;
+    return IsInView(lastClick->page, ActivePage(lastClick->page).toUser.Apply(PdfRect{at.x, at.y, at.x + 1, at.y + 1}));
 }
 
 // The copies go onto the click, or without one a little beside their old place; within the page as far as they fit.
-PdfPt PasteOffset(const AnnotPage& page) {
-    PdfRect box = clipboard.front().pieces.front().box;
-    for (const ClipShape& shape : clipboard) box = box.United(shape.pieces.front().box);
-    PdfPt corner{box.x0 + kPasteShift, box.y0 - kPasteShift};
-    if (lastClick->page == page.number)
-        corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
+PdfPt PasteOffset(const AnnotPage& page, bool isOnClick) {
+    const PdfRect& box = clipboard.box;
+    const double shift = kPasteShift * (clipboard.timesPasted + 1);  // the next one does not cover the last
+    PdfPt corner{box.x0 + shift, box.y0 - shift};
+    if (isOnClick) corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
     return {std::max(0.0, std::min(corner.x, page.bounds.x1 - box.Width())) - box.x0,
             std::max(0.0, std::min(corner.y, page.bounds.y1 - box.Height())) - box.y0};
 }
 
+// The names by which the parts of a cross or a replaced text find each other.
+void NameParts(const AnnotPage& page, ToolKind tool, std::vector<int32_t> parts) {
+    if (tool == ToolKind::None) return;
+    if (parts.size() < AnnotCountOfKind(tool)) {
+        // The first part hangs on the second.
+        const std::vector<int32_t> all = pdfGetPageAnnots(page.document, page.number);
+        const auto first = std::ranges::find_if(all, [&](int32_t handle) {
+            const TAnnotationInfo info = InfoOf(handle);
+            return info.isGrouped && info.inReplyTo == parts.front();
+        });
+        if (first != all.end()) parts.insert(parts.begin(), *first);
+    }
+    std::u16string name = NewShapeName(tool);
+    for (const int32_t part : parts) {
+        pdfSetAnnotString(page.document, part, kAnnotName, name);
+        name = SecondPartName(name);
+    }
+}
+
 // The handles of the new annotations. After a failure there are none, and nothing is left behind.
-std::vector<int32_t> CreateFromClipboard(const AnnotPage& page) {
-    const PdfPt offset = PasteOffset(page);
+std::vector<int32_t> CreateFromClipboard(const AnnotPage& page, PdfPt offset) {
     std::vector<int32_t> handles;
-    for (const ClipShape& shape : clipboard) {
-        const std::u16string name = NewShapeName(shape.tool);
-        for (const ClipShape::Piece& piece : shape.pieces) {
-            const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(piece.box);
-            const int32_t handle = pdfPasteAnnot(page.document, piece.copy, page.number, place.x0, place.y0);
+    for (const ClipShape& shape : clipboard.shapes) {
+        std::vector<int32_t> parts;
+        for (const ClipShape::Part& part : shape.parts) {
+            const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(part.box);
+            const int32_t handle = pdfPasteAnnot(page.document, part.copy, page.number, place.x0, place.y0);
             if (handle <= 0) {
                 for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
                 return {};
             }
-            const bool isFirst = &piece == &shape.pieces.front();
-            if (shape.tool != ToolKind::None)
-                pdfSetAnnotString(page.document, handle, kAnnotName, isFirst ? name : SecondPartName(name));
+            parts.push_back(handle);
             handles.push_back(handle);
         }
+        NameParts(page, shape.tool, std::move(parts));
     }
     return handles;
 }
 
-void PasteAnnotation() {
+// What was copied last is meant.
+bool IsPictureNewer() {
+    return PicturesCopied() > clipboard.picturesBefore;
+}
+
+void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect& box) {
+    HoldShapesOf(handles);
+    BringIntoView(page, ActivePage(page).toUser.Apply(box));
+    if (lastClick->page == page)
+        lastClick->point = {lastClick->point.x + kPasteShift, lastClick->point.y - kPasteShift};
+}
+
+// Onto the click, or without one into the middle of the view.
+bool PastePicture(int32_t page, bool isOnClick) {
+    const RECT area = DocumentArea();
+    const std::optional<PageView> middle = ViewAtPoint((area.left + area.right) / 2, (area.top + area.bottom) / 2);
+    PdfPt centre = isOnClick ? lastClick->point : CentreOf(ActivePage(page).bounds);
+    if (!isOnClick && middle && middle->page == page)
+        centre = middle->ToPage((area.left + area.right) / 2, (area.top + area.bottom) / 2);
+    const std::optional<Created> stamp = PasteImageStamp(page, centre);
+    if (stamp) ShowPasted(page, stamp->handles, stamp->Box());
+    return stamp.has_value();
+}
+
+void Paste() {
     constexpr char16_t kLabel[] = u"Paste annotation";
-    const int32_t page = lastClick->page >= 1 && lastClick->page <= PageCount() ? lastClick->page : CurrentPage();
+    const bool isOnClick = IsClickInView();
+    const int32_t page = isOnClick ? lastClick->page : CurrentPage();
     ClearShapeSelection();
-    EditScope scope(kLabel, page, EditOf::Annotations);
-    const std::vector<int32_t> handles = CreateFromClipboard(ActivePage(page));
-    if (handles.empty()) return scope.Cancel();
-    RecordCreation(kLabel, page, handles);
-    lastClick->picked = handles.front();
+    if (IsPictureNewer() && PastePicture(page, isOnClick)) return;
+    if (clipboard.shapes.empty()) return Inform(u"The clipboard no longer holds anything to paste here.", u"Paste");
+    const PdfPt offset = PasteOffset(ActivePage(page), isOnClick);
+    std::vector<int32_t> handles;
+    {
+        EditScope scope(kLabel, page, EditOf::Annotations);
+        handles = CreateFromClipboard(ActivePage(page), offset);
+        if (handles.empty()) return scope.Cancel();
+        RecordCreation(kLabel, page, handles);
+    }
+    ++clipboard.timesPasted;
+    ShowPasted(page, handles, Matrix::Translate(offset.x, offset.y).Apply(clipboard.box));
 }
 
 }  // namespace
 
 void OfferCopying() {
     CanCopyAnnotations.Offer([] { return HasDocument() && !ShapesToCut().empty(); });
-    CopyAnnotations.Offer([] { CopyShapes(ShapesToCut()); });
+    CopyAnnotations.Offer(Copy);
 }
 
 std::vector<PackageCommand> CutPasteCommands() {
-    return {{cmd::kCut, CutAnnotations, [] { return CanCopyAnnotations(); }},
-            {cmd::kPaste, PasteAnnotation, [] { return HasDocument() && !clipboard.empty(); }}};
+    return {{cmd::kCut, Cut, [] { return CanCopyAnnotations(); }},
+            {cmd::kPaste, Paste, [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer()); }}};
 }
 
 void RememberClick(int x, int y) {
-    if (IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot) {
-        lastClick->picked = 0;
-    } else if (const std::optional<PageView> view = ViewAtPoint(x, y)) {
-        *lastClick = {view->page, view->ToPage(x, y), HitTestAnnot(view->page, view->ToPage(x, y))};
-    }
-}
-
-void ForgetClick() {
-    lastClick->picked = 0;
+    if (IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot) return;
+    if (const std::optional<PageView> view = ViewAtPoint(x, y)) *lastClick = {view->page, view->ToPage(x, y)};
 }
 
 void EmptyAnnotClipboard() {
-    clipboard.clear();
+    clipboard = {{}, {}, PicturesCopied()};
 }
 
 }  // namespace rireriredor::tools

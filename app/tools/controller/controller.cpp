@@ -267,8 +267,7 @@ const std::vector<Created>& ShapesOnPage(int32_t page) {
     if (!shapesRead->contains(page)) {
         if (shapesRead->size() >= kRememberedPages) shapesRead->clear();
         std::vector<Created> shapes = ReadPageShapes(AnnotPage(ActiveDocument(), page));
-        const bool areAllHidden = comments::AreHidden();
-        std::erase_if(shapes, [&](const Created& shape) { return shape.hidden || areAllHidden; });
+        std::erase_if(shapes, [](const Created& shape) { return shape.hidden; });
         shapesRead->emplace(page, std::move(shapes));
     }
     return shapesRead->at(page);

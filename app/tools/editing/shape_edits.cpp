@@ -96,6 +96,15 @@ const char16_t* ChangeInScope(const std::u16string& label, const Created& before
     return nullptr;
 }
 
+void DeleteInScope(const std::u16string& label, int32_t page, Handles handles) {
+    EditScope scope(label, page, EditOf::Annotations);
+    if (!scope.IsOpen()) return;
+    // An annotation may be gone already: a reply is deleted with its comment.
+    std::erase_if(handles, [](int32_t handle) { return !tavro::pdfDeleteAnnot(ActiveDocument(), handle); });
+    if (handles.empty()) return scope.Cancel();
+    PushUndo({label, [handles] { return PutBack(handles); }, [handles] { return Delete(handles); }, page});
+}
+
 }  // namespace
 
 std::optional<Created> CreateShape(const std::u16string& label, const Created& shape) {
@@ -124,7 +133,7 @@ bool ApplyEdit(const Created& shape, const std::u16string& label, const std::fun
         EndPreview();
         return after.has_value();
     }
-    if (before->locked) {
+    if (before->locked || (before->textLocked && before->text != after->text)) {
         EndPreview();
         Warn(kLockedWarning, label);
         return false;
@@ -138,22 +147,10 @@ bool MoveShape(const Created& shape, double dx, double dy, const std::u16string&
     return IsMovableShape(shape) && ApplyEdit(shape, label, [&](Created& moved) { OffsetShape(moved, dx, dy); });
 }
 
-bool DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
-    if (std::erase_if(handles, [](int32_t handle) { return IsLockedAnnot(ActiveDocument(), handle); }) &&
-        handles.empty()) {
-        Warn(kLockedWarning, label);
-        return false;
-    }
-    EditScope scope(label, page, EditOf::Annotations);
-    if (!scope.IsOpen()) return false;
-    // An annotation may be gone already: a reply is deleted with its comment.
-    std::erase_if(handles, [](int32_t handle) { return !tavro::pdfDeleteAnnot(ActiveDocument(), handle); });
-    if (handles.empty()) {
-        scope.Cancel();
-        return false;
-    }
-    PushUndo({label, [handles] { return PutBack(handles); }, [handles] { return Delete(handles); }, page});
-    return true;
+void DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
+    const std::u16string kept = TakeOutUntouchable(ActiveDocument(), handles);
+    if (!handles.empty()) DeleteInScope(label, page, std::move(handles));
+    if (!kept.empty()) Warn(kept, label);
 }
 
 int32_t PageOfAll(const std::vector<Created>& shapes) {

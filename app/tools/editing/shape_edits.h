@@ -21,7 +21,7 @@ std::optional<Created> CreateShape(const std::u16string& label, const Created& s
 bool ApplyEdit(const Created& shape, const std::u16string& label, const std::function<void(Created&)>& edit);
 bool MoveShape(const Created& shape, double dx, double dy, const std::u16string& label = u"Move");
 
-bool DeleteAnnots(const std::u16string& label, int32_t page, std::vector<int32_t> handles);
+void DeleteAnnots(const std::u16string& label, int32_t page, std::vector<int32_t> handles);
 void DeleteSelection();
 int32_t PageOfAll(const std::vector<Created>& shapes);  // 0 when they lie on several: they may be chosen in a list
 

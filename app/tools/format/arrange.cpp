@@ -25,8 +25,8 @@ std::vector<Created> ArrangeSelection(const Created& primary) {
     return shapes;
 }
 
-PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRect& page) {
-    const PdfPt toCentre{CentreOf(page).x - CentreOf(frame).x, CentreOf(page).y - CentreOf(frame).y};
+PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRect& room) {
+    const PdfPt toCentre{CentreOf(room).x - CentreOf(frame).x, CentreOf(room).y - CentreOf(frame).y};
     switch (arrangement) {
         case kCenterVertically:
         case kAlignMiddle:
@@ -35,23 +35,41 @@ PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRe
         case kAlignCenter:
             return {toCentre.x, 0};
         case kAlignLeft:
-            return {page.x0 - frame.x0, 0};
+            return {room.x0 - frame.x0, 0};
         case kAlignRight:
-            return {page.x1 - frame.x1, 0};
+            return {room.x1 - frame.x1, 0};
         case kAlignTop:
-            return {0, page.y1 - frame.y1};
+            return {0, room.y1 - frame.y1};
         case kAlignBottom:
-            return {0, page.y0 - frame.y0};
+            return {0, room.y0 - frame.y0};
         default:
             return toCentre;
     }
 }
 
-void PlaceOnPage(const Created& shape, Arrangement arrangement) {
-    if (!IsMovableShape(shape) || LiesOnText(shape))
-        return Warn(u"This annotation's position is fixed and cannot be arranged.", kArrange);
-    const PdfPt offset = PlacementOffset(arrangement, FrameBounds(shape), ActivePage(shape.page).bounds);
-    MoveShape(shape, offset.x, offset.y, kArrange);
+// One shape is placed on its page. Several are aligned to each other, and centred on the page as they stand.
+void Place(const Created& primary, std::vector<Created> shapes, Arrangement arrangement) {
+    if (shapes.size() < 2) shapes = {primary};
+    std::optional<PdfRect> around;
+    for (const Created& shape : shapes) around = around ? around->United(FrameBounds(shape)) : FrameBounds(shape);
+    const size_t count = shapes.size();
+    std::erase_if(shapes,
+                  [](const Created& shape) { return !IsMovableShape(shape) || LiesOnText(shape) || shape.locked; });
+    const PdfRect page = ActivePage(primary.page).bounds;
+    const bool alignsToEachOther = count > 1 && arrangement >= kAlignLeft;
+    {
+        const UndoStep together(kArrange);
+        for (const Created& shape : shapes) {
+            const PdfPt offset = alignsToEachOther ? PlacementOffset(arrangement, FrameBounds(shape), *around)
+                                                   : PlacementOffset(arrangement, *around, page);
+            MoveShape(shape, offset.x, offset.y, kArrange);
+        }
+    }
+    if (shapes.empty()) {
+        Warn(u"This annotation's position is fixed and cannot be arranged.", kArrange);
+    } else if (shapes.size() < count) {
+        Warn(u"Some of the selected annotations are fixed and have stayed where they were.", kArrange);
+    }
 }
 
 // Spaces the centres evenly. The outermost two shapes stay where they are.
@@ -121,7 +139,7 @@ void ArrangeShapes(Arrangement arrangement) {
     } else if (arrangement >= kDistributeHorizontally) {
         Distribute(ArrangeSelection(*primary), arrangement == kDistributeHorizontally);
     } else {
-        PlaceOnPage(*primary, arrangement);
+        Place(*primary, ArrangeSelection(*primary), arrangement);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "app/tools/format/panel_window.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -15,6 +16,15 @@ namespace {
 constexpr char kPanelBand[] = "format";
 
 std::unique_ptr<FormatPanel> formatPanel;
+bool isAskedFor = false;  // by the user, for what is selected
+
+// Beside it the pages have to stay readable: in a narrow window it comes only when it is asked for.
+bool HasRoom() {
+    constexpr int kLeastOfPages = 290;
+    const RECT pages = DocumentAreaWithScrollBars(), band = BandRect(kPanelBand);
+    const int width = pages.right - pages.left + band.right - band.left;
+    return width >= Scaled(FormatPanel::kWidth + kLeastOfPages);
+}
 
 void CreateFormatPanel() {
     formatPanel = std::make_unique<FormatPanel>();
@@ -27,6 +37,7 @@ void CreateFormatPanel() {
 void ShowFormatPanel(bool show) {
     ToolController& tools = Controller();
     show = show && !tools.panelClosedByUser;
+    if (!show) isAskedFor = false;
     if (std::exchange(tools.panelShown, show) == show) return;
     if (!formatPanel) CreateFormatPanel();
     PlaceFormatPanel();
@@ -41,10 +52,14 @@ void RefreshFormatPanel() {
 
 void PlaceFormatPanel() {
     if (!formatPanel) return;
-    const bool shown = Controller().panelShown;
-    ReserveBand(kPanelBand, Side::Right, shown ? Scaled(FormatPanel::kWidth) : 0);
+    const bool shown = Controller().panelShown, hasRoom = HasRoom();
+    ReserveBand(kPanelBand, Side::Right, shown && hasRoom ? Scaled(FormatPanel::kWidth) : 0);
     formatPanel->SetDpi(WindowDpi());
-    const RECT band = BandRect(kPanelBand);
+    RECT band = BandRect(kPanelBand);
+    if (shown && !hasRoom && isAskedFor) {  // over the pages, which stay where they are
+        band = DocumentArea();
+        band.left = std::max(band.left, band.right - Scaled(FormatPanel::kWidth));
+    }
     if (!shown || IsRectEmpty(&band)) return formatPanel->Hide();
     formatPanel->Place(band, ChildWindow::Order::Bottom);  // the File view covers it
 }
@@ -59,7 +74,9 @@ void DestroyFormatPanel() {
 
 void ShowProperties() {
     Controller().panelClosedByUser = false;
+    isAskedFor = true;
     ShowFormatPanel(true);
+    PlaceFormatPanel();
     RefreshFormatPanel();
 }
 

@@ -87,11 +87,7 @@ void OnPress(int x, int y) {
         if (kind == ToolKind::Cloud) HoldMouse();
         return AddVertex(view->page, point, {x, y});
     }
-    if (MarksText(kind)) {
-        Controller().gesture.page = view->page;
-        Controller().gesture.dragStart = point;
-        return BeginTextDrag(x, y);
-    }
+    if (MarksText(kind)) return BeginTextDrag(x, y);
     BeginDrag(view->page, point);
     if (kind == ToolKind::Eraser) BeginErasing(view->page, point);
     if (kind == ToolKind::FsSignDraw) HoldSignature();
@@ -117,26 +113,10 @@ void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     EndOfUse();
 }
 
-// Text is selected by what is nearest, however far away that is.
-bool IsBesideText(int32_t pageNumber, const PdfRect& stroke, std::span<const SelectionRect> lines) {
-    constexpr double kFarthest = 2;  // in heights of the line
-    const AnnotPage page = ActivePage(pageNumber);
-    return std::ranges::any_of(lines, [&](const SelectionRect& line) {
-        const PdfRect box = page.fromUser.Apply(line.Box());
-        const double reach = kFarthest * std::min(box.Width(), box.Height());
-        return line.page == pageNumber && Overlap(Grown(box, reach), stroke);
-    });
-}
-
 // What a stroke goes over is selected meanwhile, line by line and from page to page.
-void MarkSelection(ToolKind kind, int x, int y) {
-    const GestureState gesture = std::exchange(Controller().gesture, {});
+void MarkSelection(ToolKind kind) {
     const std::vector<SelectionRect> lines = SelectionTextRects();
     ClearSelection();
-    const std::optional<PageView> end = ViewAtPoint(x, y);
-    if (end && end->page == gesture.page &&
-        !IsBesideText(gesture.page, NormalizedBox(gesture.dragStart, end->ToPage(x, y)), lines))
-        return;
     if (MarkLines(kind, lines) && kind != ToolKind::ReplaceText) EndOfUse();
 }
 
@@ -160,8 +140,8 @@ bool OnRelease(int x, int y) {
         LetMouseGo();
         if (DragCloudOpen(x, y)) return true;
     }
-    if (MarksText(kind) && HasTextSelection()) {
-        MarkSelection(kind, x, y);
+    if (MarksText(kind)) {
+        MarkSelection(kind);
         return true;
     }
     if (!tools.gesture.dragging) return IsInDocumentArea(x, y);
@@ -175,12 +155,9 @@ bool OnRelease(int x, int y) {
         ToolsLog("OnRelease freehand kind=%d points=%zu", static_cast<int>(kind), gesture.strokePoints.size());
         if (kind != ToolKind::Eraser) FinishInk(kind, gesture.page, gesture.strokePoints);
     } else if (IsStampKind(kind)) {
-        const double scale = UsualScaleOn(gesture.page);
-        const PdfPt atOwnSize{start.x + scale * tools.stamp.width, start.y - scale * tools.stamp.height};
         const tavro::Matrix turn = RotationAbout(start, ViewRotation());
-        const PdfRect box =
-            turn.Apply(StampBoxFromDrag(tools.stamp, start, moved ? turn.Inverted().Apply(end) : atOwnSize));
-        PlaceStamp(gesture.page, moved ? box : PushedInto(box, ActivePage(gesture.page).bounds));
+        PlaceStamp(gesture.page, moved ? turn.Apply(StampBoxFromDrag(tools.stamp, start, turn.Inverted().Apply(end)))
+                                       : StampBoxAt(gesture.page, tools.stamp, start));
     } else if (moved) {
         FinishDrag(kind, gesture.page, start, end);
     }

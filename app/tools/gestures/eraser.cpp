@@ -61,8 +61,7 @@ std::vector<InkAnnot> InkOfPage(const AnnotPage& page) {
     for (const int32_t handle : tavro::pdfGetPageAnnots(page.document, page.number)) {
         tavro::TAnnotationInfo info;
         if (tavro::pdfGetAnnotType(page.document, handle) != tavro::kTypeInk ||
-            !tavro::pdfGetAnnotInfo(page.document, handle, &info) || IsHiddenAnnot(info) ||
-            (info.flags & tavro::kAnnotLocked))
+            !tavro::pdfGetAnnotInfo(page.document, handle, &info) || WhyUntouchable(info))
             continue;
         InkAnnot& annot = ink.emplace_back(InkAnnot{handle, info.borderWidth, {}, {}});
         for (const std::vector<float>& stroke : info.strokes) annot.strokes.push_back(page.FromUser(stroke));

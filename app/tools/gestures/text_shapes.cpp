@@ -369,7 +369,7 @@ void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines) {
 
 void EditTextShape(Created shape) {
     SelectShape(shape);
-    if (shape.locked) return Warn(kLockedWarning, ToolKindName(shape.kind));
+    if (shape.textLocked) return Warn(kLockedWarning, ToolKindName(shape.kind));
     if (shape.isPicture && shape.type == tavro::kTypeFreeText &&
         !tavro::pdfKeepsTextLook(ActiveDocument(), shape.Handle()) &&
         !Ask(u"This text was made by another program and has a look that cannot be kept when it changes: its words "

@@ -1,7 +1,5 @@
 #include "app/tools/images/image_locator.h"
 
-#include "engine/api/page_images.h"
-
 namespace rireriredor::tools {
 
 PageImages LocatePageImages(const AnnotPage& page) {
@@ -11,7 +9,7 @@ PageImages LocatePageImages(const AnnotPage& page) {
     for (const tavro::TPlacedImage& image : placed.images) {
         // What reaches beyond the page is not seen, and so cannot be copied.
         const PdfRect box = (image.toUser * page.fromUser).Apply(PdfRect{0, 0, 1, 1}).Intersected(page.bounds);
-        if (box.Width() > kThinnest && box.Height() > kThinnest) located.images.push_back({box, image.name});
+        if (box.Width() > kThinnest && box.Height() > kThinnest) located.images.push_back({box, image});
     }
     return located;
 }

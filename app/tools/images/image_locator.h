@@ -1,16 +1,16 @@
 #pragma once
 
 #include <span>
-#include <string>
 #include <vector>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "engine/api/page_images.h"
 
 namespace rireriredor::tools {
 
 struct LocatedImage {
-    PdfRect box;       // in page space
-    std::string name;  // an inline image has none
+    PdfRect box;  // in page space
+    tavro::TPlacedImage placed;
 };
 struct PageImages {
     std::vector<LocatedImage> images;  // from the bottom to the top; none that is a mere line

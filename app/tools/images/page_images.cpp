@@ -10,6 +10,7 @@
 #include "app/chrome/command_names.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
@@ -18,6 +19,7 @@
 #include "app/tools/images/image_locator.h"
 #include "engine/api/annotations.h"
 #include "engine/api/picture_files.h"
+#include "engine/api/placed_pictures.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {
@@ -31,6 +33,7 @@ constexpr char16_t kSaveTitle[] = u"Save Image As";
 struct SelectedImage {
     int32_t page;
     PdfRect box;
+    tavro::TPlacedImage placed;
 };
 std::optional<SelectedImage> selectedImage;
 
@@ -56,7 +59,7 @@ bool IsOnAnnotation(const AnnotPage& page, PdfPt point) {
                                                  tavro::kTypePopup};
     return std::ranges::any_of(tavro::pdfGetPageAnnots(page.document, page.number), [&](int32_t handle) {
         tavro::TAnnotationInfo info;
-        return tavro::pdfGetAnnotInfo(page.document, handle, &info) && !IsHiddenAnnot(info) &&
+        return tavro::pdfGetAnnotInfo(page.document, handle, &info) && !info.hiding &&
                !std::ranges::count(kSeeThrough, info.type) && info.rect.Contains(page.toUser.Apply(point));
     });
 }
@@ -74,10 +77,10 @@ bool ImageSelectAt(int x, int y) {
         return false;
     }
     if (IsOnAnnotation(ActivePage(view->page), point)) return false;
-    const auto& [box, name] = images[static_cast<size_t>(index)];
-    selectedImage = {view->page, box};
+    const auto& [box, placed] = images[static_cast<size_t>(index)];
+    selectedImage = {view->page, box, placed};
     ToolsLog("ImageSelectAt (%d,%d) page %d: image %d '%s' bbox=(%.1f,%.1f,%.1f,%.1f)", x, y, view->page, index,
-             name.c_str(), box.x0, box.y0, box.x1, box.y1);
+             placed.name.c_str(), box.x0, box.y0, box.x1, box.y1);
     ClearSelection();
     FocusPages();
     InvalidateWindow();
@@ -89,10 +92,19 @@ std::optional<RECT> SelectedImageRect() {
     return view ? std::optional(view->ToView(selectedImage->box)) : std::nullopt;
 }
 
-// The image as the window shows it: at this zoom, and as far as it is in view.
-std::optional<PixelImage> SelectedImagePixels() {
-    const std::optional<RECT> rect = SelectedImageRect();
-    return rect ? ViewPixels(*rect) : std::nullopt;
+// The image itself, whatever of it is in view. Nothing when it cannot be read, which is told, or the user gives up.
+std::optional<PixelImage> SelectedImagePixels(const char16_t* title) {
+    if (!selectedImage) return std::nullopt;
+    tavro::TPicture picture;
+    const auto read = [&picture, document = ActiveDocument(), image = *selectedImage](Progress&) {
+        picture = tavro::pdfReadPlacedImage(document, image.page, image.placed);
+    };
+    if (!RunWithProgress(title, u"Reading the image...", read, Appears::WhenItTakesLong)) return std::nullopt;
+    if (picture.pixels.empty()) {
+        Warn(u"This image is damaged or too large to be taken out of the page.", title);
+        return std::nullopt;
+    }
+    return PixelImage{picture.width, picture.height, std::move(picture.pixels)};
 }
 
 std::optional<std::u16string> ChooseImageFile() {
@@ -114,7 +126,7 @@ std::optional<std::u16string> ChooseImageFile() {
 }
 
 void SaveSelectedImageAs() {
-    const std::optional<PixelImage> image = SelectedImagePixels();
+    const std::optional<PixelImage> image = SelectedImagePixels(kSaveTitle);
     const std::optional<std::u16string> path = image ? ChooseImageFile() : std::nullopt;
     if (path &&
         !tavro::pdfWritePictureFile(base::EncodeUtf8(*path), PictureFormatOf(*path).value_or(PictureFormat::Png),
@@ -155,7 +167,7 @@ bool ClearImageSelection() {
 
 bool CopySelectedImage() {
     if (!selectedImage || HasTextSelection()) return false;
-    if (const std::optional<PixelImage> image = SelectedImagePixels()) {
+    if (const std::optional<PixelImage> image = SelectedImagePixels(u"Copy Image")) {
         const bool copied = CopyPixelsToClipboard(*image);
         ToolsLog("CopySelectedImage %dx%d ok=%d", image->width, image->height, copied);
     } else {

@@ -5,11 +5,13 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "engine/api/annotation_codes.h"
+#include "engine/api/annotation_details.h"
 #include "engine/api/annotation_figures.h"
 
 namespace rireriredor::tools {
@@ -43,6 +45,19 @@ int NearestEdge(const PdfRect& box, PdfPt point, double reach) {
     return nearest;
 }
 
+// Other programs draw a dimension away from what it measures, at the end of its leader lines.
+bool HitsLineOnLeaders(const Created& shape, PdfPt point, double reach) {
+    tavro::TLineDetails line;
+    if (shape.type != tavro::kTypeLine || shape.points.size() != 2 || shape.handles.empty() ||
+        !tavro::pdfGetLineDetails(ActiveDocument(), shape.Handle(), &line) || line.leaderLength == 0)
+        return false;
+    const PdfPt from = shape.points[0], to = shape.points[1];
+    const double length = std::max(PointDistance(from, to), 1e-6);
+    const double away = (line.leaderLength + std::copysign(line.leaderOffset, line.leaderLength)) / length;
+    const PdfPt back{point.x + away * (to.y - from.y), point.y - away * (to.x - from.x)};
+    return PointPolylineDistance(back, shape.points, false) <= reach;
+}
+
 bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
     if (shape.shape == ShapeType::PictureShape) return false;
     if (IsTextKind(shape.kind)) return shape.Box().Contains(ToShapeFrame(shape, point));
@@ -58,7 +73,8 @@ bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
         // A cloud's line swells out of the polygon that it goes around.
         const bool isInBulge = shape.kind == ToolKind::Cloud && !PolygonContains(shape.points, point);
         const double swelling = isInBulge ? tavro::CloudHeight(CloudIntensity(kLineCloudier)) : 0;
-        return OutlineDistance(outline, point) <= swelling + shape.style.lineWidth / 2 + tolerance ||
+        const double reach = swelling + shape.style.lineWidth / 2 + tolerance;
+        return OutlineDistance(outline, point) <= reach || HitsLineOnLeaders(shape, point, reach) ||
                (shape.style.showMeasureLabel && LabelContains(outline, point));
     }
     return std::ranges::any_of(shape.rects, [&](const PdfRect& rect) { return rect.Contains(point); });

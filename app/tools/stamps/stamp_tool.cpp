@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/annotwriters/geometry/plane.h"
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
@@ -70,30 +71,50 @@ void ToggleGallery() {
 }
 
 // The stamp is a third as wide as the page, unless that would make it higher than nine tenths of the page.
-StampSpec ClipboardStampSpec(const std::u16string& path, SIZE pixels) {
-    const auto stamp = [&](double width, double height) {
-        StampSpec spec = ImageStampSpec(path, width, height);
+StampSpec ClipboardStampSpec(const std::u16string& path, SIZE pixels, int32_t pageNumber) {
+    const auto stamp = [&, usual = UsualScaleOn(pageNumber)](double width, double height) {
+        StampSpec spec =
+            ImageStampSpec(path, width / usual, height / usual);  // it grows with the page when it is placed
         spec.text = u"Clipboard image";
         return spec;
     };
     constexpr double kLeastWidth = 24, kLeastHeight = 8, kMostOfPage = 0.9;
-    const PdfRect page = ActivePage(CurrentPage()).bounds;
+    const PdfRect page = ActivePage(pageNumber).bounds;
     const double width = std::max(page.Width() / 3, kLeastWidth), highest = kMostOfPage * page.Height();
     const double height = std::max(width * pixels.cy / pixels.cx, kLeastHeight);
     return height <= highest ? stamp(width, height) : stamp(std::max(highest * pixels.cx / pixels.cy, 2.0), highest);
 }
 
-void ArmClipboardStamp() {
+std::optional<StampSpec> StampOfClipboard(int32_t page) {
     const std::optional<std::u16string> path = ClipboardImageToFile();
     const std::optional<SIZE> pixels = path ? GetImageFileSize(*path) : std::nullopt;
-    if (!pixels) {
-        Inform(u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp");
-        return;
-    }
-    const StampSpec stamp = ClipboardStampSpec(*path, *pixels);
-    Arm(ToolKind::CustomStamp, stamp, -1, cmd::kToolStampClipboard);
-    ToolsLog("ArmClipboardStamp %s %dx%d nat=%.1fx%.1f", base::EncodeUtf8(*path).c_str(), pixels->cx, pixels->cy,
+    if (!pixels) return std::nullopt;
+    const StampSpec stamp = ClipboardStampSpec(*path, *pixels, page);
+    ToolsLog("StampOfClipboard %s %dx%d nat=%.1fx%.1f", base::EncodeUtf8(*path).c_str(), pixels->cx, pixels->cy,
              static_cast<double>(stamp.width), static_cast<double>(stamp.height));
+    return stamp;
+}
+
+void ArmClipboardStamp() {
+    const std::optional<StampSpec> stamp = StampOfClipboard(CurrentPage());
+    if (!stamp) return Inform(u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp");
+    Arm(ToolKind::CustomStamp, *stamp, -1, cmd::kToolStampClipboard);
+}
+
+// At its own size.
+PdfRect BoxHangingFrom(PdfPt corner, int32_t page, const StampSpec& stamp) {
+    const double scale = UsualScaleOn(page);
+    return {corner.x, corner.y - scale * stamp.height, corner.x + scale * stamp.width, corner.y};
+}
+
+Created StampShape(ToolKind kind, int32_t page, const StampSpec& stamp, const PdfRect& box) {
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    shape.rects = {box};
+    shape.style.rotation = ViewRotation();
+    shape.stamp = stamp;
+    shape.stamp.opacity = static_cast<float>(shape.style.opacity);
+    shape.text = SecondLineNow(shape.stamp, CurrentToolStyle().author);
+    return shape;
 }
 
 void ToggleClipboardStamp() {
@@ -157,16 +178,25 @@ void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, cons
 }
 
 void PlaceStamp(int32_t page, const PdfRect& box) {
-    const ToolController& tools = Controller();
-    Created shape = NewShape(tools.toolKind, page, CurrentToolStyle());
-    shape.rects = {box};
-    shape.style.rotation = ViewRotation();
-    shape.stamp = tools.stamp;
-    shape.stamp.opacity = static_cast<float>(shape.style.opacity);
-    shape.text = SecondLineNow(shape.stamp, CurrentToolStyle().author);
+    const Created shape = StampShape(Controller().toolKind, page, Controller().stamp, box);
     preview->reset();
     CreateShape(shape.stamp.style == StampStyle::Image ? u"Image stamp" : u"Stamp", shape);
     EndOfUse();
+}
+
+PdfRect StampBoxAt(int32_t page, const StampSpec& stamp, PdfPt corner) {
+    return PushedInto(RotationAbout(corner, ViewRotation()).Apply(BoxHangingFrom(corner, page, stamp)),
+                      ActivePage(page).bounds);
+}
+
+std::optional<Created> PasteImageStamp(int32_t page, PdfPt centre) {
+    const std::optional<StampSpec> stamp = StampOfClipboard(page);
+    if (!stamp) return std::nullopt;
+    const double scale = UsualScaleOn(page);
+    const PdfPt corner{centre.x - scale * stamp->width / 2, centre.y + scale * stamp->height / 2};
+    const PdfRect box = RotationAbout(centre, ViewRotation()).Apply(BoxHangingFrom(corner, page, *stamp));
+    return CreateShape(u"Image stamp",
+                       StampShape(ToolKind::CustomStamp, page, *stamp, PushedInto(box, ActivePage(page).bounds)));
 }
 
 }  // namespace rireriredor::tools

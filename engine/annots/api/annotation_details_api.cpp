@@ -58,8 +58,37 @@ int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* det
         if (!details || AnnotType(doc, annot) != kTypeLine) return false;
         const ObjectSource table(&doc.objects);
         *details = {table.RealKey(annot.dict, "LL", 0), table.RealKey(annot.dict, "LLE", 0),
-                    table.RealKey(annot.dict, "LLO", 0), GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false)};
+                    table.RealKey(annot.dict, "LLO", 0), GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false),
+                    table.NameKey(annot.dict, "CP") == "Top"};
         return true;
+    });
+}
+
+int32_t pdfSetCaptionAbove(Handle document, int32_t annotation, int32_t above) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
+        if (!annot || AnnotType(doc, *annot) != kTypeLine) return false;
+        SetOrRemove(annot->dict, "CP", above ? NewPdfName("Top") : nullptr);
+        RenewAppearance(doc, *annot, RectFit::Tight);
+        return true;
+    });
+}
+
+int32_t pdfGetStampTurns(Handle document, int32_t annotation) {
+    return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
+        if (AnnotType(doc, annot) != kTypeStamp || !annot.page) return 0;
+        const double degrees = ObjectSource(&doc.objects).RealKey(annot.dict, "Rotate", 0);
+        return static_cast<int32_t>(std::lround((degrees - annot.page->Geometry().Rotate()) / 90)) & 3;
+    });
+}
+
+std::string pdfGetMeasureUnits(Handle document, int32_t annotation) {
+    return AskAnnot(document, annotation, MeasureXml);
+}
+int32_t pdfSetMeasureUnits(Handle document, int32_t annotation, std::string_view xml) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
+        return annot && SetMeasureXml(doc, *annot, xml);
     });
 }
 

@@ -28,6 +28,7 @@ int32_t pdfGetFreeTextStyle(Handle document, int32_t annotation, TFreeTextStyle*
         const TextFrame frame = ReadTextFrame(table, annot.dict);
         *style = ReadFreeTextStyle(table, annot.dict);
         if (HasUnseenBackground(doc, annot)) style->fillColor = kNoColor;
+        if (HasUnseenBorder(doc, annot)) style->borderWidth = 0;
         style->rotation = frame.ShownRotation(pageRotation);
         if (box) *box = frame.Box(pageRotation);
         return true;

@@ -4,7 +4,9 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/measurements.h"
 #include "engine/content/operators/content_serializer.h"
 #include "engine/cos/filters.h"
 #include "engine/document/objects.h"
@@ -163,7 +165,7 @@ class Reader {
 
 std::string AppearanceXml(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
     const ObjectSource table(&doc.objects);
-    const IPtr<IPdfObj> form = UnfadedAppearance(table, annot.dict);
+    const IPtr<IPdfObj> form = ShownAppearance(table, annot.dict);
     Writer writer(table);
     return AsStream(table.Resolve(form)) && writer.Write(form, "N") ? "<DICT KEY=\"AP\">" + writer.text + "</DICT>"
                                                                     : "";
@@ -186,6 +188,28 @@ bool SetAppearanceXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xm
         return true;
     }
     return false;
+}
+
+std::string MeasureXml(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> measure = table.ResolveKeyDict(annot.dict, "Measure");
+    TAnnotMeasurement plain;
+    if (!measure || !GetAnnotMeasurement(doc, annot, plain)) return {};
+    Writer own(table), usual(table);
+    const bool isWritten = own.Write(measure, {}) && usual.Write(MeasureOf(plain), {});
+    return isWritten && own.text != usual.text ? own.text : "";
+}
+
+bool SetMeasureXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xml) {
+    const std::optional<base::XmlElement> root = base::ParseXml(xml);
+    const IPtr<IPdfDict> measure = root && root->name == "DICT" ? AsDict(Reader(doc).Read(*root)) : nullptr;
+    if (!measure || !annot.dict->Has("Measure")) return false;
+    const ObjectSource table(&doc.objects);
+    const std::u16string before = MeasuredText(table, annot.dict);
+    annot.dict->Set("Measure", measure);
+    RenewMeasuredContents(table, annot.dict, before);
+    RenewAppearance(doc, annot, RectFit::Tight);
+    return true;
 }
 
 }  // namespace tavro

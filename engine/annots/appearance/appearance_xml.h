@@ -14,4 +14,8 @@ std::string AppearanceXml(const TTavroPdfDoc& doc, const AnnotRecord& annot);  /
 // False, and no change, for what is no appearance.
 bool SetAppearanceXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xml);
 
+// The scale and the units of a measurement in the same way. Empty when a TAnnotMeasurement says all of it.
+std::string MeasureXml(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+bool SetMeasureXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xml);
+
 }  // namespace tavro

@@ -60,11 +60,13 @@ void DrawHighlight(AppearanceCanvas& canvas);
 void DrawUnderline(AppearanceCanvas& canvas);
 void DrawStrikeOut(AppearanceCanvas& canvas);
 void DrawSquiggly(AppearanceCanvas& canvas);
+void DrawRedactionMark(AppearanceCanvas& canvas);
 
 void DrawFreeText(AppearanceCanvas& canvas);
 
 void DrawNote(AppearanceCanvas& canvas);
 void DrawAttachment(AppearanceCanvas& canvas);
+void DrawSound(AppearanceCanvas& canvas);
 void DrawCaret(AppearanceCanvas& canvas);
 void DrawStamp(AppearanceCanvas& canvas);
 

@@ -27,7 +27,9 @@ constexpr struct Kind {
               {"Underline", DrawUnderline, Extent::Points},
               {"StrikeOut", DrawStrikeOut, Extent::Points},
               {"Squiggly", DrawSquiggly, Extent::Points},
+              {"Redact", DrawRedactionMark, Extent::Points},
               {"Text", DrawNote},
+              {"Sound", DrawSound},
               {"FileAttachment", DrawAttachment},
               {"Caret", DrawCaret},
               {"Stamp", DrawStamp}};

@@ -17,12 +17,6 @@ namespace {
 
 constexpr char kUnfadedName[] = "Unfaded";
 
-// The value of /AP /N, unresolved: a reference, or the form itself.
-IPtr<IPdfObj> NormalAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const IPtr<IPdfDict> appearances = source.ResolveKeyDict(annotation, "AP");
-    return appearances ? appearances->Get("N") : nullptr;
-}
-
 // The rollover and down appearances go, since they would show the old look.
 void SetAppearance(const IPtr<IPdfDict>& annotation, const IPtr<IPdfObj>& form) {
     const IPtr<IPdfDict> appearances = NewPdfDict();
@@ -51,21 +45,53 @@ IPtr<IPdfObj> TurnedForm(const IPtr<IPdfObj>& form, const Rect& box, const Matri
     return turned;
 }
 
-bool HasTranslucentState(const ObjectSource& source, const IPtr<IPdfObj>& form) {
-    const IPtr<IPdfDict> states =
-        source.ResolveKeyDict(source.ResolveKeyDict(source.ResolveDict(form), "Resources"), "ExtGState");
-    for (uint32_t i = 0; states && i < states->Count(); ++i) {
-        const IPtr<IPdfDict> state = source.ResolveDict(states->ValueAt(i));
-        if (state && std::min(source.RealKey(state, "ca", 1), source.RealKey(state, "CA", 1)) < 1) return true;
-    }
-    return false;
+// The form with another opacity wherever it is drawn with the old one, also by forms within it; null when it is not.
+IPtr<IPdfStreamObj> WithOpacity(const ObjectSource& source, const IPtr<IPdfObj>& value, double old, double opacity,
+                                int depth = 0) {
+    constexpr int kDeepest = 4;
+    constexpr double kTolerance = 0.01;
+    const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(value));
+    const IPtr<IPdfDict> resources = source.ResolveKeyDict(form, "Resources");
+    if (!resources || depth > kDeepest) return nullptr;
+    const auto renewed = [&](const char* key, const auto& renew) {
+        const IPtr<IPdfDict> entries = source.ResolveKeyDict(resources, key), changed = NewPdfDict();
+        for (uint32_t i = 0; entries && i < entries->Count(); ++i) {
+            if (const IPtr<IPdfObj> entry = renew(entries->ValueAt(i))) changed->Set(entries->KeyAt(i), entry);
+        }
+        if (!changed->Count()) return IPtr<IPdfDict>();
+        const IPtr<IPdfDict> all = CopyOfDict(entries);
+        SetEntries(all, changed);
+        return all;
+    };
+    const IPtr<IPdfDict> states = renewed("ExtGState", [&](const IPtr<IPdfObj>& entry) {
+        const IPtr<IPdfDict> state = source.ResolveDict(entry), faded = state ? CopyOfDict(state) : nullptr;
+        bool isFaded = false;
+        for (const char* key : {"ca", "CA"}) {
+            if (!state || std::abs(source.RealKey(state, key, 1) - old) > kTolerance) continue;
+            faded->Set(key, NewPdfReal(opacity));
+            isFaded = true;
+        }
+        return isFaded ? IPtr<IPdfObj>(faded) : nullptr;
+    });
+    const IPtr<IPdfDict> forms = renewed("XObject", [&](const IPtr<IPdfObj>& entry) {
+        return IPtr<IPdfObj>(WithOpacity(source, entry, old, opacity, depth + 1));
+    });
+    if (!states && !forms) return nullptr;
+    const IPtr<IPdfDict> own = CopyOfDict(resources);
+    if (states) own->Set("ExtGState", states);
+    if (forms) own->Set("XObject", forms);
+    const IPtr<IPdfStreamObj> copy = NewPdfStreamObj();
+    SetEntries(copy, form);
+    copy->SetSharedData(form->SharedData(), form->DataSize());
+    copy->Set("Resources", own);
+    return copy;
 }
 
 // Those of the document, with the one that the present appearance brings under the name that the annotation has for it.
 TextFonts FontsFor(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     TextFonts fonts(doc);
     if (AnnotType(doc, annot) != kTypeFreeText) return fonts;
-    const IPtr<IPdfStreamObj> form = AsStream(fonts.source.Resolve(NormalAppearance(fonts.source, annot.dict)));
+    const IPtr<IPdfStreamObj> form = AsStream(fonts.source.Resolve(ShownAppearance(fonts.source, annot.dict)));
     if (const IPtr<IPdfObj> font = EmbeddedTextFont(doc.cache, fonts.source, annot.dict, form)) {
         fonts.ofForm = fonts.ofForm ? CopyOfDict(fonts.ofForm) : NewPdfDict();
         fonts.ofForm->Set(base::EncodeUtf8(ReadFreeTextStyle(fonts.source, annot.dict).font), font);
@@ -77,12 +103,16 @@ TextFonts FontsFor(TTavroPdfDoc& doc, const AnnotRecord& annot) {
 bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
     const ObjectSource table(&doc.objects);
     if (const IPtr<IPdfObj> present = UnfadedAppearance(table, annot.dict)) {
-        const bool isPicture = AnnotType(doc, annot) == kTypeStamp && !HasGeneratedAppearance(table, annot.dict);
+        const TAnnotType type = AnnotType(doc, annot);
+        const bool hasOwn = type == kTypeStamp || type == kTypeSound || type == kTypeRedact;
+        const bool isPicture = hasOwn && !HasGeneratedAppearance(table, annot.dict);
         if (isPicture || present == annot.drawnAppearance) return false;
     }
     // From here on the result of a measurement of another program stands in the label.
     const double labelSize = MeasureLabelSize(doc, annot.dict);
-    if (labelSize > 0 && !annot.dict->Has(kLabelSizeKey)) annot.dict->Set(kLabelSizeKey, NewPdfReal(labelSize));
+    const bool isCaption = GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false);
+    if (labelSize > 0 && !isCaption && !annot.dict->Has(kLabelSizeKey))
+        annot.dict->Set(kLabelSizeKey, NewPdfReal(labelSize));
     const auto generated =
         GenerateAnnotAppearance(FontsFor(doc, annot), annot.dict, annot.page->Geometry().Rotate(), fit);
     if (!generated) return false;
@@ -94,7 +124,7 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
 }  // namespace
 
 IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const IPtr<IPdfObj> shown = NormalAppearance(source, annotation);
+    const IPtr<IPdfObj> shown = ShownAppearance(source, annotation);
     const IPtr<IPdfObj> inner = FormNamed(source, FormNamed(source, shown, kFadedName), kUnfadedName);
     return inner ? inner : shown;
 }
@@ -106,24 +136,21 @@ void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
 void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old) {
     const ObjectSource table(&doc.objects);
     const IPtr<IPdfObj> form = UnfadedAppearance(table, annot.dict);
-    const bool isPicture = HasOwnPicture(doc, annot);
-    // The old opacity may be drawn into another program's picture.
-    const bool isFaded = old < 1 && form == NormalAppearance(table, annot.dict) && HasTranslucentState(table, form);
-    // Text keeps its fonts and its lines, and an icon its look.
-    const TAnnotType type = AnnotType(doc, annot);
-    const bool isOfItsOwn = type == kTypeFreeText || type == kTypeText || type == kTypeFileAttachment;
-    const bool isKept = form && isOfItsOwn && !HasGeneratedAppearance(table, annot.dict) && !isFaded;
-    if (!isPicture && !isKept && Regenerate(doc, annot, RectFit::Grow)) return;
+    // What shows nothing but the entries is drawn anew. Any other picture stays as it is, but for its opacity.
+    if ((!form || HasGeneratedAppearance(table, annot.dict)) && Regenerate(doc, annot, RectFit::Grow)) return;
     const std::optional<Rect> box = BoxOfForm(table, form);
     if (!box) return;
-    const double opacity = AnnotOpacity(table, annot.dict) / (isFaded && isPicture && old > 0 ? old : 1);
+    const double opacity = AnnotOpacity(table, annot.dict);
+    const bool isWhole = form == ShownAppearance(table, annot.dict) && form != annot.drawnAppearance;
+    if (const auto faded = old < 1 && isWhole ? WithOpacity(table, form, old, opacity) : nullptr)
+        return SetAppearance(annot.dict, faded);
     SetAppearance(annot.dict, opacity < 1 ? FadedForm(FormShowing(kUnfadedName, form, *box), *box, opacity) : form);
 }
 
 bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::span<const std::vector<Point>> strokes,
                      size_t stroke) {
     const ObjectSource table(&doc.objects);
-    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(NormalAppearance(table, annot.dict)));
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(ShownAppearance(table, annot.dict)));
     const std::optional<Rect> rect = AnnotRect(table, annot.dict);
     if (!form || !rect || form->Has(kGeneratedKey)) return false;
     const std::optional<DrawnStrokes> left = WithoutStroke(doc.cache, table, {form, *rect}, strokes, stroke);
@@ -134,13 +161,13 @@ bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::spa
 }
 
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn) {
-    const IPtr<IPdfObj> form = NormalAppearance(source, annotation);
+    const IPtr<IPdfObj> form = ShownAppearance(source, annotation);
     if (const std::optional<Rect> box = BoxOfForm(source, form))
         SetAppearance(annotation, TurnedForm(form, *box, turn));
 }
 
 bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const IPtr<IPdfDict> form = source.ResolveDict(NormalAppearance(source, annotation));
+    const IPtr<IPdfDict> form = source.ResolveDict(ShownAppearance(source, annotation));
     return form && form->Has(kGeneratedKey);
 }
 
@@ -155,6 +182,18 @@ bool HasUnseenBackground(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
     const ObjectSource table(&doc.objects);
     return HasUnseenBackground(doc.cache, table, annot.dict,
                                AsStream(table.Resolve(UnfadedAppearance(table, annot.dict))));
+}
+
+bool HasUnseenBorder(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    return HasUnseenBorder(doc.cache, table, annot.dict, AsStream(table.Resolve(UnfadedAppearance(table, annot.dict))));
+}
+
+bool HasSmoothStrokes(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(UnfadedAppearance(table, annot.dict)));
+    return form && !form->Has(kGeneratedKey) && table.NameKey(annot.dict, "Subtype") == "Ink" &&
+           WhatFormShows(doc.cache, table, form)->curves > 0;
 }
 
 int32_t CreateAnnotAP(TTavroPdfDoc& doc, int32_t handle) {

@@ -17,8 +17,12 @@ void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old);
 // Whether the appearance shows more than the entries say. Then it can be moved, stretched and faded, but not restyled.
 // Stamps, whose drawing is always kept, do not count.
 bool HasOwnPicture(const TTavroPdfDoc& doc, const AnnotRecord& annot);
-bool HasUnseenBackground(const TTavroPdfDoc& doc, const AnnotRecord& annot);  // of a free text
-// The value of /AP /N, without the transparency group that RenewOpacity has put around it.
+// Of a free text: see shown_things.h.
+bool HasUnseenBackground(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+bool HasUnseenBorder(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+// Whether another program has drawn curves through the few points of an ink annotation.
+bool HasSmoothStrokes(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+// The normal appearance, unresolved, without the transparency group that RenewOpacity has put around it.
 IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 // Takes one of an ink annotation's strokes out of the picture that another program drew. False when there is none, or
 // when it does not tell the strokes apart.

@@ -267,6 +267,13 @@ bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const I
     return !shown.hasImage && std::ranges::none_of(shown.fillColors, [&](int32_t fill) { return IsLike(fill, color); });
 }
 
+bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                     const IPtr<IPdfStreamObj>& form) {
+    if (!form || form->Has(kGeneratedKey) || annotation->Has("BS") || annotation->Has("Border")) return false;
+    const ShownThings& shown = *WhatFormShows(cache, source, form);
+    return !shown.hasImage && !shown.text.empty() && shown.strokeColors.empty();
+}
+
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                           const IPtr<IPdfStreamObj>& form) {
     constexpr std::string_view kDrawings[] = {"Square", "Circle", "Polygon", "PolyLine", "Line", "Ink"};

@@ -40,6 +40,10 @@ IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, c
 bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                          const IPtr<IPdfStreamObj>& form);
 
+// The same for the border that a free text has by the standard when its entries do not mention one.
+bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                     const IPtr<IPdfStreamObj>& form);
+
 // Whether an annotation's appearance, `form`, shows more than its other entries say: a tablet's swelling stroke, the
 // result beside a line, words in several styles. Drawn anew from the entries, that would be lost.
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

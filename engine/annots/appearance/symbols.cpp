@@ -74,6 +74,19 @@ void DrawAttachment(AppearanceCanvas& canvas) {
     DrawIcon(canvas, AttachmentIconPrograms, kAttachPushPin);
 }
 
+// A loudspeaker.
+void DrawSound(AppearanceCanvas& canvas) {
+    constexpr double kSide = 20;
+    const std::string color = canvas.Color("C", false, kPaleYellow);
+    const Rect box = AnnotInnerRect(canvas.source, canvas.dict);
+    const double scale = std::min(box.Width(), box.Height()) / kSide;
+    if (!(scale > 0)) return;
+    canvas.Transform({scale, 0, 0, scale, box.x0, box.y1 - kSide * scale});
+    canvas.content.text += (color.empty() ? "1 g\n" : color) +
+                           "0 G 1 w 1 j 1 J 2 7 m 6 7 l 11 3 l 11 17 l 6 13 l 2 13 l b\n"
+                           "13.5 7 m 15 9 15 11 13.5 13 c S 15.5 4.5 m 18.5 8 18.5 12 15.5 15.5 c S\n";
+}
+
 void DrawCaret(AppearanceCanvas& canvas) {
     const std::string color = canvas.Color("C", false, kBlack);
     if (color.empty()) return;

@@ -91,4 +91,15 @@ void DrawSquiggly(AppearanceCanvas& canvas) {
     }
 }
 
+// A frame around what is to go.
+void DrawRedactionMark(AppearanceCanvas& canvas) {
+    constexpr int32_t kRed = 0x0000FF;
+    for (const Quad& quad : BeginMark(canvas, true, kRed)) {
+        const double side = std::min(0.5 / quad.Length(), 0.5), up = std::min(0.5 / quad.Height(), 0.5);
+        canvas.content({1}, "w");
+        canvas.Lines({quad.At(side, up), quad.At(1 - side, up), quad.At(1 - side, 1 - up), quad.At(side, 1 - up)});
+        canvas.content({}, "s");
+    }
+}
+
 }  // namespace tavro

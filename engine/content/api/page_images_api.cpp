@@ -38,12 +38,12 @@ TPageImages ScanContentForImages(int32_t number, PageContent page) {
     for (const PsrOp& op : content->ops) {
         tracker.Follow(op);
         if (op.op == PsrOperator::InlineImage) {
-            found.images.push_back({{}, toUser});
+            found.images.push_back({{}, toUser, op.start, op.end});
         } else if (op.op == PsrOperator::XObject && !op.operands.empty()) {
             const std::string name(op.operands.back().Text());
             const std::string subtype =
                 page.source.NameKey(page.source.ResolveKeyDict(objects, name.c_str()), "Subtype");
-            if (subtype == "Image") found.images.push_back({name, toUser});
+            if (subtype == "Image") found.images.push_back({name, toUser, op.start, op.end});
             if (subtype == "Form") ++found.forms;
         }
     }

@@ -56,6 +56,7 @@ struct AnnotList : std::deque<AnnotRecord> {
     std::unordered_map<int32_t, int32_t> handleOfObject;
     // For an object, the annotations that have named it as /IRT or as a pop-up's /Parent. They may not do so any more.
     std::unordered_multimap<int32_t, int32_t> referrers;
+    bool hidesComments = false;  // whoever looks at the document wants to see none for now
 
     AnnotRecord* Find(int32_t handle) {  // null when there is none
         const size_t position = static_cast<size_t>(handle) - 1;

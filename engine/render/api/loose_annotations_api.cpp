@@ -16,7 +16,7 @@ int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted) {
 
 int32_t pdfHideComments(Handle document, int32_t hidden) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        HideComments(doc, hidden != 0);
+        doc.annots->hidesComments = hidden != 0;
         return true;
     });
 }

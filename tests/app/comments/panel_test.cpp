@@ -78,6 +78,20 @@ TEST_F(Panel, CtrlSelectsFurtherRows) {
     EXPECT_EQ(OnPage(1).size(), 2u);
 }
 
+TEST_F(Panel, LockedAndHiddenCommentsStayAndThatIsTold) {
+    const std::string box = "/Subtype/Square/Rect[30 30 130 100]", locked = box + "/F 132", hidden = box + "/F 2";
+    Open(ReviewedPdf({{{locked, kNote, hidden}}}), "locked.pdf");
+    const auto select = [&](int first, int second) {
+        Run({ClickPanel(80, kFirstRow + first * kRow), ClickPanel(80, kFirstRow + second * kRow, " Ctrl+")});
+    };
+    select(0, 2);
+    Run({"key Delete", "expect hidden", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 3u);
+    select(0, 1);
+    Run({"key Delete", "expect Some of these are locked or hidden", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 2u);
+}
+
 TEST_F(Panel, WhatIsChosenThereIsWhatEveryCommandMeans) {
     const int32_t note = OnPage(1).at(1).id, box = First().id;
     Run({"page 1 click 50 170", ClickPanel(80, kFirstRow)});

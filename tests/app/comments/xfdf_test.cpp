@@ -209,6 +209,49 @@ TEST_F(Exchanging, EveryKindComesBackLookingTheSame) {
     EXPECT_LT(Differences(look(1), before[0]), 20u);
 }
 
+TEST_F(Exchanging, StampsAndMeasurementsOfOtherProgramsComeBackAsTheyWere) {
+    const std::string stamp = "/Subtype/Stamp/F 4",
+                      measure =
+                          "/Measure<</Type/Measure/Subtype/RL/R(1)/X[<</U(m)/C 0.5>>]"
+                          "/D[<</U(ft)/C 1>><</U(in)/C 12/F/R>>]/A[<</U(ha)/C 0.0001/D 100>>]>>";
+    const auto page = [](const std::string& annotations) {
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[" + annotations + "]>>",
+                         PdfStreamText("/G gs 0 0.4 0 rg 0 0 80 30 re f",
+                                       "/Subtype/Form/BBox[0 0 80 30]/Resources<</ExtGState<</G<</ca 0.5>>>>>>"),
+                         PdfStreamText("0 0.4 0 rg 0 0 80 30 re f", "/Subtype/Form/BBox[0 0 80 30]")});
+    };
+    const auto look = [] { return PixelsOf(1, {0, 0, 400, 300}).colours; };
+    Open(page("<<" + stamp + "/Rect[20 250 100 280]/CA 0.5/AP<</N 4 0 R>>>><<" + stamp +
+              "/Rect[120 250 200 280]/CA 0.5/AP<</N 5 0 R>>>><<" + stamp +
+              "/Rect[220 250 300 280]/AS/On/AP<</N<</On 5 0 R/Off 4 0 R>>>>>><<" + stamp +
+              "/Rect[320 200 350 290]/Name/Approved/Rotate 90>>"
+              "<</F 4/Subtype/Line/IT/LineDimension/Rect[20 150 180 200]/L[25 155 175 155]/LL 20/LLE 4/Cap true/CP/Top"
+              "/C[1 0 0]/Contents(75 ft 0 in)" +
+              measure +
+              ">><</F 4/Subtype/Polygon/IT/PolygonDimension/Rect[200 100 300 180]/C[0 0 1]/TavroLabelSize 9"
+              "/Vertices[205 105 295 105 295 175 205 175]/Contents(0.16 ha)" +
+              measure + ">>"));
+    const std::vector<COLORREF> before = look();
+    const std::string first = Exported("stamps.xfdf");
+    Open(page(""), "bare.pdf");
+    const std::vector<COLORREF> bare = look();
+    Import("stamps.xfdf");
+    Run({"key Esc"});
+    EXPECT_GT(Differences(bare, before), 5000u);
+    EXPECT_LT(Differences(look(), before), 20u);
+    ASSERT_EQ(OnPage(1).size(), 6u);
+    EXPECT_EQ(OnPage(1)[4].contents, u"75 ft 0 in");
+    EXPECT_EQ(OnPage(1)[5].contents, u"0.16 ha");
+    // A stamp that is faded here is not faded twice.
+    pdfSetAnnotOpacity(ActiveDocument(), First().id, 0.8);
+    Run({"command f-comments-hide-all", "command f-comments-show-all"});
+    EXPECT_NEAR(GetRValue(PixelAt(1, 60, 265)), 51, 4);
+    pdfSetAnnotOpacity(ActiveDocument(), First().id, 1);
+    Run({"command f-comments-hide-all", "command f-comments-show-all"});
+    EXPECT_EQ(GetRValue(PixelAt(1, 60, 265)), 0);
+}
+
 TEST_F(Exchanging, NothingChangesOnTheWayThereAndBack) {
     const std::string dated = "/CreationDate(D:20201130101500+01'00')/M(D:20201201080000Z)";
     Open(ReviewedPdf(

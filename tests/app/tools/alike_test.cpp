@@ -164,17 +164,94 @@ TEST_F(Alike, ItIsSaidBeforeATextLosesALookThatOnlyItsPictureHas) {
     EXPECT_FALSE(IsDocumentDirty());
 }
 
-TEST_F(Alike, ABackgroundThatWasNotSeenIsNotBroughtOut) {
-    const std::string black = WithAppearance(
-        "/Subtype/FreeText/Rect[100 100 300 160]/C[0 0 0]/Contents(Black)/DA(0 g /Helv 12 Tf)/BS<</W 0>>",
-        "BT /F 12 Tf 102 138 Td (Black) Tj ET", "[100 100 300 160]");
+TEST_F(Alike, FadingAndStretchingKeepWhatAnotherProgramDrew) {
+    const struct {
+        std::string annotation, drawing;
+        PdfPt ink, gap;  // as it was drawn, and nowhere else
+    } cases[] = {{"/Subtype/Line/Rect[90 90 310 160]/L[100 105 300 105]/C[0 0 1]/BS<</W 4>>",
+                  "0 0 1 RG 4 w [40 20] 0 d 100 105 m 300 105 l S",
+                  {120, 105},
+                  {150, 105}},
+                 {"/Subtype/Square/Rect[90 90 310 160]/C[0 0 0]/IC[1 0 0]/BS<</W 4>>",
+                  "1 0 0 rg 110 110 80 30 re f",
+                  {115, 115},
+                  {102, 125}},
+                 {"/Subtype/Ink/Rect[90 90 310 160]/InkList[[100 100 150 150 200 100]]/C[0 0 1]/BS<</W 3>>",
+                  "0 0 1 RG 3 w 100 100 m 100 140 120 150 150 150 c 180 150 200 140 200 100 c S",
+                  {113.75, 140},
+                  {125, 125}}};
+    for (const auto& [annotation, drawing, ink, gap] : cases) {
+        SCOPED_TRACE(annotation);
+        const auto at = [](PdfPt point) {
+            return PixelAt(1, static_cast<float>(point.x), static_cast<float>(point.y));
+        };
+        Open(WithAppearance(annotation, drawing, "[90 90 310 160]"),
+             std::to_string(&annotation - &cases[0].annotation) + ".pdf");
+        const COLORREF before = at(ink);
+        ASSERT_NE(before, kPaper);
+        Run({[] { SelectShapes(Shapes()); }, Opacity(50)});
+        EXPECT_NE(at(ink), before);
+        EXPECT_NE(at(ink), kPaper);
+        EXPECT_EQ(at(gap), kPaper);
+        Run({Opacity(100)});
+        EXPECT_EQ(at(ink), before);
+    }
+    // From the corner on, which stands where the stroke ends, half as large again.
+    Run({"command f-tool-select-annot", "page 1 click 125 125", "page 1 drag 200 150 250 175", "key Esc"});
+    EXPECT_NE(PixelAt(1, 100 + 1.5f * 13.75f, 100 + 1.5f * 40), kPaper);
+}
+
+TEST_F(Alike, AMeasurementOfAnotherProgramKeepsItsUnitsItsPlaceAndItsLabel) {
+    const std::string measure =
+        "/Measure<</Type/Measure/Subtype/RL/R(1)/X[<</U(m)/C 0.5>>]/D[<</U(ft)/C 1>><</U(in)/C 12/F/R>>]"
+        "/A[<</U(ha)/C 0.0001/D 100>>]>>";
+    const auto showLabel = [](bool shown) {
+        return Choose(FormatChange::ShowMeasureLabel, [=](FormatPanelState& state) { state.showMeasureLabel = shown; });
+    };
+    Open(WithAppearance("/Subtype/Line/IT/LineDimension/Rect[95 95 305 145]/L[100 100 300 100]/LL 30/LLE 5/Cap true"
+                        "/CP/Top/C[1 0 0]/Contents(100 ft 0 in)" +
+                            measure,
+                        "1 0 0 RG 100 130 m 300 130 l S 100 100 m 100 135 l S 300 100 m 300 135 l S "
+                        "BT /F 9 Tf 180 132 Td (100 ft 0 in) Tj ET",
+                        "[95 95 305 145]"),
+         "line.pdf");
+    const auto select = [] { SelectShapes(Shapes()); };
+    Run({"command f-tool-select-annot", "page 1 click 130 130"});
+    EXPECT_TRUE(Controller().selected) << "it is taken by its line";
+    EXPECT_TRUE(OnlyShape().style.showMeasureLabel);
+    for (const bool shown : {false, true}) {
+        Run({showLabel(shown)});
+        EXPECT_EQ(OnlyShape().style.showMeasureLabel, shown);
+        EXPECT_EQ(InfoOf(OnlyShape()).contents, u"100 ft 0 in");
+        EXPECT_NE(PixelAt(1, 130, 130), kPaper) << "the line stays away from what it measures";
+        EXPECT_EQ(PixelAt(1, 130, 100), kPaper);
+    }
+    Open(WithAppearance("/Subtype/Polygon/IT/PolygonDimension/Rect[95 95 305 205]/C[0 0 1]/BS<</W 2>>"
+                        "/Vertices[100 100 300 100 300 200 100 200]/Contents(0.50 ha)" +
+                            measure,
+                        "0 0 1 RG 2 w 100 100 m 300 100 l 300 200 l 100 200 l s BT /F 14 Tf 170 145 Td (0.50 ha) Tj ET",
+                        "[95 95 305 205]"),
+         "area.pdf");
+    Run({select, showLabel(false)});
+    EXPECT_FALSE(OnlyShape().style.showMeasureLabel);
+    EXPECT_EQ(InfoOf(OnlyShape()).contents, u"0.50 ha");
+}
+
+TEST_F(Alike, ABackgroundOrFrameThatWasNotSeenIsNotBroughtOut) {
+    const std::string black =
+        WithAppearance("/Subtype/FreeText/Rect[100 100 300 160]/C[0 0 0]/Contents(Black)/DA(0 g /Helv 12 Tf)",
+                       "BT /F 12 Tf 102 138 Td (Black) Tj ET", "[100 100 300 160]");
     for (const std::vector<driver::Step>& change :
-         {std::vector<driver::Step>{[] { SelectShapes(Shapes()); }, Colour(0x00FF00)},
+         {std::vector<driver::Step>{
+              [] { SelectShapes(Shapes()); },
+              Choose(FormatChange::TextColor, [](FormatPanelState& state) { state.textColour = 0x00FF00; }), "key Esc"},
           std::vector<driver::Step>{"page 1 click 110 142 double", "key Ctrl+End", "type !", "key Ctrl+Enter"}}) {
         Open(black, std::to_string(change.size()) + ".pdf");
         Run(change);
         EXPECT_TRUE(IsDocumentDirty());
-        EXPECT_EQ(PixelAt(1, 250, 115), RGB(255, 255, 255));
+        EXPECT_EQ(PixelAt(1, 250, 115), kPaper);
+        const PdfRect box = OnlyShape().Box();
+        EXPECT_EQ(PixelAt(1, static_cast<float>(box.x0 + 0.5), static_cast<float>(box.y0 + 5)), kPaper);
     }
 }
 
@@ -441,19 +518,25 @@ TEST_F(Alike, AStrokeBetweenTwoLinesAndSelectedTextAreMarked) {
     Run({"command select-text-and-image", "page 1 drag 45 265 99 265", "command f-tool-underline"});
     EXPECT_EQ(OnlyShape().type, tavro::kTypeUnderline);
     EXPECT_FALSE(IsToolActive() || HasTextSelection());
+    Undo();
+    // A drag over an empty place selects nothing, and then the tool is meant.
+    Run({"page 1 drag 300 200 380 215", "command f-tool-underline"});
+    EXPECT_TRUE(Shapes().empty() && IsToolActive());
 }
 
 TEST_F(Alike, ALockedAnnotationIsSelectedAndLeftAsItIs) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Square/F 132/Rect[50 50 150 100]/C[0 0 1]>>"
                         "<</Subtype/FreeText/F 132/Rect[200 50 300 100]/Contents(Text)/DA(0 g /Helv 12 Tf)>>"
-                        "<</Subtype/Ink/F 132/Rect[50 150 150 200]/InkList[[50 175 150 175]]>>]"));
+                        "<</Subtype/Ink/F 132/Rect[50 150 150 200]/InkList[[50 175 150 175]]>>"
+                        "<</Subtype/FreeText/F 516/Rect[200 150 300 200]/Contents(Text)/DA(0 g /Helv 12 Tf)>>]"));
     Run({"command f-tool-select-annot", "page 1 click 50 75"});
     EXPECT_TRUE(Controller().selected);
     Run({"page 1 drag 50 75 90 75", Colour(0x00FF00), "expect is locked", "press OK", "page 1 click 50 75",
          "key Delete", "expect is locked", "press OK", "page 1 click 250 75 double", "expect is locked", "press OK",
-         "command f-tool-eraser", "page 1 drag 100 150 100 200"});
-    EXPECT_EQ(Shapes().size(), 3u);
+         "page 1 click 250 175 double", "expect is locked", "press OK", "command f-tool-eraser",
+         "page 1 drag 100 150 100 200"});
+    EXPECT_EQ(Shapes().size(), 4u);
     EXPECT_FALSE(IsDocumentDirty());
 }
 

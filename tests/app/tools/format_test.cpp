@@ -229,7 +229,8 @@ TEST_F(Formatting, WhatAnotherProgramMadeIsRestyledInPlaceOrLeftWithAReason) {
         "<</Subtype/Stamp/Name/Draft/Rect[200 20 300 60]>><</Subtype/Caret/Rect[320 20 330 40]>>]"));
     Run({"command f-tool-select-annot", "page 1 click 50 40", Use(LineColourSwatch, kGreenSwatch),
          "page 1 click 110 30", Use(IconSwatch, tavro::kNoteKey), "page 1 click 250 40",
-         Use(LineColourSwatch, kGreenSwatch), "expect cannot be restyled", "press OK", "page 1 click 325 30"});
+         [] { EXPECT_FALSE(Has(LineColourSwatch, kGreenSwatch)) << "a picture takes no colour"; },
+         "page 1 click 325 30"});
     EXPECT_FALSE(Has(ArrangeButton, kAlignLeft)) << "a caret stands in its text";
     Run({"command f-file-save"});
     EXPECT_EQ(InfoOf(Shapes()[0]).color, kGreen);
@@ -247,6 +248,47 @@ TEST_F(Formatting, AShapeIsAlignedWithThePageAsThatIsSeen) {
         Run({Use(ArrangeButton, arrangement)});
         EXPECT_TRUE(IsAbout(ShapeOutlineOf(OnlyShape()).bounds, expected)) << arrangement;
     }
+}
+
+TEST_F(Formatting, InANarrowWindowThePanelWaitsUntilItIsAskedForAndMovesNothing) {
+    Open(PagesToAnnotate());
+    Run({"size 683 720", "command fit-width"});
+    const RECT pages = DocumentArea();
+    const float zoom = ViewZoom();
+    Draw("rectangle", "50 50 150 100");
+    EXPECT_TRUE(Controller().selected);
+    EXPECT_FALSE(Panel().IsShown());
+    Run({"page 1 click 100 50 right", "press Properties", Use(LineColourSwatch, kGreenSwatch)});
+    EXPECT_EQ(InfoOf(OnlyShape()).color, kGreen);
+    EXPECT_EQ(DocumentArea().right, pages.right);
+    EXPECT_EQ(ViewZoom(), zoom);
+    Run({"key Esc"});
+    EXPECT_FALSE(Panel().IsShown());
+    Run({"page 1 click 100 50"});
+    EXPECT_FALSE(Panel().IsShown());
+    Run({"size 1280 800"});
+    EXPECT_TRUE(Panel().IsShown());
+}
+
+TEST_F(Formatting, SeveralAreAlignedToEachOtherAndCentredAsTheyStand) {
+    Open(PagesToAnnotate("/Annots[<</Subtype/Square/F 132/Rect[200 150 260 200]>>]"));
+    Draw("rectangle", "51 101 99 129");  // with its stroke from 50 to 100
+    Draw("rectangle", "121 41 159 79");
+    const auto align = [](Arrangement arrangement) {
+        Run({"page 1 drag 10 140 180 20", Use(ArrangeButton, arrangement)});
+    };
+    Run({"command f-tool-select-annot"});
+    align(kAlignBottom);
+    EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {51, 41, 99, 69}));
+    EXPECT_TRUE(IsAbout(Shapes()[2].Box(), {121, 41, 159, 79}));
+    align(kCenterHorizontally);
+    EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {146, 41, 194, 69}));
+    EXPECT_TRUE(IsAbout(Shapes()[2].Box(), {216, 41, 254, 79}));
+    Undo();
+    EXPECT_TRUE(IsAbout(Shapes()[2].Box(), {121, 41, 159, 79}));
+    Run({"page 1 drag 10 220 380 20", Use(ArrangeButton, kAlignRight), "expect have stayed", "press OK"});
+    EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {200, 150, 260, 200}));
+    EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {211, 41, 259, 69}));
 }
 
 TEST_F(Formatting, SeveralAreDistributedAndGivenTheSizeOfTheFirst) {

@@ -164,6 +164,21 @@ TEST_F(Stamping, TheClipboardsPictureBecomesAStampThatFitsThePage) {
     EXPECT_EQ(PixelAt(1, 70, 180), kRed);
 }
 
+TEST_F(Stamping, APictureThatWasCopiedLastIsPastedAThirdAsWideAsAnyPage) {
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 2400 1600]/Annots[<</Subtype/Square/Rect[20 20 99 99]>>]>>"}));
+    Run({"page 1 click 20 50", "key Ctrl+C", "key Esc"});
+    CopyPixelsToClipboard(TwoColours(30, 10));
+    Run({"page 1 click 1000 800", "key Ctrl+V"});
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {600, 667, 1400, 933}, 4));
+    Run({"command f-tool-stamp-clipboard", "page 1 click 100 1500"});
+    EXPECT_TRUE(IsAbout(Shapes()[2].Box(), {100, 1233, 900, 1500}, 4));
+    Run({"key Esc", "page 1 click 20 50", "key Ctrl+C", "key Ctrl+V"});
+    EXPECT_EQ(Shapes().back().type, tavro::kTypeSquare);
+}
+
 TEST_F(Stamping, SignaturesOfEachKindAreKeptAndPlacedAgain) {
     Open(PagesToAnnotate());
     Run({"command f-fs-sign-saved", "expect No saved signature yet", "press OK"});

@@ -9,6 +9,8 @@
 #include "app/tools/images/image_files.h"
 #include "app/tools/images/image_locator.h"
 #include "app/tools/images/page_images.h"
+#include "engine/api/contents.h"
+#include "engine/api/placed_pictures.h"
 #include "platform/ui/clipboard.h"
 #include "stand_in_programs.h"
 
@@ -56,14 +58,50 @@ TEST_F(TakingOut, AClickSelectsThePictureUnlessSomethingLiesOnIt) {
     EXPECT_FALSE(CopySelectedImage());
 }
 
-TEST_F(TakingOut, APictureIsCopiedAndSavedAsItIsSeen) {
-    Open(PageWithPictures());
+// Three pixels by two: red, green and blue above black ones.
+std::string PageWithSixPixels(const std::string& place, bool isInline, const std::string& entries) {
+    const std::string pixels = "FF000000FF000000FF000000000000000000>",
+                      draw = isInline ? "BI/W 3/H 2/BPC 8/CS/RGB/F/AHx ID " + pixels + " EI" : "/Im Do";
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 4 0 R/Resources<</XObject<</Im 5 0 R>>>>" + entries +
+             ">>",
+         PdfStreamText("q " + place + " cm " + draw + " Q 1 g 0 0 400 300 re f"),
+         PdfStreamText(pixels,
+                       "/Subtype/Image/Width 3/Height 2/BitsPerComponent 8/ColorSpace/DeviceRGB"
+                       "/Filter/ASCIIHexDecode")});
+}
+
+TEST_F(TakingOut, APictureComesWholeAndTheWayUpInWhichItsPageShowsIt) {
+    constexpr char kUpright[] = "200 0 0 100 350 50";  // half of it beside the page
+    int number = 0;
+    for (const auto& [place, isInline, entries, rows] : {std::tuple{kUpright, false, "", "rgb kkk "},
+                                                         {kUpright, true, "", "rgb kkk "},
+                                                         {kUpright, false, "/Rotate 90", "kr kg kb "},
+                                                         {kUpright, false, "/Rotate 180", "kkk bgr "},
+                                                         {"-200 0 0 100 250 50", false, "", "bgr kkk "},
+                                                         {"0 100 -200 0 250 50", false, "", "bk gk rk "},
+                                                         {"190 20 -10 95 50 50", false, "", "rgb kkk "}}) {
+        Open(PageWithSixPixels(place, isInline, entries), std::to_string(++number) + ".pdf");
+        const tavro::TPicture picture =
+            tavro::pdfReadPlacedImage(ActiveDocument(), 1, tavro::pdfGetPageImages(ActiveDocument(), 1).images.at(0));
+        std::string seen;
+        for (size_t i = 0; i + 2 < picture.pixels.size(); i += 3) {
+            seen += picture.pixels[i] ? 'r' : picture.pixels[i + 1] ? 'g' : picture.pixels[i + 2] ? 'b' : 'k';
+            if ((i / 3 + 1) % static_cast<size_t>(picture.width) == 0) seen += ' ';
+        }
+        EXPECT_EQ(seen, rows) << number;
+    }
+}
+
+TEST_F(TakingOut, APictureIsCopiedAndSavedAtItsOwnResolution) {
+    Open(PageWithSixPixels("200 0 0 100 50 50", false, ""));
     SetHandMode(false);
     CopyText(u"words");
     Run({"page 1 click 200 100", "key Ctrl+C"});
     const std::optional<SIZE> copied = GetImageFileSize(ClipboardImageToFile().value_or(u""));
     ASSERT_TRUE(copied);
-    EXPECT_NEAR(copied->cx, 200 * ViewZoom(), 2);
+    EXPECT_EQ(copied->cx, 3);
     const auto save = [&](const std::string& name) {
         return Run({"page 1 click 200 100 right", "press Save Image As", "file " + Path(name)});
     };
@@ -131,19 +169,96 @@ const std::string kAnnotations =
     "/Annots[<</Subtype/Square/Rect[20 20 220 200]>><</Subtype/Ink/Rect[50 50 150 100]/CA 0.5/NM(mine)"
     "/InkList[[50 50 100 100][100 50 150 100]]>><</Subtype/Line/Rect[300 20 350 60]/L[300 20 350 60]>>]";
 
-TEST_F(TakingOut, CutTakesTheSmallestUnderTheClickAndUndoPutsThatVeryOneBack) {
+TEST_F(TakingOut, CutTakesWhatIsMarkedAndUndoPutsThatVeryOneBack) {
     Open(PagesToAnnotate(kAnnotations));
     const std::vector<int32_t> all = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
     EXPECT_FALSE(IsEnabled("f-edit-paste"));
     for (const char* miss : {"page 1 click 310 56", "page 1 click 300 200"}) {
-        Run({"page 1 click 100 70", miss});
+        Run({"page 1 click 75 75", miss});
         EXPECT_FALSE(IsEnabled("f-edit-cut")) << miss;
     }
-    const std::string besideThePage = "click " + std::to_string(DocumentArea().left + 3) + " 400";
-    Run({"page 1 click 100 70", besideThePage, "key Ctrl+X", "key Ctrl+X"});
+    Run({"page 1 click 75 75", "key Ctrl+X", "key Ctrl+X"});
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1), (std::vector{all[0], all[2]}));
     Undo();
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1), all);
+    // Marked words are not the comment that lies on them.
+    Run({"command f-tool-highlight", "page 1 drag 45 265 99 265", "command select-text-and-image",
+         "page 1 drag 45 265 80 265"});
+    EXPECT_FALSE(IsEnabled("f-edit-cut"));
+}
+
+TEST_F(TakingOut, PasteGoesToThePageThatIsSeenAndNeverCoversItsLastCopy) {
+    Open(PagesToAnnotate(kAnnotations));
+    Run({"page 1 click 75 75", "key Ctrl+C", "key Ctrl+V", "key Ctrl+V"});
+    ASSERT_EQ(Shapes().size(), 5u);
+    EXPECT_TRUE(IsAbout(Shapes()[3].Box(), {62, 38, 162, 88}));
+    EXPECT_TRUE(IsAbout(Shapes()[4].Box(), {74, 26, 174, 76}));
+    EXPECT_EQ(Controller().selected->Handle(), Shapes()[4].Handle());
+    Run({"key Esc", "page 1 click 200 150", [] { GoToPage(2); }, "key Ctrl+V"});
+    EXPECT_EQ(Shapes().size(), 5u);
+    EXPECT_EQ(Shapes(2).size(), 1u);
+}
+
+TEST_F(TakingOut, AReplacedTextStaysOneCommentInItsCopy) {
+    const auto marks = [](int32_t page) {
+        std::vector<int32_t> groupedWith;
+        for (const int32_t handle : tavro::pdfGetPageAnnots(ActiveDocument(), page)) {
+            tavro::TAnnotationInfo info;
+            tavro::pdfGetAnnotInfo(ActiveDocument(), handle, &info);
+            if (info.type == tavro::kTypeCaret || info.type == tavro::kTypeStrikeOut)
+                groupedWith.push_back(info.isGrouped ? info.inReplyTo : 0);
+        }
+        std::ranges::sort(groupedWith);
+        return groupedWith;
+    };
+    Open(PagesToAnnotate());
+    Run({"command f-tool-replace-text", "page 1 drag 45 265 99 265", "type new", "key Ctrl+Enter", "key Esc",
+         "command f-tool-select-annot", "page 1 drag 20 290 200 240", "key Ctrl+C", "key Esc", "page 2 click 200 150",
+         "key Ctrl+V"});
+    ASSERT_EQ(marks(2).size(), 2u);
+    EXPECT_EQ(marks(2)[0], 0);
+    EXPECT_GT(marks(2)[1], 0);
+    ASSERT_EQ(Shapes(2).size(), 1u);
+    EXPECT_EQ(Shapes(2)[0].kind, ToolKind::ReplaceText);
+    EXPECT_EQ(Shapes(2)[0].text, u"new");
+}
+
+// A pencil stroke and a note that are seen, and a stroke and a note on a layer that is off.
+std::string PageWithLayer() {
+    return SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<</OFF[4 0 R]>>>>>>",
+                     "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots["
+                     "<</Subtype/Ink/Rect[50 100 150 102]/InkList[[50 101 150 101]]>>"
+                     "<</Subtype/Ink/Rect[50 150 150 152]/InkList[[50 151 150 151]]/OC 4 0 R>>"
+                     "<</Subtype/Text/Rect[200 150 220 170]/Contents(inner)/OC 4 0 R>>]>>",
+                     "<</Type/OCG/Name(Inner)>>"});
+}
+
+TEST_F(TakingOut, NothingGoesThatCannotBeSeen) {
+    Open(PageWithLayer());
+    const auto count = [] {
+        return std::ranges::count_if(tavro::pdfGetPageAnnots(ActiveDocument(), 1), [](int32_t handle) {
+            return tavro::pdfGetAnnotType(ActiveDocument(), handle) >= 0;
+        });
+    };
+    Run({"command f-comments-hide-all", "command f-tool-eraser", "page 1 drag 100 80 100 180",
+         "command f-tool-select-annot", "page 1 drag 20 280 380 20", "key Delete", "command f-comments-show-all",
+         "key Esc", "page 1 click 210 160", "key Delete"});
+    EXPECT_EQ(count(), 3);
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"command f-tool-select-annot", "page 1 drag 20 280 380 20", "key Ctrl+C", "key Ctrl+V"});
+    EXPECT_EQ(count(), 4);
+    Undo();
+    Run({"key Esc", "command f-tool-eraser", "page 1 drag 100 80 100 180"});
+    EXPECT_EQ(count(), 2);
+    Undo();
+    // What is copied from a layer that shows stays on it.
+    tavro::pdfShowLayer(ActiveDocument(), 1, true);
+    Run({"key Esc", "command f-comments-hide-all", "command f-comments-show-all", "page 1 click 210 160", "key Ctrl+C",
+         "page 1 click 300 200", "key Ctrl+V"});
+    EXPECT_EQ(Shapes().size(), 4u);
+    tavro::pdfShowLayer(ActiveDocument(), 1, false);
+    EXPECT_EQ(InfoOf(Shapes()[3]).hiding, tavro::kHiddenByLayer);
 }
 
 TEST_F(TakingOut, PasteCentresACopyOnTheClickWithinAnyPage) {

@@ -87,7 +87,7 @@ void PaintArrangeSection(Pane& pane) {
         pane.Advance(kButtonHeight + 6);
     }
     pane.Advance(6);
-    if (pane.state.showTextStyle) PaintRotationGroup(pane);
+    if (pane.state.showTextStyle && !pane.state.isPicture) PaintRotationGroup(pane);
 }
 
 }  // namespace rireriredor::tools

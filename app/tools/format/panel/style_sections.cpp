@@ -156,12 +156,15 @@ void PaintFillAndLineRow(Pane& pane) {
 
 void PaintStyleSection(Pane& pane) {
     const FormatPanelState& state = pane.state;
-    const char16_t* title = state.fillSignMode ? u"Fill & Sign Style"
-                            : state.pencilMode ? u"Pencil Style"
-                                               : u"Shape Style";
+    const char16_t* title = state.isPicture      ? u"Picture Style"
+                            : state.fillSignMode ? u"Fill & Sign Style"
+                            : state.pencilMode   ? u"Pencil Style"
+                                                 : u"Shape Style";
     if (!pane.SectionHeader(title, StyleSection)) return;
-    PaintLeadCell(pane);
-    PaintColourGrid(pane);
+    if (!state.isPicture) {
+        PaintLeadCell(pane);
+        PaintColourGrid(pane);
+    }
     PaintOpacityRow(pane);
     if (IsMarkupKind(state.markup) || state.isPicture) return;
     if (state.pencilMode || (state.fillSignMode && state.fillSignKind == FillSignKind::Outline)) {
@@ -225,7 +228,7 @@ void PaintPropertiesPanel(const Painter& painter, const RECT& client, const Form
     view.hits.clear();
     pane.Fill(client, pane.colours.window);
     PaintTitleBand(pane);
-    if (state.isNote || state.isAttachment) {
+    if ((state.isNote || state.isAttachment) && !state.isPicture) {
         PaintIconBlock(pane);
     } else {
         if (!state.isPicture) PaintPreviewCard(pane);

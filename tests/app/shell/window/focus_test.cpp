@@ -67,6 +67,7 @@ TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
     const TestFiles files;
     Reader reader;
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", WithNote())));
+    RunSteps({"size 1200 700"});  // for the format panel
     for (const int32_t percent : {0, 150}) {
         percent ? AppHost()->SetZoomPercent(percent) : ZoomToFit(Fit::Width);
         RunSteps({"page 2 move 105 600"});
