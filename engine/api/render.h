@@ -90,6 +90,7 @@ void PageCacheUnlock(Handle cache);
 
 constexpr uint32_t kRenderWithoutNotes = 0x04000000;      // Text annotations: the application draws their icons
 constexpr uint32_t kRenderThinLines = 0x08000000;         // every stroke one pixel wide
+constexpr uint32_t kRenderWithoutAnnotations = 0x10000000;  // the page's content alone
 constexpr uint32_t kRenderWithoutTemplates = 0x40000000;  // annotations made here, and those that show a template
 
 struct TPageRenderInfo {

@@ -93,13 +93,13 @@ int32_t TurnOf(std::span<const OcrWord> line) {
     return down > 0 ? 1 : 3;
 }
 
-void Move(tavro::Rect& box, const tavro::Matrix& matrix) {
+}  // namespace
+
+tavro::Rect MovedBy(const tavro::Rect& box, const tavro::Matrix& matrix) {
     const tavro::Point before{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}, after = matrix.Apply(before);
     const double x = after.x - before.x, y = after.y - before.y;
-    box = {box.x0 + x, box.y0 + y, box.x1 + x, box.y1 + y};
+    return {box.x0 + x, box.y0 + y, box.x1 + x, box.y1 + y};
 }
-
-}  // namespace
 
 // On a page that lay askew the words of a line go down or up like steps, each of them level: programs that read the
 // text back cut slanted words into pieces.
@@ -121,7 +121,7 @@ std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
     for (OcrLine& line : lines) {
         for (OcrWord& word : line.words) {
             Shrink(word.box, std::abs(sine));
-            Move(word.box, level);
+            word.box = MovedBy(word.box, level);
         }
         line.box = line.words[0].box;
         for (const OcrWord& word : line.words) line.box = line.box.United(word.box);
@@ -131,7 +131,7 @@ std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
         AlignLine(line.words);
         PartWords(line.words);
         for (OcrWord& word : line.words) {
-            Move(word.box, askew);
+            word.box = MovedBy(word.box, askew);
             word.box = UprightFrom(word.turn).Inverted().Apply(word.box);
             words.push_back(std::move(word));
         }

@@ -13,6 +13,9 @@ struct OcrLine {
     tavro::Rect box = {};             // around the words
 };
 
+// The box with its middle moved by the matrix, and as level and as large as it was.
+tavro::Rect MovedBy(const tavro::Rect& box, const tavro::Matrix& matrix);
+
 // The words of all lines in the order of reading, as programs that read the text back expect them: those of a line on
 // one baseline and a blank apart.
 std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines);
