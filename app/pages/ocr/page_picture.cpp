@@ -25,7 +25,8 @@ void WhitenPaper(GreyPicture& picture, float zoom) {
             const int32_t right = std::min((column + 1) * tile, picture.width);
             const int32_t bottom = std::min((row + 1) * tile, picture.height);
             for (int32_t y = row * tile; y < bottom; ++y) {
-                for (int32_t x = column * tile; x < right; ++x) ++count[picture.pixels[picture.Row(y) + static_cast<size_t>(x)]];
+                for (int32_t x = column * tile; x < right; ++x)
+                    ++count[picture.pixels[picture.Row(y) + static_cast<size_t>(x)]];
             }
             int32_t brighter = (right - column * tile) * (bottom - row * tile) / kInk;
             int32_t grey = 255;
@@ -73,8 +74,8 @@ std::vector<Dot> EdgesOf(const GreyPicture& picture, int32_t& side) {
     const int32_t step = kLeastStep * scale * scale;
     for (int32_t y = kReach; y < height - kReach; ++y) {
         for (int32_t x = kReach; x < width - kReach; ++x) {
-            const int32_t around = std::max(
-                {at(x, y - kReach), at(x, y + kReach), at(x - kReach, y), at(x + kReach, y)});
+            const int32_t around =
+                std::max({at(x, y - kReach), at(x, y + kReach), at(x - kReach, y), at(x + kReach, y)});
             if (around - at(x, y) > step) dots.push_back({static_cast<float>(x), static_cast<float>(y)});
         }
     }
@@ -98,7 +99,8 @@ class Sharpness {
     // Of the rows for text that lies on its side they are the columns.
     double Along(float down, float right) {
         rows_.assign(2 * static_cast<size_t>(side_) + 2, 0);
-        for (const Dot& dot : dots_) ++rows_[static_cast<size_t>(dot.y * down + dot.x * right + static_cast<float>(side_))];
+        for (const Dot& dot : dots_)
+            ++rows_[static_cast<size_t>(dot.y * down + dot.x * right + static_cast<float>(side_))];
         double sum = 0;
         for (size_t i = 1; i < rows_.size(); ++i) {
             const double step = rows_[i] - rows_[i - 1];
@@ -184,7 +186,8 @@ GreyPicture Straightened(const GreyPicture& picture, double skew, tavro::Matrix&
             const double left = from.x - 0.5, top = from.y - 0.5;
             if (left < 0 || top < 0 || left >= width - 1 || top >= height - 1) continue;
             const auto column = static_cast<int32_t>(left), row = static_cast<int32_t>(top);
-            const auto right = static_cast<int32_t>((left - column) * kOne), down = static_cast<int32_t>((top - row) * kOne);
+            const auto right = static_cast<int32_t>((left - column) * kOne),
+                       down = static_cast<int32_t>((top - row) * kOne);
             const uint8_t* const one = picture.pixels.data() + picture.Row(row) + column;
             const uint8_t* const next = one + picture.width;
             const int32_t above = one[0] * (kOne - right) + one[1] * right;
@@ -198,7 +201,8 @@ GreyPicture Straightened(const GreyPicture& picture, double skew, tavro::Matrix&
 bool WritePgm(const GreyPicture& picture, const std::string& path) {
     std::ofstream file(path, std::ios::binary);
     file << "P5\n" << picture.width << ' ' << picture.height << "\n255\n";
-    file.write(reinterpret_cast<const char*>(picture.pixels.data()), static_cast<std::streamsize>(picture.pixels.size()));
+    file.write(reinterpret_cast<const char*>(picture.pixels.data()),
+               static_cast<std::streamsize>(picture.pixels.size()));
     return file.flush().good();
 }
 

@@ -109,12 +109,24 @@ tavro::Matrix UprightFrom(int32_t turn) {
     return kTurns[turn];
 }
 
-std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* unclear) {
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* leftOut) {
     std::vector<OcrLine> lines;
-    std::vector<OcrWord> leftOut;
+    std::vector<OcrWord> unclear;
     std::array<std::string_view, 3> lineNumber;
-    double confidence = 0;
-    int32_t count = 0;
+    double ofLine = 0, ofPage = 0;  // confidence, of all words
+    size_t countOfLine = 0, countOfPage = 0;
+    const auto endLine = [&] {
+        // An unclear word among clear ones is mostly right.
+        if (!lines.empty() && ofLine < kSure * static_cast<double>(countOfLine)) {
+            std::vector<OcrWord>& words = lines.back().words;
+            const auto clear = std::ranges::stable_partition(words, &OcrWord::isUnclear);
+            unclear.insert(unclear.end(), words.begin(), clear.begin());
+            words.erase(words.begin(), clear.begin());
+        }
+        if (!lines.empty() && lines.back().words.empty()) lines.pop_back();
+        ofPage += std::exchange(ofLine, 0);
+        countOfPage += std::exchange(countOfLine, 0);
+    };
     for (std::string_view line : Split(table, '\n')) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         const std::vector<std::string_view> fields = Split(line, '\t');
@@ -124,19 +136,23 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std:
                               number(kTop) + number(kHeight)};
         // Rules and pictures come as words that are a blank.
         if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
-        confidence += number(kConfidence);
-        ++count;
-        OcrWord word{tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])};
-        if (number(kConfidence) < kSure) {
-            if (std::ranges::any_of(word.text, base::IsLetterOrDigit)) leftOut.push_back(std::move(word));
-            continue;
-        }
         const std::array ownLine = {fields[kBlock], fields[kParagraph], fields[kLine]};
-        if (std::exchange(lineNumber, ownLine) != ownLine) lines.push_back({.block = fields[kBlock]});
-        lines.back().words.push_back(std::move(word));
+        if (lineNumber != ownLine) {
+            endLine();
+            lineNumber = ownLine;
+            lines.push_back({.block = fields[kBlock]});
+        }
+        ofLine += number(kConfidence);
+        ++countOfLine;
+        OcrWord word{tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])};
+        word.isUnclear = number(kConfidence) < kSure;
+        if (!word.isUnclear || std::ranges::any_of(word.text, base::IsLetterOrDigit)) {
+            lines.back().words.push_back(std::move(word));
+        }
     }
-    if (confidence < kSure * count) return {};
-    if (unclear) *unclear = std::move(leftOut);
+    endLine();
+    if (ofPage < kSure * static_cast<double>(countOfPage)) return {};
+    if (leftOut) *leftOut = std::move(unclear);
     return ArrangeLines(std::move(lines));
 }
 
@@ -166,9 +182,9 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         }
         const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
         if (!table) return {.page = page, .error = FailureText(run)};
-        result.words = ReadTesseractTsv(*table, 1.0 / zoom, &result.unclear);
+        result.words = ReadTesseractTsv(*table, 1.0 / zoom, &result.leftOut);
         toPage = tavro::Matrix::Scale(zoom, zoom) * toPage * tavro::Matrix::Scale(1.0 / zoom, 1.0 / zoom);
-        for (std::vector<OcrWord>* const words : {&result.words, &result.unclear}) {
+        for (std::vector<OcrWord>* const words : {&result.words, &result.leftOut}) {
             for (OcrWord& word : *words) word.box = MovedBy(word.box, toPage);
         }
         if (!result.words.empty() || table->find("\n5\t") == table->npos) break;
