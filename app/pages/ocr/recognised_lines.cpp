@@ -60,6 +60,12 @@ void ShareSizes(std::span<OcrLine* const> lines) {
     for (OcrLine* line : lines.subspan(from, to - from)) line->size = usual;
 }
 
+// The rules between a table's cells are read as strokes, and are higher than one that was typed.
+bool IsRule(const OcrWord& word, double size) {
+    constexpr double kHighestStroke = 1.2;
+    return word.text == u"|" && word.box.Height() > kHighestStroke * size;
+}
+
 // A word's box hugs its letters, so "a", "the" and "by" would differ in size and baseline. Words far from the common
 // baseline keep their boxes.
 void AlignLine(OcrLine& line) {
@@ -118,6 +124,7 @@ std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
     std::vector<OcrLine*> bySize;
     for (OcrLine& line : lines) {
         line.size = SizeOf(line);
+        std::erase_if(line.words, [&](const OcrWord& word) { return IsRule(word, line.size); });
         bySize.push_back(&line);
     }
     std::ranges::sort(bySize, {}, [](const OcrLine* line) { return line->size; });

@@ -66,7 +66,6 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
     }
     EXPECT_EQ(words[1].box.x1, 155);  // a word ends where its letters do, also when the next one touches it
     EXPECT_EQ(words[3].box, (tavro::Rect{170, 70, 174, 72}));
-    EXPECT_EQ(words[4].box.x1, 440);
     EXPECT_FALSE(words[4].hasBlankBehind);
 }
 

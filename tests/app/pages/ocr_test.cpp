@@ -73,7 +73,7 @@ TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
         tavro::GetPageGeometry(ActiveDocument(), page, &geometry);
         const tavro::Rect shown = geometry.UserToShown().Apply(found[0].lines.at(0).Box());
         EXPECT_NEAR(shown.x0, 87, 2);
-        EXPECT_NEAR(shown.x1, 167, 2);
+        EXPECT_NEAR(shown.x1, 167, 1);
         EXPECT_NEAR(shown.y1, 55, 2);  // where the "g" of its line ends
     }
     EXPECT_EQ(PagesOf(saved), "Quietharbourlights[300x100] Quietharbourlights[100x300]@90");
