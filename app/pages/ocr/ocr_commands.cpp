@@ -106,7 +106,7 @@ std::optional<int64_t> KeepPages(PageList& pages, bool (*has)(tavro::Handle docu
     const tavro::Handle document = ActiveDocument();
     const size_t count = pages.size();
     const bool isDone = RunWithProgress(
-        u"Recognize Text", u"Looking for pictures on the pages...",
+        u"Quick Recognition (OCR)", u"Looking for pictures on the pages...",
         [&](Progress& progress) {
             int64_t done = 0;
             std::erase_if(pages, [&](int32_t page) {

@@ -1,6 +1,7 @@
 #include "app/pages/ocr/ocr_run.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/dialogs/progress.h"
@@ -57,31 +58,43 @@ void Count(const OcrWord& word, int32_t page, UnclearWords& words) {
     if (words.pages.empty() || words.pages.back() != page) words.pages.push_back(page);
 }
 
-void WriteOcrWords(tavro::Handle document, const OcrPageResult& page, OcrResult& result) {
+// The words that could be written.
+std::vector<OcrWord> WriteWords(tavro::Handle document, int32_t page, const std::vector<OcrWord>& words) {
+    std::vector<OcrWord> written;
+    const PageDrawing drawing(document, page);
+    if (!drawing.IsOpen()) return written;
+    const double height = GeometryOf(document, page).Height();
+    tavro::pdfSetTextRenderMode(document, kInvisibleText);
+    std::ranges::copy_if(words, std::back_inserter(written),
+                         [&](const OcrWord& word) { return WriteWord(document, word, height); });
+    tavro::pdfSetTextRenderMode(document, kFilledText);
+    return written;
+}
+
+// What was recognised before stays where nothing new is found.
+void WriteOcrWords(tavro::Handle document, OcrPageResult page, OcrResult& result) {
+    const KeptContent before({page.page});
+    const bool wasRecognised = tavro::pdfDeleteInvisibleText(document, page.page) != 0;
     const std::vector<tavro::Rect> present = PresentWords(document, page.page);
-    const auto isNew = [&](const OcrWord& word) {
+    const auto isPresent = [&](const OcrWord& word) {
         const tavro::Point middle{(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2};
-        return std::ranges::none_of(present, [&](const tavro::Rect& box) { return box.Contains(middle); });
+        return std::ranges::any_of(present, [&](const tavro::Rect& box) { return box.Contains(middle); });
     };
-    if (std::ranges::none_of(page.words, isNew)) {
+    std::erase_if(page.words, isPresent);
+    std::erase_if(page.leftOut, isPresent);
+    const std::vector<OcrWord> written = WriteWords(document, page.page, page.words);
+    if (written.empty()) {
+        before.PutBack();
         ++result.pagesWithoutWords;
         return;
     }
-    result.pagesReplaced += tavro::pdfDeleteInvisibleText(document, page.page) != 0;
-    const PageDrawing drawing(document, page.page);
-    if (!drawing.IsOpen()) return;
-    const double height = GeometryOf(document, page.page).Height();
-    tavro::pdfSetTextRenderMode(document, kInvisibleText);
-    for (const OcrWord& word : page.words) {
-        if (!isNew(word) || !WriteWord(document, word, height)) continue;
-        ++result.wordsWritten;
+    ++result.pagesWritten;
+    result.pagesReplaced += wasRecognised;
+    result.wordsWritten += static_cast<int32_t>(written.size());
+    for (const OcrWord& word : written) {
         if (word.isUnclear) Count(word, page.page, result.unclear);
     }
-    tavro::pdfSetTextRenderMode(document, kFilledText);
-    ++result.pagesWritten;
-    for (const OcrWord& word : page.leftOut) {
-        if (isNew(word)) Count(word, page.page, result.leftOut);
-    }
+    for (const OcrWord& word : page.leftOut) Count(word, page.page, result.leftOut);
 }
 
 void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {

@@ -145,6 +145,11 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
     EXPECT_EQ(Pages(), "Apagethatwastyped A2other");
     Undo();
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
+    // It also stays where nothing is found.
+    programs.Add("tesseract", std::string(kLanguages) + "echo head > \"$2.tsv\"");
+    Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise", "expect Nothing was changed",
+         "press OK"});
+    EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
 }
 
 // A table whose numbers are missing must not pass for a whole one.
