@@ -168,17 +168,22 @@ void QuickRecognitionCommand() {
 }
 
 bool ProbeForUnreadPages() {
-    constexpr std::chrono::milliseconds kPatience(150);
-    const auto end = std::chrono::steady_clock::now() + kPatience;
-    // Those first that tell what kind of document it is, then steps that get smaller.
+    const tavro::Handle document = ActiveDocument();
     const int32_t count = PageCount();
-    for (int32_t step = count; step > 0; step /= 2) {
-        for (int32_t page = count; page > 0; page -= step) {
-            if (IsUnread(ActiveDocument(), page)) return true;
-            if (std::chrono::steady_clock::now() > end) return false;
+    bool isFound = false;
+    const auto look = [&](Progress& progress) {
+        constexpr std::chrono::milliseconds kPatience(150);
+        const auto end = std::chrono::steady_clock::now() + kPatience;
+        // In steps that get smaller, so that a part of the document is found soon, wherever it is.
+        for (int32_t step = count; step > 0; step /= 2) {
+            for (int32_t page = count; page > 0; page -= step) {
+                isFound = IsUnread(document, page);
+                if (isFound || progress.Cancelled() || std::chrono::steady_clock::now() > end) return;
+            }
         }
-    }
-    return false;
+    };
+    RunWithProgress(u"Find", u"Looking for pages without text...", look, Appears::WhenItTakesLong);
+    return isFound;
 }
 
 std::u16string LanguageOfRecognition() {

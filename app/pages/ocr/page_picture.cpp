@@ -14,8 +14,9 @@ namespace {
 // Makes the paper white wherever it is not, under a marker or in a shadow: the recogniser parts black and white by one
 // limit for the whole page.
 void WhitenPaper(GreyPicture& picture, float zoom) {
-    constexpr double kTile = 18;                       // points
-    constexpr int32_t kDarkestPaper = 110, kInk = 10;  // the second one tenth: in a tile with letters the rest is paper
+    constexpr double kTile = 18;  // points
+    constexpr int32_t kDarkestPaper = 110;
+    constexpr int32_t kSpecks = 10;  // the brightest dots of a tile may be noise: one tenth
     const int32_t tile = std::max(8, static_cast<int32_t>(std::lround(kTile * zoom)));
     const int32_t columns = (picture.width + tile - 1) / tile, rows = (picture.height + tile - 1) / tile;
     std::vector<int32_t> paper;
@@ -28,7 +29,7 @@ void WhitenPaper(GreyPicture& picture, float zoom) {
                 for (int32_t x = column * tile; x < right; ++x)
                     ++count[picture.pixels[picture.Row(y) + static_cast<size_t>(x)]];
             }
-            int32_t brighter = (right - column * tile) * (bottom - row * tile) / kInk;
+            int32_t brighter = (right - column * tile) * (bottom - row * tile) / kSpecks;
             int32_t grey = 255;
             while (grey > kDarkestPaper && (brighter -= count[static_cast<size_t>(grey)]) > 0) --grey;
             paper.push_back(grey);

@@ -5,6 +5,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/rendering/page_objects.h"
+#include "engine/api/page_images.h"
 #include "engine/api/words.h"
 #include "platform/base/text.h"
 
@@ -32,6 +33,12 @@ Letters LettersOf(tavro::Handle document, int32_t page) {
     return letters;
 }
 
+// Quick, also for a plan of many lines. Forms may have some.
+bool MayHaveImages(tavro::Handle document, int32_t page) {
+    const tavro::TPageImages found = tavro::pdfGetPageImages(document, page);
+    return !found.images.empty() || found.forms > 0;
+}
+
 // How much of the page its pictures cover together.
 double PictureShare(tavro::Handle document, int32_t page) {
     constexpr int32_t kCells = 40;  // along each side
@@ -57,12 +64,14 @@ bool HasPictures(tavro::Handle document, int32_t page) {
 }
 
 bool IsScan(tavro::Handle document, int32_t page) {
-    return LettersOf(document, page).seen < kLettersOfAText || PictureShare(document, page) > 0.5;
+    return LettersOf(document, page).seen < kLettersOfAText ||
+           (MayHaveImages(document, page) && PictureShare(document, page) > 0.5);
 }
 
 bool IsUnread(tavro::Handle document, int32_t page) {
+    if (!MayHaveImages(document, page)) return false;
     const Letters letters = LettersOf(document, page);
-    if (!letters.hasGraphics || letters.invisible >= kLettersOfAText || letters.seen > kLettersOfANote) return false;
+    if (letters.invisible >= kLettersOfAText || letters.seen > kLettersOfANote) return false;
     return PictureShare(document, page) > (letters.seen < kLettersOfAText ? 0.1 : 0.5);
 }
 
