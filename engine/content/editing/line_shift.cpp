@@ -139,7 +139,8 @@ class LineMover {
             if (edit->closesGap) continue;
             if (IsNewText(*edit)) {
                 // Where it began is where it begins, or in a line that reads to the left, where it ends.
-                const double old = PlaceAlong(line_, page_.Run(newText_->run), PlaceOfByte(run, edit->start));
+                const TextRun& first = page_.Run(newText_->run);  // copies of it move by as much
+                const double old = PlaceAlong(line_, first, PlaceOfByte(first, newText_->start));
                 return part_.start - old + (part_.keepsRight ? Shift() : 0) - growth;
             }
             if (edit->start > byte) break;  // letters that stay
