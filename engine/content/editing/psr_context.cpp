@@ -267,13 +267,8 @@ Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
 }
 
 bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
-    std::vector<ContentChange> changes;
     const std::vector<int32_t> ops = StringsOfText(object).ops;
-    for (const int32_t op : ops) {
-        const std::vector<ContentChange> ofOperation = TransformShownText(*content_, *text_, op, matrix);
-        if (ofOperation.empty()) return false;
-        Append(changes, ofOperation);
-    }
+    std::vector<ContentChange> changes = TransformShownTexts(*content_, *text_, ops, matrix);
     if (changes.empty()) return false;
     Rect box = BoxOfObject({ops[0], ops[0]});
     for (const int32_t op : ops) box = box.United(BoxOfObject({op, op}));

@@ -409,6 +409,7 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
     // It passes over another mark, which stays.
     Run({"command f-edit-text", "page 1 click 80 703"});
     for (int i = 0; i < 7; ++i) Run({"key Shift+Down"});
+    EXPECT_TRUE(CommitTyping());  // a slow machine waits until the keys rest
     EXPECT_EQ(tops(), (std::vector<float>{642, 692, 652}));
     Run({"command f-edit-undo"});
     EXPECT_EQ(tops(), (std::vector<float>{712, 692, 652}));
