@@ -218,7 +218,7 @@ std::vector<ObjectFinder::Claim>::iterator ObjectFinder::Best(std::vector<Claim>
 
 std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOf(const Target& target, Point point, double reach) const {
     const VisibleContent::Paint& paint = *visible_.PaintOf(OpOf(target.object));
-    std::optional<Claim> claim = target.run >= 0                      ? ClaimOfString(target, point)
+    std::optional<Claim> claim = target.run >= 0                      ? ClaimOfString(target, point, reach)
                                  : target.kind == PsrObjectKind::Path ? ClaimOfPath(target, point, reach)
                                                                       : ClaimOfArea(target, point, reach);
     if (!claim || !visible_.IsInClip(paint, claim->at)) return {};
@@ -227,7 +227,7 @@ std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOf(const Target& target, P
     return claim;
 }
 
-std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOfString(const Target& target, Point point) const {
+std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOfString(const Target& target, Point point, double reach) const {
     constexpr double kBeside = 0.6, kNearInk = 0.05;  // of the size of the letters
     const TextRun& run = page_.Run(target.run);
     const Point own = run.toPage.Inverted().Apply(point);
@@ -235,20 +235,21 @@ std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOfString(const Target& tar
         return std::max({glyph.start - own.x, own.x - glyph.end, 0.0});
     };
     const auto nearest = std::ranges::min_element(run.glyphs, {}, distance);
-    const double beside = distance(*nearest) * run.scale;
-    if (beside > kBeside * run.size) return {};
-    const std::optional<CharExtent> ink = InkOf(run, static_cast<size_t>(nearest - run.glyphs.begin()));
     const Rect line = LineBoxOf(run);
-    const bool isOnLine = own.y >= line.y0 && own.y <= line.y1;
+    // Tiny letters are hit from beside them, too.
+    const double least = 2 * reach / kSmall, beside = distance(*nearest) * run.scale,
+                 above = std::max({line.y0 - own.y, own.y - line.y1, 0.0}) * std::hypot(run.toPage.c, run.toPage.d);
+    if (beside > std::max(kBeside * run.size, least)) return {};
+    const std::optional<CharExtent> ink = InkOf(run, static_cast<size_t>(nearest - run.glyphs.begin()));
     const double near = kNearInk * run.fontSize;
-    const bool isInLetter = ink && beside == 0,
-               isOn = isInLetter && own.y >= ink->start - near && own.y <= ink->end + near;
-    if (!isOn && !isOnLine) return {};
+    const bool isInColumn = ink && beside == 0, isInLetter = isInColumn && above == 0,
+               isOn = isInColumn && own.y >= ink->start - near && own.y <= ink->end + near;
+    if (!isOn && above > least) return {};
     const Rank rank = isOn              ? run.isInvisible ? Rank::OnUnseen : Rank::On
                       : isInLetter      ? run.isInvisible ? Rank::InUnseenLetter : Rank::InLetter
                       : run.isInvisible ? Rank::BesideUnseenLetter
                                         : Rank::BesideLetter;
-    return Claim{rank, isInLetter ? run.size : beside, 0, 0, point};
+    return Claim{rank, isOn || isInLetter ? run.size : beside + above, 0, 0, point};
 }
 
 std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOfPath(const Target& target, Point point, double reach) const {

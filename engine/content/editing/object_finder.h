@@ -54,7 +54,7 @@ class ObjectFinder {
     int32_t OpOf(int32_t object) const { return objects_.ranges[static_cast<size_t>(object)].last; }
 
     std::optional<Claim> ClaimOf(const Target& target, Point point, double reach) const;
-    std::optional<Claim> ClaimOfString(const Target& target, Point point) const;
+    std::optional<Claim> ClaimOfString(const Target& target, Point point, double reach) const;
     std::optional<Claim> ClaimOfPath(const Target& target, Point point, double reach) const;
     static std::optional<Claim> ClaimOfArea(const Target& target, Point point, double reach);
     static double SizeOf(const Target& target);
