@@ -27,8 +27,8 @@ std::string Replaced(const TextPage& page, std::initializer_list<std::pair<const
         const std::u16string text = base::DecodeUtf8(wanted);
         const size_t at = flow.text.find(text);
         if (at == std::u16string::npos) return "not found";
-        const auto edits = ReplaceText(*page.ops, *page.text, flow, {at, at + text.size()}, base::DecodeUtf8(by),
-                                       encode, encodeInOther);
+        const auto edits = ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow),
+                                       {at, at + text.size()}, base::DecodeUtf8(by), encode, encodeInOther);
         if (!edits) return "refused";
         all.insert(all.end(), edits->begin(), edits->end());
     }
@@ -142,8 +142,9 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
         const size_t at = flow.text.find(base::DecodeUtf8(c.wanted));
         MovedLine moved;
-        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, {at, at + std::strlen(c.wanted)}, base::DecodeUtf8(c.by),
-                                EncodeTextForFont, {}, &moved));
+        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow),
+                                {at, at + std::strlen(c.wanted)}, base::DecodeUtf8(c.by), EncodeTextForFont, {},
+                                &moved));
         const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
         const auto edited = ParseContentOps(Edited(*page.ops, MoveRulesOfLine(*page.ops, *page.text, objects, moved)));
         const DisplayList list = InterpretGraphicsOps(*edited, *page.text, 0);
@@ -177,7 +178,8 @@ TEST(TextReplacement, WhatALineIsClippedToGrowsWithIt) {
         const TextPage page(c.clip + "BT /F1 10 Tf (on) Tj ET"s);
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
         MovedLine moved;
-        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, {0, 2}, u"once", EncodeTextForFont, {}, &moved));
+        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow), {0, 2}, u"once",
+                                EncodeTextForFont, {}, &moved));
         EXPECT_EQ(Edited(*page.ops, WidenClipsOfLine(*page.ops, *page.text, moved)),
                   c.expected + "BT /F1 10 Tf (on) Tj ET"s);
     }
