@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -160,15 +161,33 @@ struct BlankHabits {
 };
 BlankHabits HabitsOf(std::span<const PageTextItem> items) {
     constexpr double kWidest = 0.7;  // text heights
-    size_t drawn = 0, others = 0;
+    size_t drawn = 0;
     std::vector<base::WeightedValue> widths;
+    std::vector<const PageTextItem*> placed;
     for (size_t i = 1; i < items.size(); ++i) {
         const double gap = items[i].left - items[i - 1].right;
         if (!items[i].followsBlank || gap > kWidest * items[i].height) continue;
-        (items[i].blanks > 0 ? drawn : others) += 1;
+        if (items[i].blanks == 0) placed.push_back(&items[i]);
+        drawn += items[i].blanks > 0;
         if (items[i].blanks == 1) widths.push_back({items[i].blankWidth / items[i].height, 1});
     }
-    return {drawn > 4 * others, base::MedianOf(std::move(widths))};
+    // Narrow columns stand no further apart than words, but below one another.
+    const auto dropColumns = [&](auto edge) {
+        constexpr double kSameEdge = 0.1;  // points
+        constexpr ptrdiff_t kLeastRows = 3;
+        std::ranges::sort(placed, {}, edge);
+        std::vector<const PageTextItem*> rest;
+        for (auto first = placed.begin(), end = first; first != placed.end(); first = end) {
+            end = std::find_if(first, placed.end(), [&](const PageTextItem* item) {
+                return std::invoke(edge, item) - std::invoke(edge, *first) > kSameEdge;
+            });
+            if (end - first < kLeastRows) rest.insert(rest.end(), first, end);
+        }
+        placed = std::move(rest);
+    };
+    dropColumns(&PageTextItem::left);
+    dropColumns(&PageTextItem::right);
+    return {drawn > 4 * placed.size(), base::MedianOf(std::move(widths))};
 }
 
 // "946,10", "£7.50".
