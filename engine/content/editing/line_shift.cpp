@@ -20,10 +20,6 @@ constexpr double kSignTolerance = 0.65;              // how far the baseline of 
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
 constexpr double kNothing = 0.01;                                 // of a rule's width
 
-bool IsDot(char16_t unit) {
-    return unit == u'.' || unit == 0x00B7 || unit == 0x2024 || unit == 0x2026;
-}
-
 class LineMover {
   public:
     LineMover(const PsrContent& content, const PageText& page, const ReplacedPart& part,
@@ -273,7 +269,8 @@ class LineMover {
             if (edit == firstDot_) return wayOfFirstDot_ - growth;
             if (IsNewText(*edit) && !IsOfLeader(edit)) {
                 // Where it began is where it begins, but for what gives way in front of it.
-                const double old = PlaceAlong(line_, page_.Run(newText_->run), PlaceOfByte(run, edit->start));
+                const TextRun& first = page_.Run(newText_->run);  // copies of it move by as much
+                const double old = PlaceAlong(line_, first, PlaceOfByte(first, newText_->start));
                 return part_.start - old + before_ - growth;
             }
             if (edit->start > byte) {  // letters that stay

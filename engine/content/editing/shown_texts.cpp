@@ -67,8 +67,18 @@ class TextFinder {
     bool GoesOn(size_t place) const {
         const TextPlace &one = flow_.places[place - 1], &other = flow_.places[place];
         if (one.run < 0 || page_.Run(one.run).opIndex < 0) return false;
+        if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
         return LooksAlike(before, run) && Touches(before, one, run, other);
+    }
+
+    // A heading, the dots behind it and its page number are three texts.
+    bool IsLeaderAt(size_t place) const {
+        constexpr size_t kLeastDots = 4;
+        size_t from = place, to = place;
+        while (from > 0 && place - from < kLeastDots && IsDot(flow_.text[from - 1])) --from;
+        while (to < flow_.text.size() && to - place < kLeastDots && IsDot(flow_.text[to])) ++to;
+        return to > place && to - from >= kLeastDots;
     }
 
     bool LooksAlike(const TextRun& one, const TextRun& other) const {
