@@ -141,8 +141,10 @@ class CellFinder {
             for (size_t i = 1; i < ofRights.size(); ++i) alike += ofRights[i] - ofRights[i - 1] <= near;
             if (2 * alike >= rights) rights = 0;
         }
-        if (middles > std::max(lefts, rights) && own.table >= 0) return KeptEdge::Middle;
-        if (rights != lefts) return rights > lefts ? KeptEdge::Right : KeptEdge::Left;
+        const int64_t least = isNumber ? 1 : 2;  // that is no chance
+        if (middles > std::max({lefts, rights, int64_t{1}}) && own.table >= 0) return KeptEdge::Middle;
+        if (rights != lefts && std::max(rights, lefts) >= least)
+            return rights > lefts ? KeptEdge::Right : KeptEdge::Left;
         return own.table >= 0 && base::ParseWrittenNumber(text) ? KeptEdge::Right : KeptEdge::Left;
     }
 

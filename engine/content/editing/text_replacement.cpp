@@ -378,11 +378,11 @@ class Replacement {
     // How much further than usual two letters of a word stand from one another. What is put in between them has no part
     // in that.
     double KerningAt(const TextRun& line, size_t place) const {
-        constexpr double kMost = 0.125;  // of the size of the letters
+        constexpr double kNarrowest = -0.3, kWidest = 0.125;  // of the size of the letters; else it is a blank
         const TextRun *before = RunAt(place - 1), *behind = RunAt(place);
         if (!before || !behind || before == behind || !ShareBaseline(*before, *behind)) return 0;
         const double kerning = ExtentAt(line, place).start - ExtentAt(line, place - 1).end;
-        return std::abs(kerning) < kMost * line.size ? kerning : 0;
+        return kerning > kNarrowest * line.size && kerning < kWidest * line.size ? kerning : 0;
     }
 
     // Nothing when the text stood on several lines.

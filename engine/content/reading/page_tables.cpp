@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -154,16 +153,36 @@ class Rules {
     std::vector<UprightRule> rules_;
 };
 
+// Takes out those of which several begin or end below one another.
+std::vector<PageTextItem*> TakeColumns(std::vector<PageTextItem*>& items) {
+    constexpr double kSameEdge = 0.2;  // points
+    constexpr ptrdiff_t kLeastRows = 3;
+    std::vector<PageTextItem*> columns;
+    for (const auto edge : {&PageTextItem::left, &PageTextItem::right}) {
+        std::ranges::sort(items, {}, edge);
+        std::vector<PageTextItem*> rest;
+        for (auto first = items.begin(), end = first; first != items.end(); first = end) {
+            end = std::find_if(first, items.end(),
+                               [&](const PageTextItem* item) { return item->*edge - (*first)->*edge > kSameEdge; });
+            std::vector<PageTextItem*>& group = end - first < kLeastRows ? rest : columns;
+            group.insert(group.end(), first, end);
+        }
+        items = std::move(rest);
+    }
+    return columns;
+}
+
 // What a page says about its blanks.
 struct BlankHabits {
     bool areDrawn = false;  // so that words without one between them were placed apart
     double width = 0;       // of most that are drawn, in text heights
 };
-BlankHabits HabitsOf(std::span<const PageTextItem> items) {
+// Narrow columns may stand no further apart than words. Where blanks are drawn, these cells are told here.
+BlankHabits FindHabits(std::span<PageTextItem> items) {
     constexpr double kWidest = 0.7;  // text heights
     size_t drawn = 0;
     std::vector<base::WeightedValue> widths;
-    std::vector<const PageTextItem*> placed;
+    std::vector<PageTextItem*> placed;
     for (size_t i = 1; i < items.size(); ++i) {
         const double gap = items[i].left - items[i - 1].right;
         if (!items[i].followsBlank || gap > kWidest * items[i].height) continue;
@@ -171,23 +190,10 @@ BlankHabits HabitsOf(std::span<const PageTextItem> items) {
         drawn += items[i].blanks > 0;
         if (items[i].blanks == 1) widths.push_back({items[i].blankWidth / items[i].height, 1});
     }
-    // Narrow columns stand no further apart than words, but below one another.
-    const auto dropColumns = [&](auto edge) {
-        constexpr double kSameEdge = 0.1;  // points
-        constexpr ptrdiff_t kLeastRows = 3;
-        std::ranges::sort(placed, {}, edge);
-        std::vector<const PageTextItem*> rest;
-        for (auto first = placed.begin(), end = first; first != placed.end(); first = end) {
-            end = std::find_if(first, placed.end(), [&](const PageTextItem* item) {
-                return std::invoke(edge, item) - std::invoke(edge, *first) > kSameEdge;
-            });
-            if (end - first < kLeastRows) rest.insert(rest.end(), first, end);
-        }
-        placed = std::move(rest);
-    };
-    dropColumns(&PageTextItem::left);
-    dropColumns(&PageTextItem::right);
-    return {drawn > 4 * placed.size(), base::MedianOf(std::move(widths))};
+    const std::vector<PageTextItem*> columns = TakeColumns(placed);
+    const bool areDrawn = drawn > 4 * placed.size();
+    for (PageTextItem* item : columns) item->opensCell |= areDrawn;
+    return {areDrawn, base::MedianOf(std::move(widths))};
 }
 
 // "946,10", "£7.50".
@@ -667,7 +673,7 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
     DropLeaders(items.words);
     LevelMarks(items.words);
     if (items.words.empty()) return layout;
-    const BlankHabits habits = HabitsOf(items.words);
+    const BlankHabits habits = FindHabits(items.words);
     const Rules rules(std::move(items.rules));
     std::vector<Row> rows;
     for (const Line line : SortIntoLines(items.words)) {
