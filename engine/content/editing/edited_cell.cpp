@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
-#include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 
@@ -14,6 +14,7 @@ namespace {
 constexpr double kWordGap = 0.125, kColumnGap = 0.8;
 constexpr double kTimesWordGap = 2.5;  // behind a full stop justified lines have wider gaps than between other words
 constexpr double kSameEdge = 0.1;
+constexpr double kParagraph = 15;  // the least width of its lines
 
 class CellFinder {
   public:
@@ -82,8 +83,7 @@ class CellFinder {
     std::vector<LinePart> PiecesOf(const TextCell& cell) const {
         std::vector<LinePart> glyphs;
         for (const TextStretch& word : cell.words) {
-            for (size_t place = word.start; place < flow_.text.size(); ++place) {
-                if (place >= word.end && !IsBlank(flow_.text[place])) break;  // with the blanks behind it
+            for (size_t place = word.start; place < word.end; ++place) {
                 if (flow_.places[place].run >= 0) glyphs.push_back(PartAt(place));
             }
         }
@@ -116,36 +116,37 @@ class CellFinder {
         return digits > 0 && std::ranges::count_if(text, base::IsLetterOrDigit) - digits <= kLettersOfUnit;
     }
 
+    // Of numbers alone, and not of dates.
+    static bool IsAmount(std::u16string_view text) {
+        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
+        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+    }
+
     // Texts of a column begin, end or have their middle below one another. Those that are equally wide say nothing.
     KeptEdge KeptEdgeOf(const TextCell& own) const {
         const std::u16string text = TextOf(own);
-        const bool isNumber = IsNumber(text);
-        if (own.table < 0 && !isNumber) return KeptEdge::Left;
+        const bool isNumber = IsNumber(text), isInTable = own.table >= 0;
+        if (!isInTable && !isNumber) return KeptEdge::Left;
         const LinePart extent = ExtentOf(own);
         const double near = kSameEdge * line_.size;
-        int64_t lefts = 0, middles = 0;
-        std::vector<double> ofRights;  // where those begin that end alike
+        int64_t lefts = 0, middles = 0, rights = 0;
         for (const TextCell& cell : cells_) {
             if (&cell == &own || cell.table != own.table || cell.column != own.column) continue;
             const LinePart other = ExtentOf(cell);
             const double start = std::abs(other.start - extent.start), end = std::abs(other.end - extent.end);
             const double middle = std::abs(other.start + other.end - extent.start - extent.end) / 2;
-            if (start <= near && end > 2 * near) ++lefts;
-            if (end <= near && start > 2 * near) ofRights.push_back(other.start);
-            if (middle <= near && start > 2 * near) ++middles;
+            // The first line of a justified paragraph ends where the others do.
+            const bool isParagraph = !isNumber && other.end - other.start > kParagraph * line_.size;
+            lefts += start <= near && end > 2 * near;
+            rights += end <= near && start > 2 * near && !isParagraph;
+            middles += middle <= near && start > 2 * near && !isParagraph;
         }
-        auto rights = static_cast<int64_t>(ofRights.size());
-        if (!isNumber) {  // the first line of a justified paragraph ends where the others do
-            std::ranges::sort(ofRights);
-            int64_t alike = 0;
-            for (size_t i = 1; i < ofRights.size(); ++i) alike += ofRights[i] - ofRights[i - 1] <= near;
-            if (2 * alike >= rights) rights = 0;
-        }
-        const int64_t least = isNumber ? 1 : 2;  // that is no chance
-        if (middles > std::max({lefts, rights, int64_t{1}}) && own.table >= 0) return KeptEdge::Middle;
-        if (rights != lefts && std::max(rights, lefts) >= least)
+        const bool isAmount = IsAmount(text);
+        const int64_t least = isNumber && !isAmount ? 1 : 2;  // that is no chance
+        if (isInTable && middles >= least && middles > std::max(lefts, rights)) return KeptEdge::Middle;
+        if (rights != lefts && (isNumber || lefts + rights > 1))
             return rights > lefts ? KeptEdge::Right : KeptEdge::Left;
-        return own.table >= 0 && base::ParseWrittenNumber(text) ? KeptEdge::Right : KeptEdge::Left;
+        return isInTable && isAmount ? KeptEdge::Right : KeptEdge::Left;
     }
 
     const PageText& page_;

@@ -20,8 +20,8 @@ struct TextCell {
 };
 
 // The cells of a page as a reader sees them, row by row from the top and from left to right: what export and copying
-// take for one cell. The dots that lead to a number are in none. With the straight rules of the page narrow columns are
-// told apart better.
+// take for one cell. Text that stands on its side has rows of its own. The dots that lead to a number are in none. With
+// the straight rules of the page narrow columns are told apart better.
 std::vector<TextCell> TableCellsOf(const PageText& page, const TextFlow& flow, std::span<const Rect> rules = {});
 
 // The straight rules that a page's own content draws, from one end to the other.

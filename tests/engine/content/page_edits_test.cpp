@@ -122,6 +122,42 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
     }
 }
 
+TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
+    const struct {
+        const char *content, *wanted, *by, *expected;  // of a font whose letters are 5 points wide
+    } cases[] = {
+        // Columns as wide as their longest entry
+        {"(Saw) Tj 17 0 Td (3) Tj -17 -12 Td (Nut) Tj 17 0 Td (4) Tj -17 -12 Td (Tub) Tj 17 0 Td (5) Tj "
+         "0 -20 Td (a b c d e f g h i j k l m n o p) Tj",
+         "Saw", "S",
+         "(S) Tj 17 0 Td (3) Tj -17 -12 Td (Nut) Tj 17 0 Td (4) Tj -17 -12 Td (Tub) Tj 17 0 Td (5) Tj "
+         "0 -20 Td (a b c d e f g h i j k l m n o p) Tj"},
+        // A row in one string, filled up with blanks
+        {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "Oak", "Oaks",
+         "[(Oaks      )500(1 250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "50",
+         "[(Oak      )-500(1 50.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        // Numbers of one length below their heading
+        {"(Count) Tj 15 -12 Td (17) Tj 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj", "17", "117",
+         "(Count) Tj 15 -12 Td [500(117)] TJ 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj"},
+        // In the middle of their column
+        {"(abcd) Tj 60 0 Td (x) Tj -55 -12 Td (ef) Tj 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj", "ef", "efgh",
+         "(abcd) Tj 60 0 Td (x) Tj -55 -12 Td [500(efgh)] TJ 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj"},
+        // Dots give way on either side, and come where there is room for them.
+        {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "Only",
+         "(Only) Tj 15 0 Td [-500(.......)] TJ 40 0 Td (12) Tj"},
+        {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "O",
+         "(O) Tj 15 0 Td [1000(..........)] TJ 40 0 Td (12) Tj"},
+        {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "12", "112",
+         "(One) Tj 15 0 Td (.......) Tj 40 0 Td [500(112)] TJ"},
+        {"(One........12) Tj", "One", "Only", "(Only.......12) Tj"},
+    };
+    for (const auto& c : cases) {
+        const std::string start = "BT /F1 10 Tf 50 700 Td ";
+        EXPECT_EQ(Replaced(TextPage(start + c.content + " ET"), {{c.wanted, c.by}}), start + c.expected + " ET");
+    }
+}
+
 TEST(TextReplacement, UnderlinesGoWithTheirText) {
     // Letters are 5 points wide: "on" from 0 to 10, "two" from 15 to 30.
     const std::string text = "BT /F1 10 Tf (on ) Tj (two) Tj ET ";
