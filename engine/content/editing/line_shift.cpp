@@ -351,6 +351,10 @@ class LineMover {
     std::vector<StringEdit> moves_;
 };
 
+bool HasMoved(const MovedLine& line) {
+    return line.run >= 0 && (line.before != 0 || line.behind != 0);
+}
+
 }  // namespace
 
 double PlaceOfByte(const TextRun& run, size_t byte) {
@@ -386,10 +390,6 @@ std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText
     return LineMover(content, page, part, edits, moved).Run();
 }
 
-static bool HasMoved(const MovedLine& line) {
-    return line.run >= 0 && (line.before != 0 || line.behind != 0);
-}
-
 LineShift::LineShift(const PageText& page, const MovedLine& line) : line_(line) {
     if (line.run < 0) return;
     const TextRun& text = page.Run(line.run);
@@ -419,11 +419,15 @@ std::optional<Matrix> LineShift::Of(const Rect& box) const {
     return toLine_ * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine_.Inverted();
 }
 
-std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
-                                           const MovedLine& line) {
-    if (!HasMoved(line)) return {};
-    const LineShift shift(page, line);
-    std::vector<ContentChange> changes;
+namespace {
+
+struct PlacedPath {
+    size_t entry;  // of the display list
+    Matrix ctm;
+    Rect box;  // along the line
+};
+std::vector<PlacedPath> PathsAlong(const Matrix& toLine, const PsrContent& content, const DisplayList& objects) {
+    std::vector<PlacedPath> paths;
     TextStateTracker tracker;
     size_t entry = 0;
     for (size_t i = 0; i < content.ops.size(); ++i) {
@@ -432,15 +436,37 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
             const auto* path = static_cast<const PsrPathRecord*>(objects.commands[entry].data);
             const Matrix& ctm = tracker.state.ctm;
             if (objects.commands[entry].kind != kPsrPath || !path || !path->pointCount || !ctm.IsInvertible()) continue;
-            const std::optional<Matrix> change =
-                shift.Of((ctm * shift.ToLine()).Apply(Rect{path->x0, path->y0, path->x1, path->y1}));
-            if (!change) continue;
-            const std::vector<ContentChange> more =
-                change->IsInvertible()
-                    ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
-                    : DeleteOperations(content, page, objects.ranges[entry]);
-            changes.insert(changes.end(), more.begin(), more.end());
+            paths.push_back({entry, ctm, (ctm * toLine).Apply(Rect{path->x0, path->y0, path->x1, path->y1})});
         }
+    }
+    return paths;
+}
+
+// Backgrounds and borders of cells reach beyond their text, and as far as those of other rows.
+bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath> paths) {
+    constexpr double kSame = 0.3;  // points
+    if (box.x0 > line.from - kSame && box.x1 < line.to + kSame) return false;
+    return std::ranges::any_of(paths, [&](const PlacedPath& path) {
+        const bool isInOtherRow = path.box.y0 > box.y1 - kSame || path.box.y1 < box.y0 + kSame;
+        return isInOtherRow && std::abs(path.box.x0 - box.x0) < kSame && std::abs(path.box.x1 - box.x1) < kSame;
+    });
+}
+
+}  // namespace
+
+std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                           const MovedLine& line) {
+    if (!HasMoved(line)) return {};
+    const LineShift shift(page, line);
+    const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
+    std::vector<ContentChange> changes;
+    for (const auto& [entry, ctm, box] : paths) {
+        const std::optional<Matrix> change = shift.Of(box);
+        if (!change || IsOfCell(box, line, paths)) continue;
+        const std::vector<ContentChange> more =
+            change->IsInvertible() ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
+                                   : DeleteOperations(content, page, objects.ranges[entry]);
+        changes.insert(changes.end(), more.begin(), more.end());
     }
     return changes;
 }

@@ -172,6 +172,8 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
         {"15 -2 15 9 re f", "two", "x two", 15, 40},  // a background
         {"0 -1 m 90 -1 l S", "on", "once", 0, 90},
         {"15 -9 m 30 -9 l S", "on", "once", 15, 30},  // the border of a table
+        // The backgrounds of two cells, which reach a little beyond their text
+        {"14.2 -2 16.6 9 re f 14.2 9 16.6 9 re f", "two", "2", 14.2, 30.8},
     };
     for (const auto& c : cases) {
         const TextPage page(text + c.rule);
