@@ -129,7 +129,7 @@ class CellFinder {
         if (!isInTable && !isNumber) return KeptEdge::Left;
         const LinePart extent = ExtentOf(own);
         const double near = kSameEdge * line_.size;
-        int64_t lefts = 0, middles = 0, rights = 0;
+        int64_t lefts = 0, middles = 0, rights = 0, others = 0;
         for (const TextCell& cell : cells_) {
             if (&cell == &own || cell.table != own.table || cell.column != own.column) continue;
             const LinePart other = ExtentOf(cell);
@@ -137,16 +137,20 @@ class CellFinder {
             const double middle = std::abs(other.start + other.end - extent.start - extent.end) / 2;
             // The first line of a justified paragraph ends where the others do.
             const bool isParagraph = !isNumber && other.end - other.start > kParagraph * line_.size;
+            others += start > near || end > near;
             lefts += start <= near && end > 2 * near;
             rights += end <= near && start > 2 * near && !isParagraph;
             middles += middle <= near && start > 2 * near && !isParagraph;
         }
+        // Few words of a text may stand so by chance.
+        const auto isEdge = [&](int64_t alike, int64_t rest) {
+            return alike > rest && (isNumber || (alike > 1 && 2 * alike > others));
+        };
         const bool isAmount = IsAmount(text);
-        const int64_t least = isNumber && !isAmount ? 1 : 2;  // that is no chance
-        if (isInTable && middles >= least && middles > std::max(lefts, rights)) return KeptEdge::Middle;
-        if (rights != lefts && (isNumber || lefts + rights > 1))
-            return rights > lefts ? KeptEdge::Right : KeptEdge::Left;
-        return isInTable && isAmount ? KeptEdge::Right : KeptEdge::Left;
+        if (isInTable && (middles > 1 || !isAmount) && isEdge(middles, std::max(lefts, rights)))
+            return KeptEdge::Middle;
+        if (isEdge(rights, lefts)) return KeptEdge::Right;
+        return isInTable && isAmount && lefts == 0 ? KeptEdge::Right : KeptEdge::Left;
     }
 
     const PageText& page_;
