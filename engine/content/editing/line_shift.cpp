@@ -266,16 +266,16 @@ class LineMover {
         size_t byte = stop.byte;
         for (const StringEdit* edit : EditsOf(index)) {
             if (edit->closesGap || edit->start < stop.byte) continue;
+            if (edit->start > byte) {  // letters that stay
+                if (byte == stop.byte && stop.zone == kOwn && !IsOfLeader(edit)) return before_;
+                break;
+            }
             if (edit == firstDot_) return wayOfFirstDot_ - growth;
             if (IsNewText(*edit) && !IsOfLeader(edit)) {
                 // Where it began is where it begins, but for what gives way in front of it.
                 const TextRun& first = page_.Run(newText_->run);  // copies of it move by as much
                 const double old = PlaceAlong(line_, first, PlaceOfByte(first, newText_->start));
                 return part_.start - old + before_ - growth;
-            }
-            if (edit->start > byte) {  // letters that stay
-                if (byte == stop.byte && stop.zone == kOwn && !IsOfLeader(edit)) return before_;
-                break;
             }
             growth += GrowthOf(run, state, *edit);
             byte = edit->end;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/api/text.h"
+#include "engine/content/editing/followed_operations.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/operators/text_state.h"
@@ -27,6 +28,17 @@ void Append(std::vector<ContentChange>& changes, const std::vector<ContentChange
     }
 }
 
+// Takes letters out of a string; what follows stays where it is.
+StringEdit LeaveGap(const PsrContent& content, const PageText& page, const RunPart& part) {
+    const TextRun& run = page.Run(part.run);
+    const auto from = static_cast<size_t>(part.from), to = static_cast<size_t>(part.to);
+    const size_t start = run.glyphs[run.GlyphOfUnit(from)].byte;
+    const size_t end = to < run.text.size() ? run.glyphs[run.GlyphOfUnit(to)].byte : run.raw.size();
+    const double unit = WayOfNumber(run, TextStateAt(content, run.opIndex));
+    const double gap = unit == 0 ? 0 : (PlaceOfByte(run, end) - PlaceOfByte(run, start)) / unit;
+    return {.run = part.run, .start = start, .end = end, .codes = {{.number = gap}}};
+}
+
 }  // namespace
 
 PSRContext::PSRContext() : content_(ParseContentOps({})), text_(std::make_shared<PageText>()) {
@@ -41,11 +53,12 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     PageContent source;
     if (!PageContentOf(doc, page - 1, source)) return false;
     std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(source.content));
-    XObjectMeasurer measurer;
-    if (displayFlags & kPsrLoadMeasureText) options.observer = &measurer;
+    VisibleContentReader reader;
+    if (displayFlags & kPsrLoadMeasureText) options.observer = &reader;
     text_ = CollectTextRuns(source, content, doc.cache, options);
     content_ = std::move(content);
-    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, measurer.Extents());
+    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, reader.Extents());
+    visible_ = reader.Take();
     pageNumber_ = page;
     moved_ = {};
     selection = measured_ = {};
@@ -53,6 +66,9 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     hasFlow_ = isPrepared_ = false;
     cells_.reset();
     texts_.reset();
+    finder_.reset();
+    followed_.clear();
+    knownTexts_.clear();
     return true;
 }
 
@@ -138,27 +154,88 @@ std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {
 const ShownText* PSRContext::TextOfObject(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return nullptr;
-    if (!texts_) texts_ = FindShownTexts(*text_, Flow(), objects_);
+    const ShownTexts& texts = Texts();
     const auto op = static_cast<size_t>(range->first);
-    const int32_t text = op < texts_->textOfOp.size() ? texts_->textOfOp[op] : -1;
-    return text < 0 ? nullptr : &texts_->texts[static_cast<size_t>(text)];
+    const int32_t text = op < texts.textOfOp.size() ? texts.textOfOp[op] : -1;
+    return text < 0 ? nullptr : &texts.texts[static_cast<size_t>(text)];
 }
 
-std::vector<int32_t> PSRContext::OperationsOfText(int32_t object) {
+const ShownTexts& PSRContext::Texts() {
+    if (!texts_) texts_ = FindShownTexts(*content_, *text_, Flow(), objects_, knownTexts_);
+    return *texts_;
+}
+
+CopyingStrings PSRContext::StringsOfText(int32_t object) {
     const auto range = RangeOf(object);
     if (!range || !ShowsText(content_->ops[static_cast<size_t>(range->first)].op)) return {};
     const ShownText* text = TextOfObject(object);
-    return text ? text->ops : std::vector{range->first};
+    if (!text) return {{range->first}, {}};
+    CopyingStrings strings = StringsThatCopy(*text_, Flow(), text->stretch);
+    const auto isOwn = [&](int32_t op) { return std::ranges::count(text->ops, op) > 0; };
+    std::erase_if(strings.ops, isOwn);
+    std::erase_if(strings.parts, [&](const RunPart& part) { return isOwn(text_->Run(part.run).opIndex); });
+    strings.ops.insert(strings.ops.begin(), text->ops.begin(), text->ops.end());
+    return strings;
+}
+
+int32_t PSRContext::ObjectAt(Point point, double reach, PsrObjectKind kind) {
+    if (!finder_) finder_.emplace(*text_, objects_, Texts(), visible_);
+    const int32_t object = finder_->At(point, reach, kind);
+    const ShownText* text = object < 0 ? nullptr : TextOfObject(object);
+    return text ? text->object : object;
+}
+
+std::optional<Rect> PSRContext::SeenAreaOf(int32_t object) const {
+    const auto range = RangeOf(object);
+    const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
+    return paint && !paint->isHidden ? std::optional(visible_.ClipBoxOf(*paint)) : std::nullopt;
+}
+
+bool PSRContext::IsTextUnseen(int32_t object) {
+    const ShownText* text = TextOfObject(object);
+    const auto isSeen = [&](const TextRun& run) {
+        if (run.isInvisible || !std::ranges::count(text->ops, run.opIndex)) return false;
+        const Point middle = run.At(run.advance / 2, run.fontSize * run.font->em / 4);
+        return visible_.CoverOf(run.opIndex, middle) != VisibleContent::Cover::Image;
+    };
+    return text && std::ranges::none_of(text_->runs, isSeen);
+}
+
+void PSRContext::Follow(PSRContext& before) {
+    const std::vector<int32_t> ops = FollowOperations(*before.content_, *content_);
+    std::vector<int32_t> objectOfOp(content_->ops.size(), -1);
+    for (size_t i = 0; i < objects_.ranges.size(); ++i) {
+        objectOfOp[static_cast<size_t>(objects_.ranges[i].last)] = static_cast<int32_t>(i);
+    }
+    followed_.clear();
+    for (const DisplayList::OpRange& range : before.objects_.ranges) {
+        const int32_t op = ops[static_cast<size_t>(range.last)];
+        followed_.push_back(op < 0 ? -1 : objectOfOp[static_cast<size_t>(op)]);
+    }
+    knownTexts_.assign(content_->ops.size(), -1);
+    const std::vector<int32_t>& texts = before.Texts().textOfOp;
+    for (size_t op = 0; op < std::min(ops.size(), texts.size()); ++op) {
+        if (ops[op] >= 0) knownTexts_[static_cast<size_t>(ops[op])] = texts[op];
+    }
+    texts_.reset();
+    finder_.reset();
+}
+
+int32_t PSRContext::FollowedObject(int32_t object) const {
+    const auto index = static_cast<size_t>(object);
+    return index < followed_.size() ? followed_[index] : -1;
 }
 
 bool PSRContext::DeleteObject(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return false;
-    const std::vector<int32_t> ops = OperationsOfText(object);
-    if (ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
+    const CopyingStrings text = StringsOfText(object);
+    if (text.ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
     std::vector<ContentChange> changes;
-    for (const int32_t op : ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
-    return AddEdit(changes, {});
+    for (const int32_t op : text.ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
+    std::vector<StringEdit> strings;
+    for (const RunPart& part : text.parts) strings.push_back(LeaveGap(*content_, *text_, part));
+    return AddEdit(changes, strings);
 }
 
 bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
@@ -170,7 +247,7 @@ bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
 
 bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
     std::vector<ContentChange> changes;
-    for (const int32_t op : OperationsOfText(object)) {
+    for (const int32_t op : StringsOfText(object).ops) {
         const std::vector<ContentChange> ofOperation = TransformShownText(*content_, *text_, op, matrix);
         if (ofOperation.empty()) return false;
         Append(changes, ofOperation);

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
 #include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/text_copies.h"
 #include "engine/content/finding/text_selection.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
@@ -335,13 +337,43 @@ class Replacement {
     void AddRepeats(std::vector<StringEdit>& edits) const {
         for (size_t i = 0, count = edits.size(); i < count; ++i) {
             const TextRun& changed = page_.Run(edits[i].run);
-            for (const TextRun& run : std::span(page_.runs).subspan(static_cast<size_t>(edits[i].run) + 1)) {
-                if (run.raw != changed.raw || run.font != changed.font || run.text.empty()) continue;
+            for (const TextRun& run : page_.runs) {
+                if (run.raw != changed.raw || run.font != changed.font || run.text.empty() || &run == &changed)
+                    continue;
                 if (run.isHidden || !CanChange(run) || !IsRepeated(run, changed)) continue;
                 edits.push_back(edits[i]);
                 edits.back().run = static_cast<int32_t>(&run - page_.runs.data());
             }
         }
+    }
+
+    // Nor may one in another font or in other strings, be it only there to be found.
+    void AddCopies(const Difference& difference, std::vector<StringEdit>& edits) const {
+        std::set<int32_t> known;
+        for (const StringEdit& edit : edits) known.insert(edit.run);
+        const TextStretch lines{LineAround(difference.start).start, LineAround(difference.end).end};
+        for (const TextCopy& copy : CopiesOf(page_, flow_, lines)) {
+            TextFlow flow = flow_;
+            std::ranges::copy(copy, flow.places.begin() + static_cast<ptrdiff_t>(lines.start));
+            const auto other = std::make_unique<Replacement>(content_, page_, flow, cells_, encode_, encodeInOther_);
+            other->stretch_ = stretch_;
+            for (StringEdit& edit : other->EditsOfCopy(difference)) {
+                if (!known.contains(edit.run)) edits.push_back(std::move(edit));
+            }
+        }
+    }
+
+    // The old text goes also where the new one can't be shown.
+    std::vector<StringEdit> EditsOfCopy(const Difference& difference) const {
+        const bool isThere = difference.start == difference.end || !PartsIn(difference.start, difference.end).empty();
+        std::vector<StringEdit> edits;
+        for (RunEdit& edit : (isThere ? RunEditsFor(difference) : std::nullopt).value_or(std::vector<RunEdit>())) {
+            if (!CanChange(page_.Run(edit.part.run))) continue;
+            std::optional<StringEdit> encoded = StringEditFor(edit);
+            if (!encoded) edit.text.clear();
+            edits.push_back(encoded ? std::move(*encoded) : *StringEditFor(edit));
+        }
+        return AddRestOfActualTexts(edits) ? edits : std::vector<StringEdit>();
     }
 
     std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
@@ -358,6 +390,7 @@ class Replacement {
         if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
         if (!part || !part->isInvisible) KeepGapOfSpacing(difference, edits);
         AddRepeats(edits);
+        AddCopies(difference, edits);
         if (!part) return edits;
         std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
         all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));

@@ -137,6 +137,8 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
          "[(Oaks      )500(1 250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
         {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "50",
          "[(Oak      )-500(1 50.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "8250",
+         "[(Oak      )500(1 8250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
         // Numbers of one length below their heading
         {"(Count) Tj 15 -12 Td (17) Tj 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj", "17", "117",
          "(Count) Tj 15 -12 Td [500(117)] TJ 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj"},
