@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/api/text.h"
+#include "engine/content/editing/clips_of_object.h"
 #include "engine/content/editing/followed_operations.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_edits.h"
@@ -241,18 +242,50 @@ bool PSRContext::DeleteObject(int32_t object) {
 bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
     const auto range = RangeOf(object);
     if (!range) return false;
-    const std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
-    return !changes.empty() && AddEdit(changes, {});
+    std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
+    if (changes.empty()) return false;
+    if (const VisibleContent::Paint* paint = visible_.PaintOf(range->last);
+        paint && !ShowsText(content_->ops[static_cast<size_t>(range->last)].op)) {
+        const Matrix& toPage = visible_.MatrixOf(*paint);
+        const int32_t ops[] = {range->last};
+        Append(changes, MoveClipsOfObject(*content_, ops, BoxOfObject(*range), toPage.Inverted() * matrix * toPage));
+    }
+    return AddEdit(changes, {});
+}
+
+Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
+    std::optional<Rect> box;
+    const auto add = [&](const Rect& more) { box = box ? box->United(more) : more; };
+    for (const TextRun& run : text_->runs) {
+        if (run.opIndex == range.last) add(run.toPage.Apply(LineBoxOf(run)));
+    }
+    const auto entry = std::ranges::find(objects_.ranges, range.last, &DisplayList::OpRange::last);
+    const VisibleContent::Paint* paint = visible_.PaintOf(range.last);
+    if (box || !paint || entry == objects_.ranges.end()) return box.value_or(Rect());
+    // Behind the clip that a path may also be
+    const auto& [kind, data] = objects_.commands[static_cast<size_t>(entry - objects_.ranges.begin())];
+    Rect own{0, 0, 1, 1};
+    if (const auto* path = static_cast<const PsrPathRecord*>(data); kind == kPsrPath || kind == kPsrClip) {
+        own = {path->x0, path->y0, path->x1, path->y1};
+    } else if (const auto* extent = static_cast<const float*>(data); kind == kPsrXObject && extent) {
+        own = {extent[0], extent[1], extent[2], extent[3]};
+    }
+    return visible_.MatrixOf(*paint).Apply(own);
 }
 
 bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
     std::vector<ContentChange> changes;
-    for (const int32_t op : StringsOfText(object).ops) {
+    const std::vector<int32_t> ops = StringsOfText(object).ops;
+    for (const int32_t op : ops) {
         const std::vector<ContentChange> ofOperation = TransformShownText(*content_, *text_, op, matrix);
         if (ofOperation.empty()) return false;
         Append(changes, ofOperation);
     }
-    return !changes.empty() && AddEdit(changes, {});
+    if (changes.empty()) return false;
+    Rect box = BoxOfObject({ops[0], ops[0]});
+    for (const int32_t op : ops) box = box.United(BoxOfObject({op, op}));
+    Append(changes, MoveClipsOfObject(*content_, ops, box, matrix));
+    return AddEdit(changes, {});
 }
 
 bool PSRContext::AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings) {

@@ -88,6 +88,7 @@ class PSRContext : public LObject {
 
   private:
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
+    Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
     const ShownTexts& Texts();
     // With all that shows it over again; empty for other objects.
     CopyingStrings StringsOfText(int32_t object);

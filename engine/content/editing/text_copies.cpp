@@ -63,6 +63,7 @@ class CopyFinder {
         for (size_t unit = 0; unit < run.text.size(); ++unit) {
             if (!IsBlank(run.text[unit])) units.push_back(static_cast<int32_t>(unit));
         }
+        if (units.empty()) return;
         const auto count = static_cast<ptrdiff_t>(units.size()), length = std::ssize(letters_);
         double least = HUGE_VAL;
         ptrdiff_t best = 0;

@@ -425,6 +425,23 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
+    Write("rest.pdf", PagesPdf({{"0 0 9 9 re f"}}));
+    int number = 0;
+    for (const char* content : {
+             "q 100 500 50 50 re W n 100 500 50 50 re f Q 0 0 9 9 re f",
+             "q 2 0 0 2 0 0 cm 50 250 25 25 re W n 40 240 99 99 re f Q 0 0 9 9 re f",  // a part that the clip cuts out
+         }) {
+        Open(PagesPdf({{content}}), std::to_string(++number) + ".pdf");
+        Run({"command f-edit-object", "page 1 drag 120 520 320 320"});
+        const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+        EXPECT_NEAR(seen.x0, 300, 1) << content;
+        EXPECT_NEAR(seen.x1, 350, 1) << content;
+        EXPECT_NEAR(seen.y0, 792 - 350, 1) << content;
+        EXPECT_NEAR(seen.y1, 792 - 300, 1) << content;
+    }
+}
+
 TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
     Open(PagesPdf({{Line(72, 700, "word") + Line(72, 600, "stays"),
                     "/Annots[<</Subtype/Square/Rect[50 680 150 730]/C[1 0 0]/Contents(note)>>]"}}));
