@@ -24,11 +24,13 @@ class CellFinder {
     EditedCell Find() {
         const TextCell* own = CellOf(place_);
         EditedCell result{.extent = PartAt(place_), .others = {}};
-        if (!own) {  // a leader, next to which there are cells
-            const TextCell* near = NearestCell();
+        if (!own) {
+            result.isLeader = true;
+            const TextCell* near = CellBefore();
             for (const TextCell& cell : cells_) {
                 if (near && cell.row == near->row) result.others.push_back(ExtentOf(cell));
             }
+            std::ranges::sort(result.others, {}, &LinePart::start);
             return result;
         }
         for (const TextCell& cell : cells_) {
@@ -72,11 +74,18 @@ class CellFinder {
         });
         return found == cells_.end() ? nullptr : &*found;
     }
-    const TextCell* NearestCell() const {
-        for (size_t place = place_; place > 0 && flow_.text[place] != u'\n'; --place) {
-            if (const TextCell* cell = CellOf(place)) return cell;
+    // On the same line
+    const TextCell* CellBefore() const {
+        const TextCell* last = nullptr;
+        size_t end = 0;
+        for (const TextCell& cell : cells_) {
+            for (const TextStretch& word : cell.words) {
+                if (word.end <= end || word.end > place_) continue;
+                end = word.end;
+                last = &cell;
+            }
         }
-        return nullptr;
+        return last && ShareBaseline(line_, page_.Run(flow_.places[end - 1].run)) ? last : nullptr;
     }
 
     // Also where there is but one row, a gap parts columns when it is much wider than those between its words.

@@ -24,6 +24,7 @@ struct EditedCell {
     LinePart extent;
     std::vector<LinePart> others;  // what else stands on that line, from left to right
     KeptEdge kept = KeptEdge::Left;
+    bool isLeader = false;  // no cell, but dots that lead to one
 };
 // Around a place of the flow that is no blank which was put in.
 EditedCell CellAround(const PageText& page, const TextFlow& flow, std::span<const TextCell> cells, size_t place);

@@ -19,6 +19,7 @@ constexpr double kKerning = 0.3;                     // how far a letter may beg
 constexpr double kSignTolerance = 0.65;              // how far the baseline of a single sign may be off
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
 constexpr double kNothing = 0.01;                                 // of a rule's width
+constexpr double kAlmost = 0.1;                                   // points
 
 class LineMover {
   public:
@@ -98,8 +99,9 @@ class LineMover {
         };
         double nearest = distance(cell_.extent);
         Zone zone = kOwn;
-        for (size_t i = 0; i < cell_.others.size(); ++i) {
-            const double far = distance(cell_.others[i]);
+        const auto next = std::ranges::upper_bound(cell_.others, middle, {}, &LinePart::start) - cell_.others.begin();
+        for (ptrdiff_t i = std::max<ptrdiff_t>(next - 1, 0); i <= next && i < std::ssize(cell_.others); ++i) {
+            const double far = distance(cell_.others[static_cast<size_t>(i)]);
             if (far >= nearest) continue;
             nearest = far;
             zone = static_cast<Zone>(i);
@@ -128,7 +130,7 @@ class LineMover {
             FindStops(static_cast<int32_t>(i), dots);
         }
         std::ranges::stable_sort(dots, {}, [](const Dot& dot) { return dot.extent.start; });
-        FitLeaders(dots);
+        if (!cell_.isLeader) FitLeaders(dots);
     }
 
     void FindStops(int32_t index, std::vector<Dot>& dots) {
@@ -180,17 +182,18 @@ class LineMover {
         const uint32_t byte = run.glyphs[dot.glyph].byte;
         CodePiece piece{.bytes = std::string(run.raw.substr(byte, run.ByteEnd(dot.glyph) - byte))};
         const double unit = WayOfNumber(run, state);
-        constexpr double kNearlyOne = 0.99;
-        if (unit == 0 || pitch <= 0 || room < kNearlyOne * pitch) return {};
+        constexpr double kNearlyOne = 0.99, kLeastPitch = 0.05;  // the last of the size of the letters
+        if (unit == 0 || pitch < kLeastPitch * line_.size || room < kNearlyOne * pitch) return {};
         piece.number = (pitch / run.scale - WidthOfCodes(run, state, {&piece, 1})) / unit;
-        return {static_cast<size_t>(room / pitch + 1 - kNearlyOne), piece};
+        constexpr double kMostDots = 1000;
+        return {static_cast<size_t>(std::min(room / pitch + 1 - kNearlyOne, kMostDots)), piece};
     }
 
     void BeginLeader(std::span<const Dot> dots) {
         const double gap = dots[0].extent.start - cell_.extent.end;
         const double edge = cell_.extent.end + behind_ + std::min(gap, kLeastGap * line_.size);
         size_t kept = 0;
-        while (kept < dots.size() && dots[kept].extent.start < edge - kNearEnough) ++kept;
+        while (kept < dots.size() && dots[kept].extent.start < edge - kAlmost) ++kept;
         RemoveDots(dots, 0, kept);
         if (kept > 0) return;
         const double pitch = PitchOf(dots);
@@ -207,7 +210,7 @@ class LineMover {
         const double gap = cell_.extent.start - last.extent.end;
         const double edge = cell_.extent.start + before_ - std::min(gap, kLeastGap * line_.size);
         size_t kept = dots.size();
-        while (kept > 0 && dots[kept - 1].extent.end > edge + kNearEnough) --kept;
+        while (kept > 0 && dots[kept - 1].extent.end > edge + kAlmost) --kept;
         RemoveDots(dots, kept, dots.size());
         if (kept < dots.size()) return;
         const std::vector<CodePiece> more = DotsLike(last, PitchOf(dots), edge - last.extent.end);
@@ -271,7 +274,7 @@ class LineMover {
                 break;
             }
             if (edit == firstDot_) return wayOfFirstDot_ - growth;
-            if (IsNewText(*edit) && !IsOfLeader(edit)) {
+            if (newText_ && IsNewText(*edit) && !IsOfLeader(edit)) {
                 // Where it began is where it begins, but for what gives way in front of it.
                 const TextRun& first = page_.Run(newText_->run);  // copies of it move by as much
                 const double old = PlaceAlong(line_, first, PlaceOfByte(first, newText_->start));
