@@ -185,12 +185,22 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
     const std::u16string text = ObjectText(list, object);
     int32_t caret = 0;
     if (!tavro::pdfPSRPlaceInText(list.context, object.record, &point, &caret)) return {0, text.size()};
-    const auto isBlank = [&](size_t place) { return text[place] == u' ' || text[place] == u'\u00A0'; };
     const auto isSign = [&](size_t place) { return !base::IsLetterOrDigit(text[place]); };
+    // Dots that lead from a heading to its page number part them like blanks.
+    constexpr size_t kLeastDots = 4;
+    const auto isDot = [&](size_t place) {
+        return std::u16string_view(u".\u00B7\u2024\u2026").find(text[place]) != std::u16string_view::npos;
+    };
+    const auto isBetweenWords = [&](size_t place) {
+        size_t from = place, end = place;
+        while (from > 0 && isDot(from - 1)) --from;
+        while (end < text.size() && isDot(end)) ++end;
+        return text[place] == u' ' || text[place] == u'\u00A0' || (end > place && end - from >= kLeastDots);
+    };
     const size_t place = std::min(static_cast<size_t>(caret), text.size());
     size_t start = place, end = place;
-    while (start > 0 && !isBlank(start - 1)) --start;
-    while (end < text.size() && !isBlank(end)) ++end;
+    while (start > 0 && !isBetweenWords(start - 1)) --start;
+    while (end < text.size() && !isBetweenWords(end)) ++end;
     while (start < end && isSign(start)) ++start;
     while (start < end && isSign(end - 1)) --end;
     return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());

@@ -65,6 +65,7 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     selection = measured_ = {};
     lines_.clear();
     hasFlow_ = isPrepared_ = false;
+    cells_.reset();
     texts_.reset();
     finder_.reset();
     followed_.clear();
@@ -76,6 +77,11 @@ const TextFlow& PSRContext::Flow() {
     if (!hasFlow_) flow_ = JoinTextRuns(*text_, ReadableRuns(*text_));
     hasFlow_ = true;
     return flow_;
+}
+
+const std::vector<TextCell>& PSRContext::Cells() {
+    if (!cells_) cells_ = TableCellsOf(*text_, Flow(), RulesOf(*content_));
+    return *cells_;
 }
 
 std::u16string PSRContext::TextOf(TextStretch stretch) {
@@ -131,7 +137,8 @@ TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before
 bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                          const OtherFontEncoder& encodeInOther) {
     moved_ = {};
-    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved_);
+    const auto strings =
+        ReplaceText(*content_, *text_, Flow(), Cells(), stretch, newText, encode, encodeInOther, &moved_);
     if (!strings) return false;
     std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
     Append(changes, WidenClipsOfLine(*content_, *text_, moved_));

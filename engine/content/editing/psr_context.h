@@ -40,6 +40,7 @@ class PSRContext : public LObject {
     TextStretch FindBackward(const SearchPattern& pattern, size_t before);
 
     const TextFlow& Flow();
+    const std::vector<TextCell>& Cells();
     std::u16string TextOf(TextStretch stretch);
     std::u16string CopyOf(TextStretch stretch);  // with tabs between the columns of a table
     std::vector<RunPart> PartsOf(TextStretch stretch);
@@ -116,6 +117,7 @@ class PSRContext : public LObject {
     // Made when they are first asked for
     bool hasFlow_ = false, isPrepared_ = false;
     TextFlow flow_;
+    std::optional<std::vector<TextCell>> cells_;
     std::optional<ShownTexts> texts_;
     std::optional<ObjectFinder> finder_;
     std::u16string prepared_;  // for searches

@@ -71,6 +71,7 @@ class TextFinder {
     bool GoesOn(size_t place) const {
         const TextPlace &one = flow_.places[place - 1], &other = flow_.places[place];
         if (one.run < 0 || page_.Run(one.run).opIndex < 0) return false;
+        if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
         const int32_t text = KnownTextOf(before), next = KnownTextOf(run);
         if (text >= 0 && next >= 0) return text == next;
@@ -84,6 +85,15 @@ class TextFinder {
     int32_t KnownTextOf(const TextRun& run) const {
         const auto op = static_cast<size_t>(run.opIndex);
         return op < known_.size() ? known_[op] : -1;
+    }
+
+    // A heading, the dots behind it and its page number are three texts.
+    bool IsLeaderAt(size_t place) const {
+        constexpr size_t kLeastDots = 4;
+        size_t from = place, to = place;
+        while (from > 0 && place - from < kLeastDots && IsDot(flow_.text[from - 1])) --from;
+        while (to < flow_.text.size() && to - place < kLeastDots && IsDot(flow_.text[to])) ++to;
+        return to > place && to - from >= kLeastDots;
     }
 
     bool LooksAlike(const TextRun& one, const TextRun& other) const {

@@ -88,6 +88,16 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     EXPECT_EQ(Pages(), "\"You\"receive9EURc");
 }
 
+TEST_F(Objects, AHeadingItsDotsAndItsPageNumberAreThreeWords) {
+    // In one string, and in three that touch
+    Open(
+        PagesPdf({{Line(72, 700, "Old days......12") + "BT /F 12 Tf 72 650 Td (New days) Tj (......) Tj (34) Tj ET"}}));
+    Run({"command f-edit-text", "page 1 click 74 703 double", "type My", "press Apply",  // the page's first letter
+         "page 1 click 110 653 double", "type nights", "press Apply", "page 1 click 146 703 double", "type 1",
+         "press Apply"});
+    EXPECT_EQ(std::regex_replace(Pages(), std::regex("\\.+"), "."), "Mydays.1Newnights.34");
+}
+
 TEST_F(Objects, TextOfAFormIsEditedOnThePageWhereItWasClicked) {
     // A letterhead that two pages show, and whose font has the name of another one of the page
     const auto letter = [](const std::string& entries) {
