@@ -1,12 +1,15 @@
 #include "engine/content/editing/invisible_text.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/content/editing/object_edits.h"
+#include "engine/content/editing/visible_content.h"
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/document/pages/pages.h"
 
@@ -52,6 +55,28 @@ class InvisibleTextFinder final : public ContentObserver {
     bool hasText_ = false, showsMore_ = false;  // of the form that the page shows
 };
 
+// Whether a picture lies over every letter.
+bool IsBelowPicture(const VisibleContent& visible, const TextRun& run) {
+    return std::ranges::all_of(run.glyphs, [&](const TextGlyph& glyph) {
+        const Point middle = run.At((glyph.start + glyph.end) / 2, run.fontSize * run.font->em / 4);
+        return visible.CoverOf(run.opIndex, middle) == VisibleContent::Cover::Image;
+    });
+}
+
+std::vector<int32_t> OperationsBelowPictures(const VisibleContent& visible, const PageText& page) {
+    std::map<int32_t, bool> isBelow;
+    for (const TextRun& run : page.runs) {
+        if (run.opIndex < 0) continue;
+        bool& all = isBelow.try_emplace(run.opIndex, true).first->second;
+        all = all && IsBelowPicture(visible, run);
+    }
+    std::vector<int32_t> found;
+    for (const auto& [op, below] : isBelow) {
+        if (below) found.push_back(op);
+    }
+    return found;
+}
+
 }  // namespace
 
 bool DeleteInvisibleText(TTavroPdfDoc& doc, int32_t pageIndex) {
@@ -60,9 +85,13 @@ bool DeleteInvisibleText(TTavroPdfDoc& doc, int32_t pageIndex) {
     const std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(page.content));
     InvisibleTextFinder finder(*content);
     const std::shared_ptr<const PageText> text = CollectTextRuns(page, content, doc.cache, {.observer = &finder});
-    if (finder.Found().empty()) return false;
+    VisibleContentReader reader;
+    CollectTextRuns(page, content, doc.cache, {.observer = &reader});
+    std::vector<int32_t> found = OperationsBelowPictures(reader.Take(), *text);
+    std::ranges::copy(finder.Found(), std::back_inserter(found));
+    if (found.empty()) return false;
     std::vector<ContentChange> changes;
-    for (const int32_t op : finder.Found()) {
+    for (const int32_t op : found) {
         std::ranges::move(DeleteOperations(*content, *text, {op, op}), std::back_inserter(changes));
     }
     // Several texts may have wanted the same of what is around them.

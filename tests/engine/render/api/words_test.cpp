@@ -84,6 +84,11 @@ TEST(ShownWords, OnlyInvisibleOnesAreDeleted) {
     EXPECT_EQ(pdfDeleteInvisibleText(opened.document, 1), -1);
     EXPECT_EQ(Words(opened), "one 100-118; +three 148-178; kept 100-124; ");
     EXPECT_EQ(pdfDeleteInvisibleText(opened.document, 1), 0);
+
+    // A picture hides "below", and only the beginning of the next line.
+    const OpenedPdf scan(PageWith(Text("(below) Tj 0 -20 Td (partly seen) Tj") + "q 50 0 0 100 90 650 cm /I Do Q"));
+    EXPECT_EQ(pdfDeleteInvisibleText(scan.document, 1), -1);
+    EXPECT_EQ(Words(scan), "partly 100-136; +seen 142-166; ");
 }
 
 TEST(ShownPages, TellWhatTheyHave) {
