@@ -56,8 +56,8 @@ std::vector<PackageCommand> Commands() {
 void Init() {
     HoldWith(HoldObject);
     LookForRecogniser();
-    HasSearchableText.Offer(ProbeForText);
-    HasImages.Offer(ProbeForImages);
+    HasUnreadPages.Offer(ProbeForUnreadPages);
+    RecognitionLanguage.Offer(LanguageOfRecognition);
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);
     IsEditingObjects.Offer(IsObjectEditModeOn);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kSmallest = 0.01;
 constexpr tavro::Rect kUnitSquare{0, 0, 1, 1};
-constexpr int32_t kInvisibleText = 3;  // the rendering mode
+constexpr uint32_t kMostKinds = 3;
 
 tavro::Matrix MatrixOf(const float* m) {
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
@@ -40,7 +40,7 @@ tavro::Rect ImageBox(const float* measured) {
 class ObjectWalk {
   public:
     ObjectWalk(PageObjectList& list, uint32_t kinds)
-        : objects_(list.objects), context_(list.context), kinds_(std::min(kinds, 3u)) {}
+        : objects_(list.objects), context_(list.context), kinds_(std::min(kinds, kMostKinds)) {}
 
     void Visit(int32_t record, const tavro::PsrCommand& command) {
         switch (command.kind) {
@@ -58,8 +58,6 @@ class ObjectWalk {
             case tavro::kPsrText:
                 if (const auto* text = static_cast<const tavro::PsrTextRecord*>(command.data)) {
                     AddText(record, *text);
-                } else {
-                    ++counts_[1];
                 }
                 break;
             case tavro::kPsrXObject:  // a form XObject counts as an image
@@ -72,8 +70,6 @@ class ObjectWalk {
             case tavro::kPsrPath:
                 if (const auto* path = static_cast<const tavro::PsrPathRecord*>(command.data)) {
                     AddPageObject(record, PageObjectKind::Path, {path->x0, path->y0, path->x1, path->y1}, matrix_);
-                } else {
-                    ++counts_[3];
                 }
                 break;
             default:
@@ -86,9 +82,8 @@ class ObjectWalk {
         const size_t before = objects_.size();
         AddPageObject(record, PageObjectKind::Text, TextBox(text), MatrixOf(text.textMatrix) * matrix_);
         if (objects_.size() == before) return;
-        objects_.back().isInvisible = text.measure && text.measure->renderMode == kInvisibleText;
         tavro::PsrFindResult match{};
-        int32_t first = record;
+        int32_t& first = objects_.back().record;
         tavro::pdfPSRObjectText(context_, record, &match, &first);
         const auto [known, isNew] = texts_.try_emplace(first, before);
         if (isNew) return;
@@ -101,16 +96,18 @@ class ObjectWalk {
         whole.maxY = std::max(whole.maxY, piece.maxY);
     }
 
-    // Objects that are left out keep their numbers.
     void AddPageObject(int32_t record, PageObjectKind kind, const tavro::Rect& own, const tavro::Matrix& toPage) {
-        const auto number = static_cast<uint32_t>(kind);
-        const int32_t ordinal = ++counts_[number];
-        const tavro::Rect box = toPage.Apply(own);
-        if ((kinds_ && kinds_ != number) || (box.Width() < kSmallest && box.Height() < kSmallest)) return;
+        if (kinds_ && kinds_ != static_cast<uint32_t>(kind)) return;
+        tavro::Rect box = toPage.Apply(own), seen;
+        if ((box.Width() < kSmallest && box.Height() < kSmallest) || !tavro::pdfPSRSeenArea(context_, record, &seen)) {
+            return;
+        }
+        box = box.Intersected(seen);
+        if (!(box.Width() >= 0 && box.Height() >= 0)) return;
         const auto f = [](double value) { return static_cast<float>(value); };
         const tavro::Matrix& m = matrix_;
-        objects_.push_back({record, kind, ordinal, f(box.x0), f(box.y0), f(box.x1), f(box.y1), f(m.a), f(m.b), f(m.c),
-                            f(m.d), f(m.e), f(m.f), f(AngleOf(toPage)), false});
+        objects_.push_back({record, kind, f(box.x0), f(box.y0), f(box.x1), f(box.y1), f(m.a), f(m.b), f(m.c), f(m.d),
+                            f(m.e), f(m.f), f(AngleOf(toPage))});
     }
 
     std::vector<PageObject>& objects_;
@@ -119,8 +116,15 @@ class ObjectWalk {
     std::unordered_map<int32_t, size_t> texts_;  // objects, by the entry with which a text begins
     tavro::Matrix matrix_;
     std::vector<tavro::Matrix> saved_;
-    int32_t counts_[4] = {0, 0, 0, 0};
 };
+
+// Any entry of a text names the whole of it.
+const PageObject* ObjectOf(const PageObjectList& list, int32_t record) {
+    tavro::PsrFindResult match{};
+    tavro::pdfPSRObjectText(list.context, record, &match, &record);
+    const auto found = std::ranges::find(list.objects, record, &PageObject::record);
+    return found == list.objects.end() ? nullptr : &*found;
+}
 
 }  // namespace
 
@@ -130,11 +134,13 @@ PageObjectList::~PageObjectList() {
 
 void ResetPageObjects(PageObjectList& list) {
     tavro::pdfDeletePSRContext(&list.context);
-    list.page = list.recordCount = 0;
+    list.page = 0;
+    list.kinds = 0;
     list.objects.clear();
 }
 
-bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds) {
+bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds,
+                     const PageObjectList* before) {
     ResetPageObjects(list);
     if (!document || page < 1) return false;
     list.context = tavro::pdfCreatePSRContext(document, 0, 0);
@@ -144,30 +150,32 @@ bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page,
         return false;
     }
     list.page = page;
-    list.recordCount = commands.count;
+    list.kinds = kinds;
+    if (before) tavro::pdfPSRFollow(list.context, before->context);
     ObjectWalk walk(list, kinds);
     for (int32_t i = 0; i < commands.count; ++i) walk.Visit(i, commands.commands[i]);
     return true;
 }
 
-bool TransformPageObject(tavro::Handle document, PageObjectList& list, PageObjectKind kind, int32_t ordinal,
-                         const tavro::Matrix& matrix, uint32_t kinds) {
-    if (!document || !list.context || !list.page) return false;
-    const auto object = std::find_if(list.objects.begin(), list.objects.end(), [&](const PageObject& candidate) {
-        return candidate.kind == kind && candidate.ordinal == ordinal;
-    });
-    if (object == list.objects.end()) return false;
-    const tavro::Matrix toPage = MatrixOf(&object->a);
+const PageObject* FollowPageObject(const PageObjectList& list, const PageObject& before) {
+    int32_t record = 0;
+    return tavro::pdfPSRFollowedObject(list.context, before.record, &record) ? ObjectOf(list, record) : nullptr;
+}
+
+const PageObject* PageObjectAt(const PageObjectList& list, tavro::Point point, double reach) {
+    int32_t record = 0;
+    const auto kind = static_cast<tavro::PsrObjectKind>(std::min(list.kinds, kMostKinds));
+    return tavro::pdfPSRObjectAt(list.context, &point, reach, kind, &record) ? ObjectOf(list, record) : nullptr;
+}
+
+bool TransformPageObject(tavro::Handle document, const PageObjectList& list, const PageObject& object,
+                         const tavro::Matrix& matrix) {
+    const tavro::Matrix toPage = MatrixOf(&object.a);
     if (!toPage.IsInvertible()) return false;
     // The change as it looks from the object's own coordinates.
     const tavro::Matrix own = toPage * matrix * toPage.Inverted();
-    return tavro::pdfPSRTransformObject(list.context, object->record, own.a, own.b, own.c, own.d, own.e, own.f) &&
-           tavro::pdfPSRWriteBack(document, list.context, 0, 0) && LoadPageObjects(document, list, list.page, kinds);
-}
-
-bool MovePageObject(tavro::Handle document, PageObjectList& list, PageObjectKind kind, int32_t ordinal, float dx,
-                    float dy, uint32_t kinds) {
-    return TransformPageObject(document, list, kind, ordinal, tavro::Matrix::Translate(dx, dy), kinds);
+    return tavro::pdfPSRTransformObject(list.context, object.record, own.a, own.b, own.c, own.d, own.e, own.f) &&
+           tavro::pdfPSRWriteBack(document, list.context, 0, 0);
 }
 
 }  // namespace rireriredor

@@ -11,15 +11,14 @@ namespace rireriredor {
 
 enum class PageObjectKind : int32_t { Text = 1, Image = 2, Path = 3 };
 
-// A text is what people take for one, however many pieces its producer has cut it into.
+// A text is what people take for one, however many pieces its producer has cut it into. What no one can see because of
+// its layer, its opacity or a clip is none of a page's objects, and a box ends at its clip.
 struct PageObject {
     int32_t record;  // the engine's name for it
     PageObjectKind kind;
-    int32_t ordinal;  // among all of its kind on the page, from 1
     float minX, minY, maxX, maxY;
     float a, b, c, d, e, f;  // from the object's coordinates to the page's
     float angle;             // degrees
-    bool isInvisible;        // a text that only search and copying find, as over the picture of a scanned page
 };
 
 // The objects of one page, in the order in which they are drawn.
@@ -30,18 +29,24 @@ struct PageObjectList {
     PageObjectList& operator=(const PageObjectList&) = delete;
 
     tavro::Handle context = nullptr;
-    int32_t page = 0;         // 0 when nothing is loaded
-    int32_t recordCount = 0;  // of all that the engine lists for the page, objects or not
+    int32_t page = 0;  // 0 when nothing is loaded
+    uint32_t kinds = 0;
     std::vector<PageObject> objects;
 };
 
 void ResetPageObjects(PageObjectList& list);
-// `kinds`: 0 for all, else those of one PageObjectKind.
-bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds);
-// Changes an object by a matrix in page coordinates and lists the objects again.
-bool TransformPageObject(tavro::Handle document, PageObjectList& list, PageObjectKind kind, int32_t ordinal,
-                         const tavro::Matrix& matrix, uint32_t kinds);
-bool MovePageObject(tavro::Handle document, PageObjectList& list, PageObjectKind kind, int32_t ordinal, float dx,
-                    float dy, uint32_t kinds);
+// `kinds`: 0 for all, else those of one PageObjectKind. `before` is a list of the same page from before an edit: its
+// texts stay what they are, whatever they touch by now, and FollowPageObject knows its objects.
+bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds,
+                     const PageObjectList* before = nullptr);
+// What an object of that earlier list is now; null when it is gone or can't be seen.
+const PageObject* FollowPageObject(const PageObjectList& list, const PageObject& before);
+
+// The object that a click takes, or null: what can be seen at the point, or else beside it, up to `reach` away.
+const PageObject* PageObjectAt(const PageObjectList& list, tavro::Point point, double reach);
+
+// Changes an object by a matrix in page coordinates. The list is out of date then.
+bool TransformPageObject(tavro::Handle document, const PageObjectList& list, const PageObject& object,
+                         const tavro::Matrix& matrix);
 
 }  // namespace rireriredor

@@ -88,9 +88,10 @@ int32_t PageCacheSetTarget(Handle cache, void* pixels, int32_t width, int32_t he
 void PageCacheLock(Handle cache);
 void PageCacheUnlock(Handle cache);
 
-constexpr uint32_t kRenderWithoutNotes = 0x04000000;      // Text annotations: the application draws their icons
-constexpr uint32_t kRenderThinLines = 0x08000000;         // every stroke one pixel wide
-constexpr uint32_t kRenderWithoutTemplates = 0x40000000;  // annotations made here, and those that show a template
+constexpr uint32_t kRenderWithoutNotes = 0x04000000;        // Text annotations: the application draws their icons
+constexpr uint32_t kRenderThinLines = 0x08000000;           // every stroke one pixel wide
+constexpr uint32_t kRenderWithoutAnnotations = 0x10000000;  // the page's content alone
+constexpr uint32_t kRenderWithoutTemplates = 0x40000000;    // annotations made here, and those that show a template
 
 struct TPageRenderInfo {
     int32_t structSize;  // 88

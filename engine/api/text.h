@@ -104,6 +104,25 @@ int32_t pdfPSRTransformShownText(Handle context, int32_t object, const Matrix* m
 // deleted and transformed with. This gives that text without blanks at its ends, and the entry with which it begins.
 // 0 for other objects, and where the letters of the font are not known.
 int32_t pdfPSRObjectText(Handle context, int32_t object, PsrFindResult* match, int32_t* first);
+// The place between two characters of that text, from 0, that is nearest to a point of the page.
+int32_t pdfPSRPlaceInText(Handle context, int32_t object, const Point* point, int32_t* place);
+// For a page that was loaded with kPsrLoadMeasureText:
+enum class PsrObjectKind : int32_t { Any, Text, Image, Path };
+// The entry that a click at a point of the page takes; of a text the one with which it begins. What has a letter, a line
+// or something as small under the point comes first, then what has them up to `reach` away, then the smallest object
+// around it. Nothing is found that can't be seen there, but for the text of a scan when only text is asked for.
+int32_t pdfPSRObjectAt(Handle context, const Point* point, double reach, PsrObjectKind kind, int32_t* object);
+// The part of the page that clips leave to an entry. 0 when a layer or its opacity hides it.
+int32_t pdfPSRSeenArea(Handle context, int32_t object, Rect* area);
+// Whether an entry's text is only there to be found, as over or below the picture of a scan.
+int32_t pdfPSRIsTextUnseen(Handle context, int32_t object);
+
+// Says that the page is one that another context has loaded, edited since: texts that were apart there stay apart,
+// whatever they touch by now. Comes before texts are asked for.
+int32_t pdfPSRFollow(Handle context, Handle before);
+// What an entry of that context is in this one; 0 when it is gone.
+int32_t pdfPSRFollowedObject(Handle context, int32_t before, int32_t* object);
+
 // Fails also when the page's content was changed in another way since it was loaded.
 int32_t pdfPSRWriteBack(Handle document, Handle context, int32_t reserved, int32_t reserved2);
 // Names a family for such characters; of several, the one most like the text's font is taken. How many there are now.

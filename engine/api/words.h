@@ -27,4 +27,7 @@ struct TShownPage {
 // What a page shows, annotations and fields included, in the order of reading. The callback may be null.
 int32_t pdfReadShownPage(Handle document, int32_t page, TShownPage* facts, WordCallback callback, void* userData);
 
+// Takes a page's invisible text out of its content, and what lies below its pictures. 0 when there is none.
+int32_t pdfDeleteInvisibleText(Handle document, int32_t page);
+
 }  // namespace tavro

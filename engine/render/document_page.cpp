@@ -36,7 +36,8 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     AppearanceOptions shown = parts.annotations;
     if (!shown.printing) shown.skipHandles = drawn->liftedAnnots;
     shown.skipComments |= doc.annots->hidesComments;
-    std::vector<ExtraForm> annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, shown);
+    std::vector<ExtraForm> annotations;
+    if (!parts.contentAlone) annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, shown);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.
     const bool needsTable = std::any_of(annotations.begin(), annotations.end(),
                                         [](const ExtraForm& form) { return form.source.IsDocumentTable(); });

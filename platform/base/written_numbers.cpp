@@ -37,11 +37,11 @@ bool IsMark(char16_t unit) {
 
 size_t CurrencyAt(std::u16string_view text) {
     const auto found = std::ranges::find_if(kCurrencies, [&](std::u16string_view name) {
+        if (!text.starts_with(name)) return false;
         // "EUR" does not begin "EURO".
-        const bool isWhole = text.size() == name.size() ||
-                             !IsOneOf(u"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZč", text[name.size()]) ||
-                             name.back() < u'A' || name.back() > u'z';
-        return text.starts_with(name) && isWhole;
+        return text.size() == name.size() ||
+               !IsOneOf(u"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZč", text[name.size()]) ||
+               name.back() < u'A' || name.back() > u'z';
     });
     return found == std::end(kCurrencies) ? 0 : found->size();
 }

@@ -18,6 +18,7 @@
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/shell/services/forms.h"
+#include "app/shell/services/pages.h"
 #include "app/shell/services/tools.h"
 #include "app/shell/settings/preferences.h"
 #include "engine/api/annotation_codes.h"
@@ -125,11 +126,13 @@ void PaintOverlay(const Painter& painter) {
 bool OnMouse(const MouseInput& mouse) {
     if (!HasDocument()) return false;
     const auto [x, y] = mouse.at;
+    const bool isForObjects = pages::IsEditingObjects();
     if (mouse.action == MouseAction::Move) {
-        const int32_t id = CommentAtPoint(x, y, Reading::WhatIsKnown);
+        const int32_t id = isForObjects ? kNoComment : CommentAtPoint(x, y, Reading::WhatIsKnown);
         if (std::exchange(hovered, id) != id) InvalidateDocumentArea();
         return false;
     }
+    if (isForObjects) return false;
     // While a tool is active, a double click is two clicks of that tool.
     const bool opens = mouse.action == MouseAction::DoubleClick && !features::IsToolActive();
     const bool presses = mouse.action == MouseAction::Press, asksMenu = mouse.action == MouseAction::RightClick;

@@ -76,10 +76,12 @@ void KeptContent::PutBack() const {
     snapshots_->Exchange();
 }
 
-void KeptContent::PushUndo(const std::u16string& label, uint64_t series) const {
-    const auto exchange = [snapshots = snapshots_] { return snapshots->Exchange(); };
+void KeptContent::PushUndo(const std::u16string& label, uint64_t series, std::function<bool()> exchange) const {
+    const auto exchangeAll = [snapshots = snapshots_, more = std::move(exchange)] {
+        return snapshots->Exchange() && (!more || more());
+    };
     const int32_t page = snapshots_->pages.size() == 1 ? snapshots_->pages[0] : 0;
-    rireriredor::PushUndo({.label = label, .undo = exchange, .redo = exchange, .page = page, .series = series});
+    rireriredor::PushUndo({.label = label, .undo = exchangeAll, .redo = exchangeAll, .page = page, .series = series});
 }
 
 PageDrawing::PageDrawing(tavro::Handle document, int32_t page)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -20,8 +21,9 @@ tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page);
 class KeptContent {
   public:
     explicit KeptContent(PageList pages);
-    void PutBack() const;                                                   // after a change that failed half way
-    void PushUndo(const std::u16string& label, uint64_t series = 0) const;  // after a change that succeeded
+    void PutBack() const;  // after a change that failed half way
+    // After a change that succeeded. `exchange` swaps what else was changed with what it was.
+    void PushUndo(const std::u16string& label, uint64_t series = 0, std::function<bool()> exchange = {}) const;
 
   private:
     class Snapshots;

@@ -10,6 +10,7 @@
 #include "app/pages/objects/object_edits.h"
 #include "app/shell/package.h"
 #include "engine/api/geometry.h"
+#include "engine/api/text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -39,22 +40,25 @@ Matrix ScaledAndTurnedAbout(tavro::Point middle, double scale, double degrees) {
     return Matrix::Translate(-middle.x, -middle.y) * Matrix{m, n, -n, m, middle.x, middle.y};
 }
 
-// How much of a page's text lies beside it, in points.
+// How far the lines of a page's text reach beyond it, in points.
 double TextBesidePage(int32_t page) {
     PageObjectList texts;
     LoadPageObjects(ActiveDocument(), texts, page, static_cast<uint32_t>(PageObjectKind::Text));
     const tavro::Rect shown = GeometryOf(ActiveDocument(), page).VisibleBox();
     double beside = 0;
     for (const PageObject& text : texts.objects) {
-        const tavro::Rect box = BoxOf(text), whole = shown.United(box);
-        beside += whole.Width() - shown.Width() + whole.Height() - shown.Height();
+        const tavro::Rect whole = shown.United(BoxOf(text));
+        const bool isLevel = std::abs(std::remainder(text.angle, 180.0)) < 45;
+        beside += isLevel ? whole.Width() - shown.Width() : whole.Height() - shown.Height();
     }
     return beside;
 }
 
 }  // namespace
 
-void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Point point, bool isOfForm) {
+void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfForm) {
+    const PageObjectList& list = *picked.list;
+    const PageObject& object = picked.object;
     const int32_t page = list.page;
     const uint64_t serial = DocumentSerial();
     const bool isText = object.kind == PageObjectKind::Text;
@@ -67,7 +71,7 @@ void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Poin
         const auto [start, end] = WordInText(list, object, point);
         dialog.Text(u"Text", text).Width(kRoomForALine).Choose(start, end);
     }
-    if (object.isInvisible) {
+    if (isText && tavro::pdfPSRIsTextUnseen(list.context, object.record)) {
         dialog.Note(
             u"This text was recognised on a picture. A change shows in search and copied text; the picture of the page "
             u"stays as it is.");
@@ -91,13 +95,13 @@ void EditObjectDialog(const PageObjectList& list, PageObject object, tavro::Poin
     {
         const UndoStep step(u"Edit object");
         std::optional<tavro::Point> inForm = isOfForm ? std::optional(point) : std::nullopt;
-        // The text goes last: letters of another font are objects of their own from then on.
         if (isTransformed) {
-            isMoved = TransformObjectCommand(u"Edit object", page, object,
-                                             ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move, 0, inForm);
+            const tavro::Matrix matrix = ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move;
+            const MarksOfText marks = isText ? MarksOn(picked) : MarksOfText();
+            isMoved = TransformObjectCommand(u"Edit object", picked, matrix, marks, 0, inForm);
             if (isMoved) inForm.reset();
         }
-        if (text != oldText) isReplaced = ReplaceObjectText(page, object, text, inForm);
+        if (text != oldText) isReplaced = ReplaceObjectText(picked, text, inForm);
     }
     if (!isReplaced) {
         Warn(

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <functional>
+#include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "app/pages/common/page_edits.h"
@@ -17,25 +19,6 @@ namespace {
 
 using tavro::Handle;
 using tavro::PsrFindResult;
-
-constexpr uint32_t kAllKinds = 0;
-
-bool ChangePage(const std::u16string& label, int32_t page,
-                const std::function<bool(Handle document, PageObjectList& list)>& change, uint64_t series = 0,
-                const std::optional<tavro::Point>& inForm = {}) {
-    EditScope scope(label, page);
-    if (!scope.IsOpen()) return false;
-    const KeptContent before({page});
-    PageObjectList list;
-    const bool isOnPage = !inForm || tavro::pdfUnfoldFormAt(ActiveDocument(), page, inForm->x, inForm->y);
-    if (!isOnPage || !LoadPageObjects(ActiveDocument(), list, page, kAllKinds) || !change(ActiveDocument(), list)) {
-        before.PutBack();
-        scope.Cancel();
-        return false;
-    }
-    before.PushUndo(label, series);
-    return true;
-}
 
 std::optional<PsrFindResult> TextOf(const PageObjectList& list, const PageObject& object) {
     PsrFindResult match{};
@@ -56,68 +39,118 @@ bool ReplaceMatch(Handle document, Handle context, const PsrFindResult& match, c
     return replace();
 }
 
-// Links and marks of a text. They stay with it when its line moves.
-class MarksOfLine {
-  public:
-    // Comes after the edit, while the context still knows the line as it was.
-    void Move(Handle document, Handle context, int32_t page) {
-        for (const int32_t annot : tavro::pdfGetPageAnnots(document, page)) {
-            const tavro::AnnotSnapshot before = tavro::pdfSnapshotAnnot(document, annot);
-            if (!MoveOne(document, context, annot)) continue;
-            before_.push_back(before);
-            after_.push_back(tavro::pdfSnapshotAnnot(document, annot));
-        }
-    }
+// A link, or the lines of text that an annotation marks.
+struct Mark {
+    int32_t annotation;
+    tavro::TAnnotationInfo info;
+    std::vector<tavro::Rect> boxes;  // of its lines; of a link that has none its own
+};
+constexpr size_t kNumbersOfQuad = 8;
 
-    void PushUndo(const std::u16string& label, int32_t page) const {
-        if (before_.empty()) return;
-        const auto restore = [](const std::vector<tavro::AnnotSnapshot>& snapshots) {
-            return [snapshots] {
-                return std::ranges::count_if(snapshots, [](const auto& snapshot) {
-                           return !tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), snapshot);
-                       }) == 0;
-            };
-        };
-        rireriredor::PushUndo({.label = label, .undo = restore(before_), .redo = restore(after_), .page = page});
-    }
-
-  private:
-    static bool MoveOne(Handle document, Handle context, int32_t annot) {
-        tavro::TAnnotationInfo info;
-        if (!tavro::pdfGetAnnotInfo(document, annot, &info)) return false;
-        constexpr tavro::TAnnotType kLinks[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink};
-        if (!std::ranges::count(kLinks, info.type) && !tavro::IsTextMarkupType(info.type)) return false;
-        tavro::Matrix shift;
-        const auto hasToMove = [&](const tavro::Rect& box) {
-            return tavro::pdfPSRShiftOf(context, &box, &shift) && shift.IsInvertible();  // else its text is gone
-        };
-        if (info.quadPoints.empty()) {
-            if (!hasToMove(info.rect)) return false;
-            const tavro::Rect rect = shift.Apply(info.rect);
-            return tavro::pdfSetAnnotRect(document, annot, rect.x0, rect.y0, rect.Width(), rect.Height());
-        }
-        constexpr size_t kNumbersOfQuad = 8;
-        std::vector<float>& points = info.quadPoints;
-        bool isMoved = false;
+std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
+    constexpr tavro::TAnnotType kLinks[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink};
+    std::vector<Mark> marks;
+    for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {
+        Mark mark{annotation, {}, {}};
+        if (!tavro::pdfGetAnnotInfo(document, annotation, &mark.info)) continue;
+        if (!std::ranges::count(kLinks, mark.info.type) && !tavro::IsTextMarkupType(mark.info.type)) continue;
+        const std::vector<float>& points = mark.info.quadPoints;
         for (size_t quad = 0; quad + kNumbersOfQuad <= points.size(); quad += kNumbersOfQuad) {
             tavro::Rect box{points[quad], points[quad + 1], points[quad], points[quad + 1]};
             for (size_t i = quad; i < quad + kNumbersOfQuad; i += 2) {
                 box = box.United({points[i], points[i + 1], points[i], points[i + 1]});
             }
-            if (!hasToMove(box)) continue;
+            mark.boxes.push_back(box);
+        }
+        if (mark.boxes.empty()) mark.boxes.push_back(mark.info.rect);
+        marks.push_back(std::move(mark));
+    }
+    return marks;
+}
+
+// Moves marks and remembers what they were.
+class MovedMarks {
+  public:
+    // `shiftOf` says how one of the boxes has to move.
+    using ShiftOf = std::function<std::optional<tavro::Matrix>(size_t box)>;
+    void Move(Handle document, Mark mark, const ShiftOf& shiftOf) {
+        std::vector<float>& points = mark.info.quadPoints;
+        tavro::Rect& rect = mark.info.rect;
+        bool isMoved = false;
+        for (size_t box = 0; box < mark.boxes.size(); ++box) {
+            const std::optional<tavro::Matrix> shift = shiftOf(box);
+            if (!shift) continue;
             isMoved = true;
-            for (size_t i = quad; i < quad + kNumbersOfQuad; i += 2) {
-                const tavro::Point moved = shift.Apply(tavro::Point{points[i], points[i + 1]});
+            if (points.empty()) rect = shift->Apply(rect);
+            for (size_t i = box * kNumbersOfQuad; i < std::min((box + 1) * kNumbersOfQuad, points.size()); i += 2) {
+                const tavro::Point moved = shift->Apply(tavro::Point{points[i], points[i + 1]});
                 points[i] = static_cast<float>(moved.x);
                 points[i + 1] = static_cast<float>(moved.y);
             }
         }
-        return isMoved &&
-               tavro::pdfSetAnnotQuadPoints(document, annot, points.data(), static_cast<int32_t>(points.size() / 2));
+        if (!isMoved) return;
+        annotations_.push_back(mark.annotation);
+        before_.push_back(tavro::pdfSnapshotAnnot(document, mark.annotation));
+        if (points.empty()) {
+            tavro::pdfSetAnnotRect(document, mark.annotation, rect.x0, rect.y0, rect.Width(), rect.Height());
+        } else {
+            tavro::pdfSetAnnotQuadPoints(document, mark.annotation, points.data(),
+                                         static_cast<int32_t>(points.size() / 2));
+        }
     }
 
-    std::vector<tavro::AnnotSnapshot> before_, after_;
+    // Swaps them with what they were, for undo and redo alike.
+    std::function<bool()> Exchange() const {
+        if (before_.empty()) return {};
+        return [marks = annotations_, kept = std::make_shared<std::vector<tavro::AnnotSnapshot>>(before_)] {
+            bool isDone = true;
+            for (size_t i = 0; i < marks.size(); ++i) {
+                const tavro::AnnotSnapshot present = tavro::pdfSnapshotAnnot(ActiveDocument(), marks[i]);
+                isDone &= tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), std::exchange((*kept)[i], present)) != 0;
+            }
+            return isDone;
+        };
+    }
+
+  private:
+    std::vector<int32_t> annotations_;
+    std::vector<tavro::AnnotSnapshot> before_;
 };
+
+using Change =
+    std::function<bool(Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks)>;
+bool ChangeObject(const std::u16string& label, const PickedObject& picked, const Change& change, uint64_t series = 0,
+                  const std::optional<tavro::Point>& inForm = {}) {
+    const int32_t page = picked.list->page;
+    EditScope scope(label, page);
+    if (!scope.IsOpen()) return false;
+    const KeptContent before({page});
+    MovedMarks marks;
+    const Handle document = ActiveDocument();
+    PageObjectList list;
+    const bool isOnPage = !inForm || tavro::pdfUnfoldFormAt(document, page, inForm->x, inForm->y);
+    const bool isLoaded =
+        isOnPage && LoadPageObjects(document, list, page, static_cast<uint32_t>(picked.object.kind), picked.list.get());
+    const PageObject* object = isLoaded ? FollowPageObject(list, picked.object) : nullptr;
+    if (!object || !change(document, list, *object, marks)) {
+        before.PutBack();
+        scope.Cancel();
+        return false;
+    }
+    before.PushUndo(label, series, marks.Exchange());
+    return true;
+}
+
+// Whether a point lies on one of the text's lines.
+bool IsOnText(const PsrFindResult& text, tavro::Point point) {
+    tavro::TTextQuad quad{};
+    for (int32_t line = 0; tavro::pdfPSRMatchLineQuad(&text, line, &quad); ++line) {
+        const float* p = quad.points;  // from the top left corner clockwise
+        const tavro::Matrix toPage{p[4] - p[6], p[5] - p[7], p[0] - p[6], p[1] - p[7], p[6], p[7]};
+        if (toPage.IsInvertible() && tavro::Rect{0, 0, 1, 1}.Contains(toPage.Inverted().Apply(point))) return true;
+    }
+    return false;
+}
 
 }  // namespace
 
@@ -150,52 +183,86 @@ bool HasTextAt(const PageObjectList& list, tavro::Point point) {
 
 std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObject& object, tavro::Point point) {
     const std::u16string text = ObjectText(list, object);
-    const std::optional<PsrFindResult> found = TextOf(list, object);
-    const float to[] = {static_cast<float>(point.x), static_cast<float>(point.y)};
-    PsrFindResult before{};
-    if (!found || !tavro::pdfPSRSelectText(list.context, nullptr, to, &before)) return {0, text.size()};
-    const auto isBlank = [&](size_t place) { return text[place] == u' ' || text[place] == u'\u00A0'; };
+    int32_t caret = 0;
+    if (!tavro::pdfPSRPlaceInText(list.context, object.record, &point, &caret)) return {0, text.size()};
     const auto isSign = [&](size_t place) { return !base::IsLetterOrDigit(text[place]); };
-    const size_t place =
-        static_cast<size_t>(std::clamp(before.end - found->start, 0, static_cast<int32_t>(text.size())));
+    // Dots that lead from a heading to its page number part them like blanks.
+    constexpr size_t kLeastDots = 4;
+    const auto isDot = [&](size_t place) {
+        return std::u16string_view(u".\u00B7\u2024\u2026").find(text[place]) != std::u16string_view::npos;
+    };
+    const auto isBetweenWords = [&](size_t place) {
+        size_t from = place, end = place;
+        while (from > 0 && isDot(from - 1)) --from;
+        while (end < text.size() && isDot(end)) ++end;
+        return text[place] == u' ' || text[place] == u'\u00A0' || (end > place && end - from >= kLeastDots);
+    };
+    const size_t place = std::min(static_cast<size_t>(caret), text.size());
     size_t start = place, end = place;
-    while (start > 0 && !isBlank(start - 1)) --start;
-    while (end < text.size() && !isBlank(end)) ++end;
+    while (start > 0 && !isBetweenWords(start - 1)) --start;
+    while (end < text.size() && !isBetweenWords(end)) ++end;
     while (start < end && isSign(start)) ++start;
     while (start < end && isSign(end - 1)) --end;
     return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());
 }
 
-bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
-                            uint64_t series, const std::optional<tavro::Point>& inForm) {
-    const auto transform = [&](Handle document, PageObjectList& list) {
-        if (object.kind != PageObjectKind::Text) {
-            return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
+MarksOfText MarksOn(const PickedObject& text) {
+    MarksOfText marks;
+    const std::optional<PsrFindResult> match = TextOf(*text.list, text.object);
+    if (!match) return marks;
+    for (const Mark& mark : MarksOfPage(ActiveDocument(), text.list->page)) {
+        std::vector<size_t> lines;
+        for (size_t i = 0; i < mark.boxes.size(); ++i) {
+            const tavro::Rect& box = mark.boxes[i];
+            if (IsOnText(*match, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})) lines.push_back(i);
         }
-        // Only the text in the frame, not all that the file happens to have in one block with it.
-        return tavro::pdfPSRTransformShownText(list.context, object.record, &matrix) &&
-               tavro::pdfPSRWriteBack(document, list.context, 0, 0);
-    };
-    return ChangePage(label, page, transform, series, inForm);
+        if (!lines.empty()) marks[mark.annotation] = std::move(lines);
+    }
+    return marks;
 }
 
-bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& newText,
-                       const std::optional<tavro::Point>& inForm) {
-    constexpr char16_t kLabel[] = u"Edit text";
-    const UndoStep step(kLabel);
-    MarksOfLine marks;
-    const auto replace = [&](Handle document, PageObjectList& list) {
-        const std::optional<PsrFindResult> text = TextOf(list, object);
-        if (!text || !ReplaceMatch(document, list.context, *text, newText) ||
+bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
+                            const MarksOfText& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
+    const auto transform = [&](Handle document, const PageObjectList& list, const PageObject& object,
+                               MovedMarks& moved) {
+        if (object.kind != PageObjectKind::Text) return TransformPageObject(document, list, object, matrix);
+        // Only the text in the frame, not all that the file happens to have in one block with it.
+        if (!tavro::pdfPSRTransformShownText(list.context, object.record, &matrix) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
             return false;
         }
-        marks.Move(document, list.context, page);
+        for (const Mark& mark : marks.empty() ? std::vector<Mark>() : MarksOfPage(document, list.page)) {
+            const auto own = marks.find(mark.annotation);
+            if (own == marks.end()) continue;
+            moved.Move(document, mark, [&](size_t box) {
+                return std::ranges::count(own->second, box) ? std::optional(matrix) : std::nullopt;
+            });
+        }
         return true;
     };
-    const bool isDone = ChangePage(kLabel, page, replace, 0, inForm);
-    marks.PushUndo(kLabel, page);
-    return isDone;
+    return ChangeObject(label, picked, transform, series, inForm);
+}
+
+bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
+                       const std::optional<tavro::Point>& inForm) {
+    const auto replace = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
+        const std::optional<PsrFindResult> match = TextOf(list, object);
+        if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
+            !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
+            return false;
+        }
+        // The context still knows the line as it was.
+        for (const Mark& mark : MarksOfPage(document, list.page)) {
+            marks.Move(document, mark, [&](size_t box) {
+                tavro::Matrix shift;
+                const bool isShifted = tavro::pdfPSRShiftOf(list.context, &mark.boxes[box], &shift) &&
+                                       shift.IsInvertible();  // else its text is gone
+                return isShifted ? std::optional(shift) : std::nullopt;
+            });
+        }
+        return true;
+    };
+    return ChangeObject(u"Edit text", text, replace, 0, inForm);
 }
 
 bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
@@ -209,11 +276,12 @@ bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
     return isFound;
 }
 
-bool DeletePageObject(int32_t page, PageObject object) {
-    return ChangePage(u"Delete object", page, [&](Handle document, PageObjectList& list) {
+bool DeletePageObject(const PickedObject& picked) {
+    const auto remove = [](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks&) {
         return tavro::pdfPSRDeleteObject(list.context, object.record) &&
                tavro::pdfPSRWriteBack(document, list.context, 0, 0);
-    });
+    };
+    return ChangeObject(u"Delete object", picked, remove);
 }
 
 }  // namespace rireriredor::pages

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "app/rendering/page_objects.h"
 #include "engine/api/geometry.h"
@@ -10,6 +13,12 @@
 // Changes to single objects of a page's content in the active document. Each is one edit; after it, every list of that
 // page's objects is out of date. False or nothing when nothing was changed.
 namespace rireriredor::pages {
+
+// An object as it was in a state of its page. Edits find it again in the present one, or change nothing.
+struct PickedObject {
+    std::shared_ptr<const PageObjectList> list;
+    PageObject object;
+};
 
 tavro::Rect BoxOf(const PageObject& object);
 tavro::Point MiddleOf(const PageObject& object);
@@ -25,13 +34,19 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
 // that can be taken out of it. The list is as it would be then; the document is as it was.
 bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list);
 
+// Links and marks that lie on a text: which of their lines do, by annotation.
+using MarksOfText = std::map<int32_t, std::vector<size_t>>;
+MarksOfText MarksOn(const PickedObject& text);
+
 // `inForm`: the object is one that FindTextOfForm has found at that point, and is taken out with the same edit.
-// The matrix works in the page's user space. `label` names the step for undo; for `series` see UndoEntry.
-bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
-                            uint64_t series = 0, const std::optional<tavro::Point>& inForm = {});
+// The matrix works in the page's user space, and on the marks too. `label` names the step for undo; for `series` see
+// UndoEntry.
+bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
+                            const MarksOfText& marks = {}, uint64_t series = 0,
+                            const std::optional<tavro::Point>& inForm = {});
 // Letters that the text's font lacks come in another one. What touches the text on its line moves along.
-bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& newText,
+bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
                        const std::optional<tavro::Point>& inForm = {});
-bool DeletePageObject(int32_t page, PageObject object);
+bool DeletePageObject(const PickedObject& picked);
 
 }  // namespace rireriredor::pages

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <memory>
 #include <optional>
 #include <utility>
 
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
+#include "app/shell/settings/preferences.h"
 #include "engine/api/geometry.h"
 #include "engine/api/pages.h"
 
@@ -30,9 +32,10 @@ struct ObjectEditState {
     const int32_t kind;
     const uint64_t tab = TabSerial();
     uint64_t document = DocumentSerial();
-    PageObjectList list;
+    std::shared_ptr<PageObjectList> list = std::make_shared<PageObjectList>();
     tavro::Handle page = nullptr;                             // whose objects these are, wherever it moves
     const PageObject *selection = nullptr, *hover = nullptr;  // in the list
+    std::optional<MarksOfText> marks;                         // of the selection, from its first move on
     std::optional<Press> press;
 
     // Arrow keys move the selection in one step for undo. Where a page takes long to write, a held key moves only the
@@ -49,36 +52,19 @@ void EndPress() {
     if (std::exchange(mode->press, {})) LetMouseGo();
 }
 
-void LoadObjectsForPage(int32_t page) {
+// `before`: the same page, edited since.
+void LoadObjectsForPage(int32_t page, const PageObjectList* before = nullptr) {
     EndPress();
     mode->selection = mode->hover = nullptr;
     mode->page = tavro::GetPageHandle(ActiveDocument(), page);
-    LoadPageObjects(ActiveDocument(), mode->list, page, static_cast<uint32_t>(mode->kind));
+    const auto list = std::make_shared<PageObjectList>();
+    LoadPageObjects(ActiveDocument(), *list, page, static_cast<uint32_t>(mode->kind), before);
+    mode->list = list;
 }
 
-// A rule has a box without height or width, which no pointer would hit.
-tavro::Rect PickingBox(const PageObject& object) {
-    constexpr double kReach = 1.5;  // points, to either side of its middle
-    const tavro::Point middle = MiddleOf(object);
-    return BoxOf(object).United({middle.x - kReach, middle.y - kReach, middle.x + kReach, middle.y + kReach});
-}
-
-// The smallest object at the point; of equally small ones, the topmost.
 const PageObject* FindObjectAt(const PageObjectList& list, const PagePoint& point) {
-    const auto area = [](const PageObject& object) { return BoxOf(object).Width() * BoxOf(object).Height(); };
-    const PageObject* found = nullptr;
-    for (const PageObject& object : list.objects) {
-        if (PickingBox(object).Contains({point.x, point.y}) && (!found || area(object) <= area(*found)))
-            found = &object;
-    }
-    return found;
-}
-
-const PageObject* FindPageObject(PageObjectKind kind, int32_t ordinal) {
-    for (const PageObject& object : mode->list.objects) {
-        if (object.kind == kind && object.ordinal == ordinal) return &object;
-    }
-    return nullptr;
+    constexpr int kReach = 4;  // pixels
+    return PageObjectAt(list, {point.x, point.y}, HitReach(kReach) / double{ViewZoom()});
 }
 
 std::optional<PagePoint> PointAt(int x, int y) {
@@ -86,24 +72,32 @@ std::optional<PagePoint> PointAt(int x, int y) {
 }
 
 const PageObject* HitTestObject(const PagePoint& point) {
-    if (point.page != mode->list.page) LoadObjectsForPage(point.page);
-    return FindObjectAt(mode->list, point);
+    if (point.page != mode->list->page) LoadObjectsForPage(point.page);
+    return FindObjectAt(*mode->list, point);
 }
 
 void Select(const PageObject* object) {
     static uint64_t lastSeries = 0;
     mode->selection = object;
+    mode->marks.reset();
     mode->keysSeries = ++lastSeries;
 }
 
+PickedObject Selection() {
+    return {mode->list, *mode->selection};
+}
+
 void MoveSelection(tavro::Point way, uint64_t series = 0) {
-    TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(way.x, way.y),
-                           series);
+    const PickedObject selection = Selection();
+    // What it comes to lie on keeps its own marks.
+    if (!mode->marks) mode->marks = MarksOn(selection);
+    const MarksOfText marks = *mode->marks;
+    TransformObjectCommand(u"Move object", selection, tavro::Matrix::Translate(way.x, way.y), marks, series);
 }
 
 // Moves the selection in the direction that the key has on the screen, however page and view are rotated.
 void Nudge(tavro::Point onScreen, double step) {
-    const std::optional<PageMapping> mapping = ClientMapping(mode->list.page);
+    const std::optional<PageMapping> mapping = ClientMapping(mode->list->page);
     if (!mapping) return;
     const tavro::Point way = mapping->UserToView().Inverted().ApplyVector(onScreen);
     const double length = std::hypot(way.x, way.y);
@@ -117,17 +111,17 @@ void Nudge(tavro::Point onScreen, double step) {
 
 void DeleteSelection() {
     FinishObjectMove();
-    if (DeletePageObject(mode->list.page, *mode->selection)) mode->selection = nullptr;
+    if (mode->selection && DeletePageObject(Selection())) mode->selection = nullptr;
 }
 
 // Whether there is text of a form, a comment or a field.
 bool EditTextOfForm(const PagePoint& place) {
     const tavro::Point point{place.x, place.y};
-    if (!IsEditKindChecked(kTextObjects) || !HasTextAt(mode->list, point)) return false;
-    PageObjectList unfolded;
-    const PageObject* text = FindTextOfForm(place.page, point, unfolded) ? FindObjectAt(unfolded, place) : nullptr;
+    if (!IsEditKindChecked(kTextObjects) || !HasTextAt(*mode->list, point)) return false;
+    const auto unfolded = std::make_shared<PageObjectList>();
+    const PageObject* text = FindTextOfForm(place.page, point, *unfolded) ? FindObjectAt(*unfolded, place) : nullptr;
     if (text) {
-        EditObjectDialog(unfolded, *text, point, true);
+        EditObjectDialog({unfolded, *text}, point, true);
     } else {
         Warn(
             u"This text cannot be edited here. It belongs to a comment, to a field, or to something that the page "
@@ -144,7 +138,7 @@ bool OnDoubleClick(int x, int y) {
     if (!mode->selection) return point && EditTextOfForm(*point);
     EndPress();
     InvalidateDocumentArea();
-    EditObjectDialog(mode->list, *mode->selection, point ? tavro::Point{point->x, point->y} : tavro::Point());
+    EditObjectDialog(Selection(), point ? tavro::Point{point->x, point->y} : tavro::Point());
     return true;
 }
 
@@ -153,6 +147,7 @@ bool OnPress(int x, int y) {
     if (!point) return false;
     FocusPages();  // for the arrow keys
     FinishObjectMove();
+    features::DropSelection();  // or the next key would be for a comment
     Select(HitTestObject(*point));
     if (mode->selection) {
         HoldMouse();
@@ -172,7 +167,7 @@ void OnDrag(int x, int y) {
 
 void OnHover(int x, int y) {
     const std::optional<PagePoint> point = PointAt(x, y);
-    const PageObject* hover = point && point->page == mode->list.page ? FindObjectAt(mode->list, *point) : nullptr;
+    const PageObject* hover = point && point->page == mode->list->page ? FindObjectAt(*mode->list, *point) : nullptr;
     if (std::exchange(mode->hover, hover) != hover) InvalidateDocumentArea();
 }
 
@@ -187,7 +182,7 @@ tavro::Point DraggedWay(const PageMapping& mapping) {
 
 void OnRelease(int x, int y) {
     mode->press->current = {x, y};
-    const std::optional<PageMapping> mapping = ClientMapping(mode->list.page);
+    const std::optional<PageMapping> mapping = ClientMapping(mode->list->page);
     const tavro::Point way = mapping ? DraggedWay(*mapping) : tavro::Point();
     EndPress();
     InvalidateDocumentArea();
@@ -233,11 +228,16 @@ void FinishObjectMove() {
 std::function<void()> HoldObject() {
     if (!mode) return nullptr;
     const PageObject selected = mode->selection ? *mode->selection : PageObject{};
-    return [kind = mode->kind, page = mode->list.page, hasSelection = mode->selection != nullptr, selected] {
+    const std::u16string text = mode->selection ? ObjectText(*mode->list, selected) : u"";
+    return [kind = mode->kind, page = mode->list->page, hasSelection = mode->selection != nullptr, selected, text] {
         if (!mode) mode.emplace(kind);
         if (mode->kind != kind || mode->selection || !hasSelection) return;
         LoadObjectsForPage(page);
-        if (const PageObject* again = FindPageObject(selected.kind, selected.ordinal)) Select(again);
+        const auto again = std::ranges::find_if(mode->list->objects, [&](const PageObject& object) {
+            return object.kind == selected.kind && BoxOf(object) == BoxOf(selected) &&
+                   ObjectText(*mode->list, object) == text;
+        });
+        if (again != mode->list->objects.end()) Select(&*again);
         InvalidateWindow();
     };
 }
@@ -265,7 +265,7 @@ void OnObjectsDocChanged() {
     EndPress();
     mode->wayOfKeys = {};
     mode->selection = mode->hover = nullptr;
-    ResetPageObjects(mode->list);
+    mode->list = std::make_shared<PageObjectList>();
     mode->document = DocumentSerial();
     if (!HasDocument()) return;
     if (mode->tab != TabSerial()) return EndObjectEditMode();
@@ -273,12 +273,12 @@ void OnObjectsDocChanged() {
 }
 
 void OnObjectsEdited(const EditedPages& edited) {
-    if (!mode || !edited.Has(mode->list.page)) return;
-    const int32_t page = mode->list.page;
-    if (tavro::GetPageHandle(ActiveDocument(), page) != mode->page) return LoadObjectsForPage(CurrentPage());
-    const PageObject selected = mode->selection ? *mode->selection : PageObject{};
-    LoadObjectsForPage(page);
-    mode->selection = FindPageObject(selected.kind, selected.ordinal);
+    if (!mode || !edited.Has(mode->list->page)) return;
+    const std::shared_ptr<const PageObjectList> before = mode->list;
+    if (tavro::GetPageHandle(ActiveDocument(), before->page) != mode->page) return LoadObjectsForPage(CurrentPage());
+    const PageObject* selected = mode->selection;
+    LoadObjectsForPage(before->page, before.get());
+    if (selected) mode->selection = FollowPageObject(*mode->list, *selected);
 }
 
 bool OnObjectsKey(const KeyPress& press) {
@@ -287,8 +287,8 @@ bool OnObjectsKey(const KeyPress& press) {
     if (key == kKeyEscape) return EndObjectEditMode(), true;
     if (!mode->selection) return false;
     // Nothing changes that cannot be seen. Arrows scroll then.
-    if (const tavro::Rect box = BoxOf(*mode->selection); !IsInView(mode->list.page, box)) {
-        if (key == kKeyDelete) BringIntoView(mode->list.page, box);
+    if (const tavro::Rect box = BoxOf(*mode->selection); !IsInView(mode->list->page, box)) {
+        if (key == kKeyDelete) BringIntoView(mode->list->page, box);
         return key == kKeyDelete;
     }
     if (key == kKeyDelete) return DeleteSelection(), true;
@@ -328,7 +328,7 @@ void OnObjectsCaptureLost() {
 }
 
 void PaintObjectFrames(const Painter& painter) {
-    const std::optional<PageMapping> mapping = mode ? ClientMapping(mode->list.page) : std::nullopt;
+    const std::optional<PageMapping> mapping = mode ? ClientMapping(mode->list->page) : std::nullopt;
     if (!mapping) return;
     const Clipping clipping(painter, DocumentArea());
     if (mode->hover && mode->hover != mode->selection && !(mode->press && mode->press->isDragging)) {

@@ -4,8 +4,10 @@
 #include <string_view>
 
 #include "app/pages/ocr/recogniser.h"
+#include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -164,7 +166,41 @@ Proposal ProposalFor(const std::string& code, const std::u16string& name) {
     return {value, name.empty() ? value : name + u" (" + value + u")"};
 }
 
+std::string CodeOf(std::string_view name) {
+    const auto* language = std::ranges::find_if(kLanguages, [&](const Language& known) {
+        return base::EqualsNoCaseAsciiCStr(base::EncodeUtf8(known.name), name);
+    });
+    return std::string(language == std::end(kLanguages) ? name : language->code);
+}
+
 }  // namespace
+
+bool IsKnownLanguage(std::string_view code) {
+    return !NameOf(code).empty();
+}
+
+std::string LanguageCode(std::u16string_view text) {
+    constexpr std::string_view kAnd = " and ";
+    std::string rest = base::EncodeUtf8(text), code;
+    for (size_t at = 0; (at = rest.find(kAnd)) != rest.npos;) rest.replace(at, kAnd.size(), "+");
+    for (size_t start = 0, end = 0; start <= rest.size(); start = end + 1) {
+        end = std::min(rest.find('+', start), rest.size());
+        const std::string_view part = base::TrimString(std::string_view(rest).substr(start, end - start));
+        code += (start > 0 ? "+" : "") + CodeOf(part);
+    }
+    return code;
+}
+
+std::u16string LanguageName(std::string_view code) {
+    std::u16string names;
+    for (size_t start = 0, end = 0; start <= code.size(); start = end + 1) {
+        end = std::min(code.find('+', start), code.size());
+        const std::string_view part = code.substr(start, end - start);
+        const std::u16string name = NameOf(part);
+        names += (start > 0 ? u" and " : u"") + (name.empty() ? base::DecodeUtf8(part) : name);
+    }
+    return names;
+}
 
 std::vector<Proposal> LanguageProposals() {
     const std::vector<std::string> codes = InstalledCodes();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/shell/dialogs/dialog.h"
@@ -9,5 +11,11 @@ namespace rireriredor::pages {
 // The languages that are installed for the recogniser, by name: "German", and "German and English" for pages in both.
 // The values are the recogniser's codes.
 std::vector<Proposal> LanguageProposals();
+
+// "deu+eng" for that and for "German and English", as people type it. What is neither a name nor a code stays as it is.
+std::string LanguageCode(std::u16string_view text);
+// "German and English" for "deu+eng".
+std::u16string LanguageName(std::string_view code);
+bool IsKnownLanguage(std::string_view code);
 
 }  // namespace rireriredor::pages

@@ -1,16 +1,17 @@
 #include "app/pages/ocr/ocr_commands.h"
 
 #include <algorithm>
-#include <numeric>
+#include <chrono>
+#include <optional>
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/ocr/languages.h"
 #include "app/pages/ocr/ocr_run.h"
-#include "app/rendering/page_objects.h"
+#include "app/pages/ocr/scanned_pages.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
-#include "engine/api/text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -18,7 +19,6 @@ namespace rireriredor::pages {
 namespace {
 
 constexpr size_t kPagesWithoutAsking = 20;
-constexpr int32_t kProbedFirstPages = 8, kLettersOfAText = 8, kLettersOfAStamp = 150;
 
 std::string recogniser;
 
@@ -33,7 +33,7 @@ bool FindRecogniserOrWarn(const std::u16string& ending, const std::u16string& ca
 
 OcrOptions OptionsFor(const std::u16string& language, int32_t dpi) {
     return {.recogniser = recogniser,
-            .language = base::EncodeUtf8(language.empty() ? kUsualOcrLanguage : language),
+            .language = LanguageCode(language.empty() ? kUsualOcrLanguage : language),
             .dpi = dpi};
 }
 
@@ -41,18 +41,41 @@ std::u16string PagesText(int64_t count) {
     return base::IntToWide(count) + (count == 1 ? u" page" : u" pages");
 }
 
+// "page 3", "pages 1-4, 9".
+std::u16string Listed(const PageList& pages) {
+    constexpr size_t kMostRanges = 10;
+    std::u16string text;
+    size_t ranges = 0;
+    for (size_t first = 0, next = 0; first < pages.size(); first = next) {
+        if (++ranges > kMostRanges) return u"pages " + text + u" and others";
+        for (next = first + 1; next < pages.size() && pages[next] == pages[next - 1] + 1;) ++next;
+        text += (text.empty() ? u"" : u", ") + base::IntToWide(pages[first]);
+        if (next > first + 1) text += u"-" + base::IntToWide(pages[next - 1]);
+    }
+    return (pages.size() == 1 ? u"page " : u"pages ") + text;
+}
+
+std::u16string Told(const UnclearWords& words) {
+    std::u16string text = base::IntToWide(words.words) + (words.words == 1 ? u" word" : u" words");
+    if (words.withDigits > 0) text += u", " + base::IntToWide(words.withDigits) + u" with digits";
+    return text + u", on " + Listed(words.pages) + u".";
+}
+
+void WarnOfLanguage(const std::string& missing, const std::u16string& caption) {
+    const std::u16string start = u"The language \"" + base::DecodeUtf8(missing) + u"\" is not installed. ";
+    if (!IsKnownLanguage(missing)) return Warn(start + u"The list of languages shows those that are.", caption);
+    std::string package = "tesseract-ocr-" + missing;
+    std::ranges::replace(package, '_', '-');
+    Warn(start + u"The package " + base::DecodeUtf8(package) + u" brings it.", caption);
+}
+
 void WarnOfNothing(const OcrResult& result, const std::u16string& whenCancelled, const std::u16string& caption) {
-    const std::u16string code = base::DecodeUtf8(result.missingLanguage);
-    if (!code.empty()) {
-        std::string package = "tesseract-ocr-" + result.missingLanguage;
-        std::ranges::replace(package, '_', '-');
-        Warn(u"The language \"" + code + u"\" is not installed. The package " + base::DecodeUtf8(package) +
-                 u" brings it.",
-             caption);
+    if (!result.missingLanguage.empty()) {
+        WarnOfLanguage(result.missingLanguage, caption);
     } else if (result.cancelled) {
         Warn(whenCancelled, caption);
     } else if (result.pagesWithoutWords > 0 && result.firstError.empty()) {
-        Warn(u"No further word was found that could be read with certainty. Nothing was added.", caption);
+        Warn(u"No further word was found that could be read with certainty. Nothing was changed.", caption);
     } else {
         Warn(u"No text could be recognised.\n" + result.firstError, caption);
     }
@@ -62,12 +85,13 @@ void Report(const OcrResult& result, int64_t leftOut, const std::u16string& capt
     if (result.pagesWritten == 0) return WarnOfNothing(result, u"OCR cancelled -- no page was changed.", caption);
     std::u16string text = u"Recognised " + base::IntToWide(result.pagesWritten) + u" page(s), " +
                           base::IntToWide(result.wordsWritten) + u" words added as searchable text.";
+    if (result.pagesReplaced > 0) {
+        text += u"\n\nWhat had been recognised before was replaced: " + PagesText(result.pagesReplaced) + u".";
+    }
     if (leftOut > 0) text += u"\n\nLeft out, because they have text already: " + PagesText(leftOut) + u".";
-    if (result.wordsLeftOut > 0) {
-        text += u"\n\nLeft out, because they were too unclear: " + base::IntToWide(result.wordsLeftOut) +
-                (result.wordsLeftOut == 1 ? u" word" : u" words");
-        if (result.numbersLeftOut > 0) text += u", " + base::IntToWide(result.numbersLeftOut) + u" with digits";
-        text += u".";
+    if (result.unclear.words > 0) text += u"\n\nUnclear, and perhaps wrong: " + Told(result.unclear);
+    if (result.leftOut.words > 0) {
+        text += u"\n\nLeft out, because they were too unclear: " + Told(result.leftOut);
     }
     if (result.pagesWithoutWords > 0) {
         text += u"\n\nWithout a word that could be read with certainty: " + PagesText(result.pagesWithoutWords) + u".";
@@ -77,41 +101,21 @@ void Report(const OcrResult& result, int64_t leftOut, const std::u16string& capt
     Inform(text, caption);
 }
 
-int64_t LettersOf(int32_t page) {
-    const char16_t* text = nullptr;
-    uint32_t length = 0;
-    const bool isRead = tavro::ExtractPageTextArea(ActiveDocument(), page, 0, nullptr, &text, &length);
-    return isRead ? std::count_if(text, text + length, base::IsLetterOrDigit) : 0;
-}
-
-bool HasText(int32_t page) {
-    return LettersOf(page) >= kLettersOfAText;
-}
-
-bool ShowsImageOver(double share, int32_t page) {
-    PageObjectList images;
-    LoadPageObjects(ActiveDocument(), images, page, static_cast<uint32_t>(PageObjectKind::Image));
-    const tavro::Rect shown = GeometryOf(ActiveDocument(), page).VisibleBox();
-    return std::ranges::any_of(images.objects, [&](const PageObject& image) {
-        const tavro::Rect seen = shown.Intersected({image.minX, image.minY, image.maxX, image.maxY});
-        return !seen.IsEmpty() && seen.Width() * seen.Height() > share * shown.Width() * shown.Height();
-    });
-}
-
-// A stamp or a page number on a scanned page is no reason to leave it out.
-bool IsScan(int32_t page) {
-    const int64_t letters = LettersOf(page);
-    if (letters < kLettersOfAText || letters > kLettersOfAStamp) return letters < kLettersOfAText;
-    return ShowsImageOver(0.5, page);
-}
-
-// Enough to tell what kind of document it is.
-std::vector<int32_t> ProbedPages() {
-    const int32_t count = PageCount();
-    std::vector<int32_t> pages(static_cast<size_t>(std::min(count, kProbedFirstPages)));
-    std::iota(pages.begin(), pages.end(), 1);
-    if (count > kProbedFirstPages) pages.insert(pages.end(), {count / 2 + 1, count});
-    return pages;
+// Leaves out the pages for which the answer is no; how many. Nothing when the user has cancelled.
+std::optional<int64_t> KeepPages(PageList& pages, bool (*has)(tavro::Handle document, int32_t page)) {
+    const tavro::Handle document = ActiveDocument();
+    const size_t count = pages.size();
+    const bool isDone = RunWithProgress(
+        u"Quick Recognition (OCR)", u"Looking for pictures on the pages...",
+        [&](Progress& progress) {
+            int64_t done = 0;
+            std::erase_if(pages, [&](int32_t page) {
+                progress.Report(u"Looking for pictures on the pages...", done++, static_cast<int64_t>(count));
+                return !progress.Cancelled() && !has(document, page);
+            });
+        },
+        Appears::WhenItTakesLong);
+    return isDone ? std::optional(static_cast<int64_t>(count - pages.size())) : std::nullopt;
 }
 
 }  // namespace
@@ -147,7 +151,9 @@ void QuickRecognitionCommand() {
     };
     if (!dialog.Run()) return;
 
-    const size_t leftOut = std::erase_if(pages, [](int32_t page) { return !IsScan(page); });
+    // Of a whole document the pages that were typed are not meant, whatever pictures they have.
+    const std::optional<int64_t> leftOut = KeepPages(pages, which == kAllPages ? IsScan : HasPictures);
+    if (!leftOut) return;
     if (pages.empty()) {
         const std::u16string who = leftOut == 1 ? u"The page has" : u"All these pages have";
         return Inform(who + u" text already, so there is nothing to recognise.", caption);
@@ -158,24 +164,38 @@ void QuickRecognitionCommand() {
     if (!PrepareForPageEdit(caption)) return;
     const OcrResult result = RunOcr(pages, OptionsFor(language, isAccurate == 1 ? 300 : 200));
     if (result.pagesWritten > 0) WriteSettingString(kOcrLanguageSetting, language);  // it is installed
-    Report(result, static_cast<int64_t>(leftOut), caption);
+    Report(result, *leftOut, caption);
 }
 
-bool ProbeForText() {
-    return std::ranges::any_of(ProbedPages(), HasText);
+bool ProbeForUnreadPages() {
+    const tavro::Handle document = ActiveDocument();
+    const int32_t count = PageCount();
+    bool isFound = false;
+    const auto look = [&](Progress& progress) {
+        constexpr std::chrono::milliseconds kPatience(150);
+        const auto end = std::chrono::steady_clock::now() + kPatience;
+        // In steps that get smaller, so that a part of the document is found soon, wherever it is.
+        for (int32_t step = count; step > 0; step /= 2) {
+            for (int32_t page = count; page > 0; page -= step) {
+                isFound = IsUnread(document, page);
+                if (isFound || progress.Cancelled() || std::chrono::steady_clock::now() > end) return;
+            }
+        }
+    };
+    RunWithProgress(u"Find", u"Looking for pages without text...", look, Appears::WhenItTakesLong);
+    return isFound;
 }
 
-bool ProbeForImages() {
-    return std::ranges::any_of(ProbedPages(), [](int32_t page) { return ShowsImageOver(0, page); });
+std::u16string LanguageOfRecognition() {
+    return LanguageName(OptionsFor(ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage), 0).language);
 }
 
 bool MakeDocumentSearchable() {
     const std::u16string caption = u"Make searchable";
-    std::optional<PageList> pages = ParsePageRange({}, PageCount());
-    if (!pages || !FindRecogniserOrWarn(u", so the document cannot be made searchable.", caption)) return false;
-    std::erase_if(*pages, [](int32_t page) { return !IsScan(page) || !ShowsImageOver(0, page); });
-    if (pages->empty() || !PrepareForPageEdit(caption)) return false;
-    const OcrResult result = RunOcr(*pages, OptionsFor(ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage), 200));
+    PageList pages = AllPages(ActiveDocument());
+    if (!FindRecogniserOrWarn(u", so the document cannot be made searchable.", caption)) return false;
+    if (!KeepPages(pages, IsUnread) || pages.empty() || !PrepareForPageEdit(caption)) return false;
+    const OcrResult result = RunOcr(pages, OptionsFor(ReadSettingString(kOcrLanguageSetting, kUsualOcrLanguage), 200));
     if (result.pagesWritten == 0) WarnOfNothing(result, u"OCR cancelled -- the document was not changed.", caption);
     return result.wordsWritten > 0;
 }

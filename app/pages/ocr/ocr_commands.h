@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace rireriredor::pages {
 
 void LookForRecogniser();
@@ -7,9 +9,10 @@ bool HasRecogniser();
 
 void QuickRecognitionCommand();
 
-// For Find: whether a sample of the active document's pages has text, and recognising all of them.
-bool ProbeForText();
-bool ProbeForImages();
-bool MakeDocumentSearchable();  // whether a word was added
+// For Find: whether the active document has pages without text that are pictures, as far as one sees in a moment, and
+// recognising them.
+bool ProbeForUnreadPages();
+std::u16string LanguageOfRecognition();  // its name
+bool MakeDocumentSearchable();           // whether a word was added
 
 }  // namespace rireriredor::pages

@@ -1,6 +1,7 @@
 #include "app/pages/ocr/ocr_run.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/dialogs/progress.h"
@@ -29,16 +30,18 @@ bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
     const tavro::Matrix m = tavro::Matrix{stretch, 0, 0, -1, box.x0, box.y1 - kOcrDescent * size} * upright.Inverted() *
                             tavro::Matrix{1, 0, 0, -1, 0, pageHeight};
     const double matrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
-    return tavro::pdfWriteTextMatrix(document, matrix, word.text.c_str());
+    // The blank tells whoever reads the text back where the word ends: boxes may touch, and gaps have any width.
+    return tavro::pdfWriteTextMatrix(document, matrix, (word.text + (word.hasBlankBehind ? u" " : u"")).c_str());
 }
 
-// Where words stand on a page as it is shown, y down: a stamp on a scanned page, a form that was filled in.
+// Where a page shows words by itself, y down: a stamp on a scanned page, a form that was filled in.
 std::vector<tavro::Rect> PresentWords(tavro::Handle document, int32_t page) {
     struct Found {
         tavro::Matrix toShown;
         std::vector<tavro::Rect> boxes;
     } found{GeometryOf(document, page).UserToShown(), {}};
     const auto add = [](void* data, const tavro::TShownWord* word) {
+        if (word->isInvisible) return;
         auto& [toShown, boxes] = *static_cast<Found*>(data);
         const double reach = word->size / 2;
         boxes.push_back(
@@ -49,29 +52,49 @@ std::vector<tavro::Rect> PresentWords(tavro::Handle document, int32_t page) {
     return found.boxes;
 }
 
-void WriteOcrWords(tavro::Handle document, const OcrPageResult& page, OcrResult& result) {
-    const std::vector<tavro::Rect> present = PresentWords(document, page.page);
-    const auto isNew = [&](const OcrWord& word) {
-        const tavro::Point middle{(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2};
-        return std::ranges::none_of(present, [&](const tavro::Rect& box) { return box.Contains(middle); });
-    };
-    const PageDrawing drawing(document, page.page);
-    if (!drawing.IsOpen()) return;
-    const double height = GeometryOf(document, page.page).Height();
-    const int32_t before = result.wordsWritten;
+void Count(const OcrWord& word, int32_t page, UnclearWords& words) {
+    ++words.words;
+    words.withDigits += word.text.find_first_of(u"0123456789") != word.text.npos;
+    if (words.pages.empty() || words.pages.back() != page) words.pages.push_back(page);
+}
+
+// The words that could be written.
+std::vector<OcrWord> WriteWords(tavro::Handle document, int32_t page, const std::vector<OcrWord>& words) {
+    std::vector<OcrWord> written;
+    const PageDrawing drawing(document, page);
+    if (!drawing.IsOpen()) return written;
+    const double height = GeometryOf(document, page).Height();
     tavro::pdfSetTextRenderMode(document, kInvisibleText);
-    for (const OcrWord& word : page.words) result.wordsWritten += isNew(word) && WriteWord(document, word, height);
+    std::ranges::copy_if(words, std::back_inserter(written),
+                         [&](const OcrWord& word) { return WriteWord(document, word, height); });
     tavro::pdfSetTextRenderMode(document, kFilledText);
-    if (result.wordsWritten == before) {
+    return written;
+}
+
+// What was recognised before stays where nothing new is found.
+void WriteOcrWords(tavro::Handle document, OcrPageResult page, OcrResult& result) {
+    const KeptContent before({page.page});
+    const bool wasRecognised = tavro::pdfDeleteInvisibleText(document, page.page) != 0;
+    const std::vector<tavro::Rect> present = PresentWords(document, page.page);
+    const auto isPresent = [&](const OcrWord& word) {
+        const tavro::Point middle{(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2};
+        return std::ranges::any_of(present, [&](const tavro::Rect& box) { return box.Contains(middle); });
+    };
+    std::erase_if(page.words, isPresent);
+    std::erase_if(page.leftOut, isPresent);
+    const std::vector<OcrWord> written = WriteWords(document, page.page, page.words);
+    if (written.empty()) {
+        before.PutBack();
         ++result.pagesWithoutWords;
         return;
     }
     ++result.pagesWritten;
-    for (const OcrWord& word : page.unclear) {
-        if (!isNew(word)) continue;
-        ++result.wordsLeftOut;
-        result.numbersLeftOut += word.text.find_first_of(u"0123456789") != word.text.npos;
+    result.pagesReplaced += wasRecognised;
+    result.wordsWritten += static_cast<int32_t>(written.size());
+    for (const OcrWord& word : written) {
+        if (word.isUnclear) Count(word, page.page, result.unclear);
     }
+    for (const OcrWord& word : page.leftOut) Count(word, page.page, result.leftOut);
 }
 
 void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {

@@ -8,6 +8,7 @@
 
 #include "app/pages/ocr/table_rows.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -18,70 +19,73 @@ bool StandsOnBaseline(const OcrWord& word) {
     return word.text.find_first_of(kReachBelow) == std::u16string::npos;
 }
 
-double MiddleOf(const OcrWord& word) {
-    return (word.box.x0 + word.box.x1) / 2;
+// How much of the height of its line a word's box has: "gauges" lacks the tall letters, "the" what reaches below the
+// baseline. 0 for signs that don't tell.
+double ShareOfLine(const OcrWord& word) {
+    constexpr std::u16string_view kLowLetters = u"acegmnopqrsuvwxyz";
+    constexpr double kLow = 0.52, kRise = 0.24, kDescent = 0.24;
+    double share = 0;
+    for (const char16_t unit : word.text) {
+        if (!base::IsLetterOrDigit(unit)) continue;
+        share = std::max(share, kLow + (kLowLetters.find(unit) == kLowLetters.npos ? kRise : 0));
+    }
+    return share > 0 && !StandsOnBaseline(word) ? share + kDescent : share;
 }
 
-// How much lines sink on their way to the right, as an angle. Few words don't tell.
-double SlantOf(std::span<const OcrLine> lines) {
-    constexpr double kFarEnough = 10, kMost = 0.1, kLeast = 0.001;  // the first in heights of a word
-    constexpr size_t kLeastPairs = 8;
-    std::vector<base::WeightedValue> slopes;
-    for (const OcrLine& one : lines) {
-        const std::vector<OcrWord>& line = one.words;
-        for (size_t i = 0; i < line.size(); ++i) {
-            for (size_t j = i + 1; StandsOnBaseline(line[i]) && j < line.size(); ++j) {
-                const double along = MiddleOf(line[j]) - MiddleOf(line[i]);
-                if (along < kFarEnough * line[i].box.Height() || !StandsOnBaseline(line[j])) continue;
-                slopes.push_back({(line[j].box.y1 - line[i].box.y1) / along, along});
-            }
+double SizeOf(const OcrLine& line) {
+    std::vector<base::WeightedValue> sizes;
+    for (const OcrWord& word : line.words) {
+        if (const double share = ShareOfLine(word); share > 0) {
+            sizes.push_back({word.box.Height() / share, static_cast<double>(word.text.size())});
         }
     }
-    const double slant = slopes.size() < kLeastPairs ? 0 : std::atan(base::MedianOf(std::move(slopes)));
-    return std::abs(slant) < kLeast || std::abs(slant) > kMost ? 0 : slant;
+    return sizes.empty() ? line.words[0].box.Height() : base::MedianOf(std::move(sizes));
 }
 
-// From the box around a slanted word to that of the same word when it is level.
-void Shrink(tavro::Rect& box, double sine) {
-    const double x = std::min(sine * box.Height(), box.Width() / 2) / 2,
-                 y = std::min(sine * box.Width(), box.Height() / 2) / 2;
-    box = {box.x0 + x, box.y0 + y, box.x1 - x, box.y1 - y};
+// Lines of one size come out a little different, and whoever reads the text back would take them for parts of the page
+// that have nothing to do with each other. `lines` are in the order of their sizes.
+void ShareSizes(std::span<OcrLine* const> lines) {
+    constexpr double kLeast = 0.8, kMost = 1.15;
+    if (lines.empty()) return;
+    std::vector<base::WeightedValue> sizes;
+    for (const OcrLine* line : lines) sizes.push_back({line->size, static_cast<double>(line->words.size())});
+    const double usual = base::MedianOf(std::move(sizes));
+    const auto place = [&](double size) {
+        return std::ranges::lower_bound(lines, size, {}, [](const OcrLine* line) { return line->size; }) -
+               lines.begin();
+    };
+    const auto from = static_cast<size_t>(place(kLeast * usual)), to = static_cast<size_t>(place(kMost * usual));
+    ShareSizes(lines.first(from));
+    ShareSizes(lines.subspan(to));
+    for (OcrLine* line : lines.subspan(from, to - from)) line->size = usual;
 }
 
-// A word's box hugs its letters, so "a", "the" and "by" would differ in size and baseline, and whoever reads the text
-// back would take them for several lines. Words far from the common baseline keep their boxes.
-void AlignLine(std::span<OcrWord> line) {
-    constexpr double kTallestLetters = 1.5, kReach = 0.5;  // of the usual word's height; of the font size
-    if (line.size() < 2) return;
-    std::vector<base::WeightedValue> heights, bottoms;
-    for (const OcrWord& word : line) {
+// The rules between a table's cells are read as strokes, and are higher than one that was typed.
+bool IsRule(const OcrWord& word, double size) {
+    constexpr double kHighestStroke = 1.2;
+    return word.text == u"|" && word.box.Height() > kHighestStroke * size;
+}
+
+// A word's box hugs its letters, so "a", "the" and "by" would differ in size and baseline. Words far from the common
+// baseline keep their boxes.
+void AlignLine(OcrLine& line) {
+    constexpr double kReach = 0.5;  // of the size
+    std::vector<base::WeightedValue> bottoms;
+    for (const OcrWord& word : line.words) {
         const bool stands = StandsOnBaseline(word);
-        heights.push_back({word.box.Height(), 1});
-        bottoms.push_back({word.box.y1 - (stands ? 0 : kOcrDescent * word.box.Height()), stands ? 1000.0 : 1.0});
+        bottoms.push_back({word.box.y1 - (stands ? 0 : kOcrDescent * line.size), stands ? 1000.0 : 1.0});
     }
-    const double usual = base::MedianOf(std::move(heights)), baseline = base::MedianOf(std::move(bottoms));
-    double size = usual;
-    for (const OcrWord& word : line) {
-        if (word.box.Height() <= kTallestLetters * usual) size = std::max(size, word.box.Height());
-    }
-    for (OcrWord& word : line) {
-        if (std::abs(word.box.y1 - baseline) > kReach * size) continue;
-        word.box.y1 = baseline + kOcrDescent * size;
-        word.box.y0 = word.box.y1 - size;
+    const double baseline = base::MedianOf(std::move(bottoms));
+    for (OcrWord& word : line.words) {
+        if (std::abs(word.box.y1 - baseline) > kReach * line.size) continue;
+        word.box.y1 = baseline + kOcrDescent * line.size;
+        word.box.y0 = word.box.y1 - line.size;
     }
 }
 
-// The recogniser's boxes touch, or leave gaps of any width, and only a gap tells a reader of the text where a word
-// ends, and a wide one where a column does. So all blanks get one width.
-void PartWords(std::span<OcrWord> line) {
-    constexpr double kBlank = 0.25, kWidestBlank = 0.6;  // of the font size
-    constexpr char16_t kFirstUnspacedLetter = 0x0E00;    // Thai; the scripts of East Asia follow
-    for (size_t i = 1; i < line.size(); ++i) {
-        tavro::Rect& box = line[i - 1].box;
-        const double next = line[i].box.x0, end = next - kBlank * box.Height();
-        const bool isSpaced = line[i - 1].text[0] < kFirstUnspacedLetter;
-        if (isSpaced && next - box.x1 < kWidestBlank * box.Height() && end > MiddleOf(line[i - 1])) box.x1 = end;
-    }
+bool IsSpaced(const OcrWord& word) {
+    constexpr char16_t kFirstUnspacedLetter = 0x0E00;  // Thai; the scripts of East Asia follow
+    return word.text[0] < kFirstUnspacedLetter;
 }
 
 // A line tells by its words which way it is read.
@@ -93,16 +97,14 @@ int32_t TurnOf(std::span<const OcrWord> line) {
     return down > 0 ? 1 : 3;
 }
 
-void Move(tavro::Rect& box, const tavro::Matrix& matrix) {
-    const tavro::Point before{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}, after = matrix.Apply(before);
-    const double x = after.x - before.x, y = after.y - before.y;
-    box = {box.x0 + x, box.y0 + y, box.x1 + x, box.y1 + y};
-}
-
 }  // namespace
 
-// On a page that lay askew the words of a line go down or up like steps, each of them level: programs that read the
-// text back cut slanted words into pieces.
+tavro::Rect MovedBy(const tavro::Rect& box, const tavro::Matrix& matrix) {
+    const tavro::Point before{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}, after = matrix.Apply(before);
+    const double x = after.x - before.x, y = after.y - before.y;
+    return {box.x0 + x, box.y0 + y, box.x1 + x, box.y1 + y};
+}
+
 std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
     std::array<size_t, 4> wordsOfTurn{};
     for (const OcrLine& line : lines) {
@@ -115,23 +117,23 @@ std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
             word.turn = turn;
             word.box = UprightFrom(turn).Apply(word.box);
         }
-    }
-    const double slant = SlantOf(lines), cosine = std::cos(slant), sine = std::sin(slant);
-    const tavro::Matrix level{cosine, -sine, sine, cosine, 0, 0}, askew = level.Inverted();
-    for (OcrLine& line : lines) {
-        for (OcrWord& word : line.words) {
-            Shrink(word.box, std::abs(sine));
-            Move(word.box, level);
-        }
         line.box = line.words[0].box;
         for (const OcrWord& word : line.words) line.box = line.box.United(word.box);
     }
+    lines = JoinTableRows(std::move(lines));
+    std::vector<OcrLine*> bySize;
+    for (OcrLine& line : lines) {
+        line.size = SizeOf(line);
+        std::erase_if(line.words, [&](const OcrWord& word) { return IsRule(word, line.size); });
+        bySize.push_back(&line);
+    }
+    std::ranges::sort(bySize, {}, [](const OcrLine* line) { return line->size; });
+    ShareSizes(bySize);
     std::vector<OcrWord> words;
-    for (OcrLine& line : JoinTableRows(std::move(lines))) {
-        AlignLine(line.words);
-        PartWords(line.words);
+    for (OcrLine& line : lines) {
+        AlignLine(line);
         for (OcrWord& word : line.words) {
-            Move(word.box, askew);
+            word.hasBlankBehind = &word != &line.words.back() && IsSpaced(word);
             word.box = UprightFrom(word.turn).Inverted().Apply(word.box);
             words.push_back(std::move(word));
         }

@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <utility>
 
-#include "app/pages/common/bitmap_file.h"
 #include "app/pages/common/page_edits.h"
+#include "app/pages/ocr/page_picture.h"
 #include "app/pages/ocr/recognised_lines.h"
-#include "engine/api/render.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
@@ -56,44 +53,13 @@ float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
                                         std::sqrt(kMostPixels / (page.Width() * page.Height()))}));
 }
 
-// The page upright, as a .bmp file; empty on failure.
-std::string RenderPageForOcr(tavro::Handle document, int32_t page, float zoom, const std::atomic<bool>& cancel) {
-    constexpr double kPointsInAMetre = 72 / 0.0254;
-    const tavro::PageGeometry shown = GeometryOf(document, page);
-    const int32_t width = tavro::PagePixels(shown.Width(), zoom), height = tavro::PagePixels(shown.Height(), zoom);
-    if (width == 0 || height == 0) return {};
-    const int32_t stride = (3 * width + 3) / 4 * 4;
-    std::string bitmap = BmpFileHeader(width, height, static_cast<int32_t>(std::lround(zoom * kPointsInAMetre)));
-    const size_t pixelsAt = bitmap.size();
-    bitmap.resize(pixelsAt + static_cast<size_t>(stride) * static_cast<size_t>(height));
-
-    tavro::TPageRenderInfo info{};
-    info.structSize = sizeof info;
-    info.zoom = zoom;
-    info.bottom = static_cast<float>(shown.Height() - height / static_cast<double>(zoom));
-    info.width = width;
-    info.height = height;
-    info.cancel = &cancel;
-    tavro::Handle cache = tavro::CreatePageCache(document, tavro::kPixelsBgr, 0, 0, 0xFFFFFF);
-    const bool isDrawn =
-        tavro::PageCacheSetTarget(cache, bitmap.data() + pixelsAt, width, height, -stride, tavro::kPixelsBgr) &&
-        tavro::pdfRenderCachedPage(cache, page, width, height, 1, 1, &info);
-    tavro::DeletePageCache(&cache);
-    return isDrawn ? std::move(bitmap) : std::string();
-}
-
-bool WriteBmp(std::string_view bitmap, const std::string& path) {
-    if (bitmap.empty()) return false;
-    std::ofstream file(path, std::ios::binary);
-    return (file << bitmap).flush().good();
-}
-
 base::ProgramCall RecogniserCall(const OcrOptions& options, const char* mode, const std::string& image,
-                                 const std::string& outputBase) {
+                                 const std::string& outputBase, float zoom) {
     // The recogniser's threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker
     // on a busy one.
     base::ProgramCall call{.program = options.recogniser,
-                           .arguments = {image, outputBase, "-l", options.language, "--psm", mode},
+                           .arguments = {image, outputBase, "-l", options.language, "--psm", mode, "--dpi",
+                                         base::FormatInt(std::lround(72 * zoom))},
                            .environment = {"OMP_THREAD_LIMIT=1"},
                            .timeLimit = options.timeLimit};
     const std::string data = base::JoinPath(base::Directory(options.recogniser), "tessdata");
@@ -143,12 +109,24 @@ tavro::Matrix UprightFrom(int32_t turn) {
     return kTurns[turn];
 }
 
-std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* unclear) {
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* leftOut) {
     std::vector<OcrLine> lines;
-    std::vector<OcrWord> leftOut;
+    std::vector<OcrWord> unclear;
     std::array<std::string_view, 3> lineNumber;
-    double confidence = 0;
-    int32_t count = 0;
+    double ofLine = 0, ofPage = 0;  // confidence, of all words
+    size_t countOfLine = 0, countOfPage = 0;
+    const auto endLine = [&] {
+        // An unclear word among clear ones is mostly right.
+        if (!lines.empty() && ofLine < kSure * static_cast<double>(countOfLine)) {
+            std::vector<OcrWord>& words = lines.back().words;
+            const auto clear = std::ranges::stable_partition(words, &OcrWord::isUnclear);
+            unclear.insert(unclear.end(), words.begin(), clear.begin());
+            words.erase(words.begin(), clear.begin());
+        }
+        if (!lines.empty() && lines.back().words.empty()) lines.pop_back();
+        ofPage += std::exchange(ofLine, 0);
+        countOfPage += std::exchange(countOfLine, 0);
+    };
     for (std::string_view line : Split(table, '\n')) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         const std::vector<std::string_view> fields = Split(line, '\t');
@@ -158,19 +136,23 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std:
                               number(kTop) + number(kHeight)};
         // Rules and pictures come as words that are a blank.
         if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
-        confidence += number(kConfidence);
-        ++count;
-        OcrWord word{tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])};
-        if (number(kConfidence) < kSure) {
-            if (std::ranges::any_of(word.text, base::IsLetterOrDigit)) leftOut.push_back(std::move(word));
-            continue;
-        }
         const std::array ownLine = {fields[kBlock], fields[kParagraph], fields[kLine]};
-        if (std::exchange(lineNumber, ownLine) != ownLine) lines.push_back({.block = fields[kBlock]});
-        lines.back().words.push_back(std::move(word));
+        if (lineNumber != ownLine) {
+            endLine();
+            lineNumber = ownLine;
+            lines.push_back({.block = fields[kBlock]});
+        }
+        ofLine += number(kConfidence);
+        ++countOfLine;
+        OcrWord word{tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])};
+        word.isUnclear = number(kConfidence) < kSure;
+        if (!word.isUnclear || std::ranges::any_of(word.text, base::IsLetterOrDigit)) {
+            lines.back().words.push_back(std::move(word));
+        }
     }
-    if (confidence < kSure * count) return {};
-    if (unclear) *unclear = std::move(leftOut);
+    endLine();
+    if (ofPage < kSure * static_cast<double>(countOfPage)) return {};
+    if (leftOut) *leftOut = std::move(unclear);
     return ArrangeLines(std::move(lines));
 }
 
@@ -178,22 +160,33 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
                             const std::atomic<bool>& cancel) {
     const base::TemporaryFolder folder;
     const std::string name = base::AbsolutePath(base::JoinPath(folder.Path(), "page"));
-    const float zoom = ZoomFor(GeometryOf(document, page), options.dpi);
-    const bool isRendered =
-        !folder.Path().empty() && WriteBmp(RenderPageForOcr(document, page, zoom, cancel), name + ".bmp");
-    if (cancel) return {.page = page};
-    if (!isRendered) return {.page = page, .error = u"render failed"};
     OcrPageResult result{.page = page, .isRead = true};
-    // Where there is little text the recogniser may turn the page the wrong way, and read nothing with certainty.
-    for (const char* mode : {kFindOrientation, kAsItLies}) {
+    // Where there is little text the recogniser may turn the page the wrong way, and read nothing with certainty. Nor
+    // does it in noise, which a finer picture smooths.
+    constexpr int32_t kFineDpi = 300;
+    const std::pair<const char*, int32_t> attempts[] = {{kFindOrientation, options.dpi},
+                                                        {kAsItLies, std::max(options.dpi, kFineDpi)}};
+    for (const auto& [mode, dpi] : attempts) {
+        const float zoom = ZoomFor(GeometryOf(document, page), dpi);
+        GreyPicture picture = PictureForOcr(document, page, zoom, cancel);
+        const double skew = picture.IsEmpty() ? 0 : SkewOf(picture);
+        tavro::Matrix toPage;
+        if (skew != 0) picture = Straightened(picture, skew, toPage);
+        const bool isReady = !picture.IsEmpty() && !folder.Path().empty() && WritePgm(picture, name + ".pgm");
+        if (cancel) return {.page = page};
+        if (!isReady) return {.page = page, .error = u"render failed"};
         const base::ProgramResult run =
-            base::RunProgram(RecogniserCall(options, mode, name + ".bmp", name), [&] { return !cancel; });
+            base::RunProgram(RecogniserCall(options, mode, name + ".pgm", name, zoom), [&] { return !cancel; });
         if (const std::string language = MissingLanguage(run.errors); !language.empty()) {
             return {.page = page, .missingLanguage = language};
         }
         const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
         if (!table) return {.page = page, .error = FailureText(run)};
-        result.words = ReadTesseractTsv(*table, 1.0 / zoom, &result.unclear);
+        result.words = ReadTesseractTsv(*table, 1.0 / zoom, &result.leftOut);
+        toPage = tavro::Matrix::Scale(zoom, zoom) * toPage * tavro::Matrix::Scale(1.0 / zoom, 1.0 / zoom);
+        for (std::vector<OcrWord>* const words : {&result.words, &result.leftOut}) {
+            for (OcrWord& word : *words) word.box = MovedBy(word.box, toPage);
+        }
         if (!result.words.empty() || table->find("\n5\t") == table->npos) break;
     }
     return result;

@@ -28,22 +28,25 @@ constexpr double kOcrDescent = 0.2;  // the share of a word's box that lies belo
 struct OcrWord {
     tavro::Rect box;  // from the top left corner of the page as it is shown, y down
     std::u16string text;
-    int32_t turn = 0;  // quarter turns clockwise from upright text, as on a page that was scanned on its side
+    int32_t turn = 0;        // quarter turns clockwise from upright text, as on a page that was scanned on its side
+    bool isUnclear = false;  // the recogniser was not sure of it
+    bool hasBlankBehind = false;  // more of its line follows
 };
 // From the page as it is shown to where text that is turned so stands upright, y down in both.
 tavro::Matrix UprightFrom(int32_t turn);
 
-// `scale` leads from the pixels of the table to the units of the boxes. The words of a line get one height. Words of
-// which the recogniser was not sure are left out, and go to `unclear`; a table that has hardly any others gives none.
-std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* unclear = nullptr);
+// `scale` leads from the pixels of the table to the units of the boxes. The words of a line get one height. Unclear
+// words are left out where they stand among others, as what is read out of a picture does, and go to `leftOut`; a table
+// that has hardly any clear ones gives none.
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* leftOut = nullptr);
 
 struct OcrPageResult {
     int32_t page = 0;
     bool isRead = false;
-    std::vector<OcrWord> words = {};    // in points
-    std::vector<OcrWord> unclear = {};  // left out among them
-    std::u16string error = {};          // empty also when it was cancelled
-    std::string missingLanguage = {};   // the code of one that is not installed
+    std::vector<OcrWord> words = {};  // in points
+    std::vector<OcrWord> leftOut = {};
+    std::u16string error = {};         // empty also when it was cancelled
+    std::string missingLanguage = {};  // the code of one that is not installed
 };
 OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptions& options,
                             const std::atomic<bool>& cancel);

@@ -43,10 +43,10 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"that is copied keeps its rows and columns in a spreadsheet. "
      u"Zooming and rotating here change only the view, never the file."},
     {"Home",
-     u"Recognize Text lays invisible text over scanned pages, also those that lie on their side, so that they can be "
-     u"searched and copied. The picture of the page stays as it is. Words that the program was not sure of are left "
-     u"out, and it says how many; check the others, Edit Text can mend them. Further languages are Debian's packages "
-     u"tesseract-ocr-deu and so on."},
+     u"Recognize Text lays invisible text over scanned pages, also those that lie askew or on their side, so that they "
+     u"can be searched and copied. The picture of the page stays as it is. Where it was not sure of words it says on "
+     u"which pages; check them, Edit Text can mend them. A page can be recognised again, as in another language: the "
+     u"new text takes the place of the old one. Further languages are Debian's packages tesseract-ocr-deu and so on."},
     {"Home",
      u"To Office writes the document as it is shown. Excel gets a sheet for each page, with its texts and numbers in "
      u"rows and columns; a number is one that can be added up, and what could be read in two ways stays a text. "

@@ -82,23 +82,24 @@ void ShowMatch() {
 // Offered once for each tab. True when the pages have text now.
 bool OfferToMakeSearchable() {
     static PerTab<bool> wasOffered;
-    if (*wasOffered || !pages::MakeSearchable.IsOffered() || pages::HasSearchableText() || !pages::HasImages())
-        return false;
-    *wasOffered = true;
-    return Ask(u"This PDF has no searchable text -- its pages are images.\n\nConvert it to a searchable PDF now?\n"
-               u"Every page is recognised with OCR and gets an invisible text layer; the search then runs again. "
-               u"Save afterwards to keep the searchable copy.") &&
+    if (std::exchange(*wasOffered, true)) return false;
+    return Ask(u"This PDF has pages with no searchable text: they are images.\n\nRecognise their text now, as " +
+               pages::RecognitionLanguage() +
+               u"?\nThey get an invisible text layer, and the search then runs again. Save afterwards to keep it.\n\n"
+               u"For a text in another language answer No and choose it in Recognize Text.") &&
            pages::MakeSearchable();
 }
 
 void SayNotFound(bool forward) {
     FindState& find = App().find;
     const bool askedInDialog = find.dialog && GetActiveWindow() == find.dialog;
-    if (OfferToMakeSearchable()) {
+    const bool hasUnreadPages = pages::HasUnreadPages();
+    if (hasUnreadPages && OfferToMakeSearchable()) {
         find.lastText.clear();
         FindNext(forward);
     } else {
-        Inform(u"Not found: " + find.text);
+        Inform(u"Not found: " + find.text +
+               (hasUnreadPages ? u"\n\nPages that are images were not searched. Recognize Text reads them." : u""));
     }
     if (askedInDialog && find.dialog) SetForegroundWindow(find.dialog);
 }

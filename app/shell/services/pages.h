@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "app/shell/dialogs/dialog.h"
@@ -7,9 +8,9 @@
 
 namespace rireriredor::pages {
 
-inline Service<bool()> HasSearchableText;  // the active document
-inline Service<bool()> HasImages;          // on its pages
-inline Service<bool()> MakeSearchable;     // recognises the text of its pictures; whether it has text then
+inline Service<bool()> HasUnreadPages;  // whether the active document has pictures of pages, without their text
+inline Service<bool()> MakeSearchable;  // recognises their text; whether there is any
+inline Service<std::u16string()> RecognitionLanguage;  // in which it does so
 inline Service<std::vector<Proposal>()> RecognisedLanguages;
 inline Service<bool()> IsEditingObjects;  // the mouse is for the objects of the pages then
 

@@ -57,7 +57,7 @@ class Looker final : public ContentObserver {
         if (fills || strokes || op.op == EndPath) lines_ = curves_ = rectangles_ = 0;
         for (const TextRun& run : runs) LookAtText(run);
     }
-    void Image(const Matrix&) override { shown.hasImage = true; }
+    void Image(const Matrix&, bool) override { shown.hasImage = true; }
     void BeginForm(const Matrix&, const std::optional<Rect>&) override {
         pens_.push_back(pens_.back());
         pens_.back().saved = 0;

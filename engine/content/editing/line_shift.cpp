@@ -2,31 +2,31 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <optional>
 #include <unordered_map>
 
 #include "engine/api/page_objects.h"
 #include "engine/content/editing/object_edits.h"
+#include "engine/content/reading/characters.h"
 
 namespace tavro {
 namespace {
 
 // Parts of the size of the letters
-constexpr double kWordGap = 0.125, kColumnGap = 0.8;
-constexpr double kTimesWordGap = 2.5;    // behind a full stop justified lines have wider gaps than between other words
-constexpr double kLeastGap = 0.25;       // that a longer text leaves in front of the next column
-constexpr double kKerning = 0.3;         // how far a letter may begin before the one in front of it ends
-constexpr double kSignTolerance = 0.65;  // how far the baseline of a single sign may be off
+constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next column: left alone, and after a move
+constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
+constexpr double kSignTolerance = 0.65;              // how far the baseline of a single sign may be off
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
 constexpr double kNothing = 0.01;                                 // of a rule's width
+constexpr double kAlmost = 0.1;                                   // points
 
 class LineMover {
   public:
     LineMover(const PsrContent& content, const PageText& page, const ReplacedPart& part,
               std::span<const StringEdit> edits, MovedLine& moved)
-        : content_(content), page_(page), part_(part), line_(page.Run(part.run)), moved_(moved) {
+        : content_(content), page_(page), part_(part), cell_(part.cell), line_(page.Run(part.run)), moved_(moved) {
         for (const StringEdit& edit : edits) edits_[edit.run].push_back(&edit);
-        for (auto& [run, ofRun] : edits_) std::ranges::stable_sort(ofRun, {}, &StringEdit::start);
         if (!edits.empty() && IsNewText(edits[0])) newText_ = &edits[0];
     }
 
@@ -35,7 +35,9 @@ class LineMover {
             const TextRun& run = page_.Run(newText_->run);
             newWidth_ = WidthOfCodes(run, TextStateAt(content_, run.opIndex), newText_->codes) * run.scale;
         }
-        FindFollowers();
+        Spread();
+        FindLine();
+        for (auto& [run, ofRun] : edits_) std::ranges::stable_sort(ofRun, {}, &StringEdit::start);
         TextStateTracker tracker;
         double carried = 0;  // how far the text is off its old place by what was shown since it was last placed
         size_t next = 0;
@@ -47,110 +49,242 @@ class LineMover {
                 if (page_.runs[next].opIndex >= 0) carried = Place(next, tracker.state, carried);
             }
         }
+        for (StringEdit& edit : leaderEdits_) moves_.push_back(std::move(edit));
         return std::move(moves_);
     }
 
   private:
-    // Where a run begins and ends, as the line is read.
-    struct Extent {
-        double start, end;
-    };
-    Extent ExtentOf(const TextRun& run) const {
-        const double start = PlaceAlong(line_, run, 0), end = PlaceAlong(line_, run, run.advance);
-        return part_.keepsRight ? Extent{-end, -start} : Extent{start, end};
-    }
-
-    struct Neighbour {
-        Extent extent;
-        size_t run;
-    };
-
-    // The least gap that is one between columns.
-    double ColumnGap(std::span<const Neighbour> line) const {
-        double wordGap = kColumnGap * line_.size, reach = HUGE_VAL;
-        for (const Neighbour& one : line) {
-            const double gap = one.extent.start - reach;
-            if (gap > kWordGap * line_.size) wordGap = std::min(wordGap, gap);
-            reach = reach == HUGE_VAL ? one.extent.end : std::max(reach, one.extent.end);
+    // How far what is in front of the new text moves, and what is behind it.
+    void Spread() {
+        const double growth = part_.isInvisible ? 0 : newWidth_ - part_.width;
+        if (cell_.kept == KeptEdge::Right) before_ = -growth;
+        if (cell_.kept == KeptEdge::Middle) before_ = -growth / 2;
+        if (before_ < 0) {
+            double reach = -HUGE_VAL;
+            for (const LinePart& other : cell_.others) {
+                if (other.start < cell_.extent.start) reach = std::max(reach, other.end);
+            }
+            const double gap = cell_.extent.start - reach;
+            before_ = std::max(before_, std::min(0.0, std::min(gap, kTouching * line_.size) - gap));
         }
-        const bool hasWords = wordGap < kColumnGap * line_.size;
-        return std::max(kColumnGap * line_.size, hasWords ? kTimesWordGap * wordGap : 0);
+        behind_ = growth + before_;
+        MakeRoom();
+        moved_ = {part_.run, cell_.extent.start, cell_.extent.end, part_.start, part_.end, before_,
+                  behind_,   part_.opensText};
     }
 
-    // The runs that move along, and how far.
-    void FindFollowers() {
-        const double edge = part_.keepsRight ? -part_.start : part_.end;
-        double reach = edge;
-        std::vector<Neighbour> line, neighbours;
+    // Other columns keep their place, unless the line now runs into them.
+    void MakeRoom() {
+        shifts_.resize(cell_.others.size());
+        if (behind_ <= 0) return;
+        double old = cell_.extent.end, reach = old + behind_;
+        for (size_t i = 0; i < cell_.others.size(); ++i) {
+            const auto& [start, end] = cell_.others[i];
+            if (start < cell_.extent.start) continue;
+            const double gap = start - old;
+            if (start - reach >= std::min(gap, kTouching * line_.size)) return;
+            shifts_[i] = reach + std::min(gap, kLeastGap * line_.size) - start;
+            old = end;
+            reach = end + shifts_[i];
+        }
+    }
+
+    // What a glyph stands in
+    enum Zone : int32_t { kLeader = -2, kOwn = -1 };  // or one of the others
+    Zone ZoneOf(LinePart glyph, char16_t unit) const {
+        const double middle = (glyph.start + glyph.end) / 2;
+        if (cell_.extent.Contains(middle)) return kOwn;
+        const auto distance = [middle](const LinePart& part) {
+            return std::max(part.start - middle, middle - part.end);
+        };
+        double nearest = distance(cell_.extent);
+        Zone zone = kOwn;
+        const auto next = std::ranges::upper_bound(cell_.others, middle, {}, &LinePart::start) - cell_.others.begin();
+        for (ptrdiff_t i = std::max<ptrdiff_t>(next - 1, 0); i <= next && i < std::ssize(cell_.others); ++i) {
+            const double far = distance(cell_.others[static_cast<size_t>(i)]);
+            if (far >= nearest) continue;
+            nearest = far;
+            zone = static_cast<Zone>(i);
+        }
+        return nearest > 0 && IsDot(unit) ? kLeader : zone;
+    }
+
+    // A glyph at which another zone begins than that of the one before it in its run.
+    struct Stop {
+        size_t byte;
+        Zone zone;
+    };
+    struct Dot {
+        LinePart extent;
+        int32_t run;
+        size_t glyph;
+    };
+
+    void FindLine() {
+        std::vector<Dot> dots;
         for (size_t i = 0; i < page_.runs.size(); ++i) {
             const TextRun& run = page_.runs[i];
             // Some producers lower a raised quotation mark to open a quotation.
             const double tolerance = run.glyphs.size() == 1 ? kSignTolerance : kLineTolerance;
             if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run, tolerance)) continue;
-            const Extent extent = ExtentOf(run);
-            line.push_back({extent, i});
-            if (edits_.contains(static_cast<int32_t>(i))) reach = std::max(reach, extent.end);
-            const bool isBehind = extent.start + extent.end >= 2 * edge && extent.start >= edge - kKerning * run.size;
-            if (isBehind) neighbours.push_back({extent, i});
+            FindStops(static_cast<int32_t>(i), dots);
         }
-        const auto startOf = [](const Neighbour& one) { return one.extent.start; };
-        std::ranges::sort(line, {}, startOf);
-        std::ranges::sort(neighbours, {}, startOf);
-        const double columnGap = ColumnGap(line);
-        shifts_.resize(page_.runs.size());
-        size_t next = 0;
-        for (; next < neighbours.size() && neighbours[next].extent.start - reach <= columnGap; ++next) {
-            reach = std::max(reach, neighbours[next].extent.end);
-            shifts_[neighbours[next].run] = Shift();
-        }
-        moved_ = part_.keepsRight ? MovedLine{part_.run, -reach, part_.start, Shift(), true}
-                                  : MovedLine{part_.run, part_.end, reach, Shift(), false};
-        if (!part_.keepsRight) MakeRoom(std::span(neighbours).subspan(next), reach, columnGap);
+        std::ranges::stable_sort(dots, {}, [](const Dot& dot) { return dot.extent.start; });
+        if (!cell_.isLeader) FitLeaders(dots);
     }
 
-    // Other columns keep their place, unless the line now runs into them.
-    void MakeRoom(std::span<const Neighbour> others, double reach, double columnGap) {
-        double shift = Shift();
-        for (const auto& [extent, run] : others) {
-            const double gap = extent.start - reach;
-            if (gap > columnGap) shift = std::max(0.0, shift - gap + kLeastGap * line_.size);
-            if (shift <= 0) break;
-            reach = std::max(reach, extent.end);
-            shifts_[run] = shift;
-        }
-    }
-
-    // How far what follows moves on the page, along the line.
-    double Shift() const {
-        if (part_.isInvisible) return 0;
-        const double growth = newWidth_ - part_.width;
-        return part_.keepsRight ? -growth : growth;
-    }
-
-    // How far a run has to begin from its old place; nothing when that makes no difference.
-    std::optional<double> Wanted(size_t index, const TextParameters& state) const {
-        const TextRun& run = page_.runs[index];
-        const auto found = edits_.find(static_cast<int32_t>(index));
-        const double wanted = shifts_[index];
-        if (found == edits_.end()) return wanted;
-        double growth = 0;  // in front of what decides
-        size_t byte = 0;
-        for (const StringEdit* edit : found->second) {
-            if (edit->closesGap) continue;
-            if (IsNewText(*edit)) {
-                // Where it began is where it begins, or in a line that reads to the left, where it ends.
-                const double old = PlaceAlong(line_, page_.Run(newText_->run), PlaceOfByte(run, edit->start));
-                return part_.start - old + (part_.keepsRight ? Shift() : 0) - growth;
+    void FindStops(int32_t index, std::vector<Dot>& dots) {
+        const TextRun& run = page_.Run(index);
+        std::vector<Stop>& stops = stops_[index];
+        for (size_t i = 0; i < run.glyphs.size(); ++i) {
+            const TextGlyph& glyph = run.glyphs[i];
+            const char16_t unit = glyph.unit < run.text.size() ? run.text[glyph.unit] : u'\0';
+            if (IsBlank(unit)) continue;
+            const StringEdit* edit = nullptr;
+            for (const StringEdit* each : EditsOf(index)) {
+                if (!each->closesGap && each->start <= glyph.byte && each->end > glyph.byte) edit = each;
             }
-            if (edit->start > byte) break;  // letters that stay
+            if (edit && edit->start != glyph.byte) continue;
+            const LinePart extent{PlaceAlong(line_, run, glyph.start), PlaceAlong(line_, run, glyph.end)};
+            const Zone zone = edit ? kOwn : ZoneOf(extent, unit);
+            if (zone == kLeader) dots.push_back({extent, index, i});
+            if (stops.empty() || stops.back().zone != zone) stops.push_back({stops.empty() ? 0 : glyph.byte, zone});
+        }
+        if (!stops.empty() || run.glyphs.empty()) return;  // else there are only blanks
+        const TextGlyph& first = run.glyphs[0];
+        stops.push_back({0, ZoneOf({PlaceAlong(line_, run, first.start), PlaceAlong(line_, run, first.end)}, u' ')});
+    }
+
+    // The dots of a leader begin behind the text in front of it and end at its number.
+    void FitLeaders(std::span<const Dot> dots) {
+        const auto startOf = [](const Dot& dot) { return dot.extent.start; };
+        double from = -HUGE_VAL, to = HUGE_VAL;
+        for (const LinePart& other : cell_.others) {
+            if (other.start < cell_.extent.start) from = std::max(from, other.end);
+            if (other.start > cell_.extent.start) to = std::min(to, other.start);
+        }
+        const auto first = std::ranges::lower_bound(dots, from - kKerning * line_.size, {}, startOf);
+        const auto own = std::ranges::lower_bound(dots, cell_.extent.start, {}, startOf);
+        const auto last = std::ranges::lower_bound(dots, to, {}, startOf);
+        if (first < own && before_ != 0) EndLeader({first, own});
+        if (own < last && behind_ != 0) BeginLeader({own, last});
+    }
+
+    static double PitchOf(std::span<const Dot> dots) {
+        return dots.size() < 2
+                   ? 0
+                   : (dots.back().extent.start - dots[0].extent.start) / static_cast<double>(dots.size() - 1);
+    }
+    // More dots with the distance of the others
+    std::vector<CodePiece> DotsLike(const Dot& dot, double pitch, double room) const {
+        const TextRun& run = page_.Run(dot.run);
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const uint32_t byte = run.glyphs[dot.glyph].byte;
+        CodePiece piece{.bytes = std::string(run.raw.substr(byte, run.ByteEnd(dot.glyph) - byte))};
+        const double unit = WayOfNumber(run, state);
+        constexpr double kNearlyOne = 0.99, kLeastPitch = 0.05;  // the last of the size of the letters
+        if (unit == 0 || pitch < kLeastPitch * line_.size || room < kNearlyOne * pitch) return {};
+        piece.number = (pitch / run.scale - WidthOfCodes(run, state, {&piece, 1})) / unit;
+        constexpr double kMostDots = 1000;
+        return {static_cast<size_t>(std::min(room / pitch + 1 - kNearlyOne, kMostDots)), piece};
+    }
+
+    void BeginLeader(std::span<const Dot> dots) {
+        const double gap = dots[0].extent.start - cell_.extent.end;
+        const double edge = cell_.extent.end + behind_ + std::min(gap, kLeastGap * line_.size);
+        size_t kept = 0;
+        while (kept < dots.size() && dots[kept].extent.start < edge - kAlmost) ++kept;
+        RemoveDots(dots, 0, kept);
+        if (kept > 0) return;
+        const double pitch = PitchOf(dots);
+        std::vector<CodePiece> codes = DotsLike(dots[0], pitch, dots[0].extent.start - edge);
+        if (codes.empty()) return;
+        const size_t byte = page_.Run(dots[0].run).glyphs[dots[0].glyph].byte;
+        const double way = -pitch * static_cast<double>(codes.size());
+        firstDot_ = AddLeaderEdit({dots[0].run, byte, byte, std::move(codes)});
+        wayOfFirstDot_ = way;
+    }
+
+    void EndLeader(std::span<const Dot> dots) {
+        const Dot& last = dots.back();
+        const double gap = cell_.extent.start - last.extent.end;
+        const double edge = cell_.extent.start + before_ - std::min(gap, kLeastGap * line_.size);
+        size_t kept = dots.size();
+        while (kept > 0 && dots[kept - 1].extent.end > edge + kAlmost) --kept;
+        RemoveDots(dots, kept, dots.size());
+        if (kept < dots.size()) return;
+        const std::vector<CodePiece> more = DotsLike(last, PitchOf(dots), edge - last.extent.end);
+        if (more.empty()) return;
+        const TextRun& run = page_.Run(last.run);
+        std::vector<CodePiece> codes(more.size() + 1, more[0]);
+        AddLeaderEdit({last.run, run.glyphs[last.glyph].byte, run.ByteEnd(last.glyph), std::move(codes)});
+    }
+
+    void RemoveDots(std::span<const Dot> dots, size_t from, size_t to) {
+        for (size_t i = from, end = 0; i < to; i = end) {
+            for (end = i + 1; end < to && dots[end].run == dots[i].run; ++end) {
+            }
+            const TextRun& run = page_.Run(dots[i].run);
+            // With the blanks between them
+            const bool goesOn = end < dots.size() && dots[end].run == dots[i].run;
+            const size_t behind = goesOn ? run.glyphs[dots[end].glyph].byte : run.ByteEnd(dots[end - 1].glyph);
+            AddLeaderEdit({dots[i].run, run.glyphs[dots[i].glyph].byte, behind, {}});
+        }
+    }
+
+    const StringEdit* AddLeaderEdit(StringEdit edit) {
+        leaderEdits_.push_back(std::move(edit));
+        edits_[leaderEdits_.back().run].push_back(&leaderEdits_.back());
+        return &leaderEdits_.back();
+    }
+
+    bool IsOfLeader(const StringEdit* edit) const {
+        return std::ranges::any_of(leaderEdits_, [edit](const StringEdit& each) { return &each == edit; });
+    }
+
+    const std::vector<const StringEdit*>& EditsOf(int32_t run) const {
+        static const std::vector<const StringEdit*> kNone;
+        const auto found = edits_.find(run);
+        return found == edits_.end() ? kNone : found->second;
+    }
+
+    double ShiftOf(const TextRun& run, size_t byte, Zone zone, bool isBehindEdit) const {
+        if (zone == kLeader) return 0;
+        if (zone >= 0) return shifts_[static_cast<size_t>(zone)];
+        const double place = PlaceAlong(line_, run, PlaceOfByte(run, byte));
+        if (isBehindEdit) {
+            const bool isBehind = cell_.kept == KeptEdge::Right ? place >= (part_.start + part_.end) / 2
+                                                                : place > part_.end - kKerning * run.size;
+            return isBehind ? behind_ : before_;
+        }
+        const double end = PlaceAlong(line_, run, run.advance), kerning = kKerning * run.size;
+        if (place + end >= 2 * part_.end && place >= part_.end - kerning) return behind_;
+        return place + end <= 2 * part_.start && end <= part_.start + kerning ? before_ : 0;
+    }
+
+    // How far a run has to be off its old place from one of its codes on; nothing when that makes no difference.
+    std::optional<double> Wanted(int32_t index, const TextParameters& state, const Stop& stop) const {
+        const TextRun& run = page_.Run(index);
+        double growth = 0;  // in front of what decides
+        size_t byte = stop.byte;
+        for (const StringEdit* edit : EditsOf(index)) {
+            if (edit->closesGap || edit->start < stop.byte) continue;
+            if (edit->start > byte) {  // letters that stay
+                if (byte == stop.byte && stop.zone == kOwn && !IsOfLeader(edit)) return before_;
+                break;
+            }
+            if (edit == firstDot_) return wayOfFirstDot_ - growth;
+            if (newText_ && IsNewText(*edit) && !IsOfLeader(edit)) {
+                // Where it began is where it begins, but for what gives way in front of it.
+                const TextRun& first = page_.Run(newText_->run);  // copies of it move by as much
+                const double old = PlaceAlong(line_, first, PlaceOfByte(first, newText_->start));
+                return part_.start - old + before_ - growth;
+            }
             growth += GrowthOf(run, state, *edit);
             byte = edit->end;
         }
         if (byte >= run.raw.size()) return {};
-        const double place = PlaceAlong(line_, run, PlaceOfByte(run, byte));
-        const bool isBehind =
-            part_.keepsRight ? place < (part_.start + part_.end) / 2 : place > part_.end - kKerning * run.size;
-        return (isBehind ? Shift() : 0) - growth;
+        return ShiftOf(run, byte, stop.zone, byte > stop.byte) - growth;
     }
 
     static bool IsNewText(const StringEdit& edit) {
@@ -174,42 +308,57 @@ class LineMover {
     }
 
     // Gives how far the text behind the run is off its old place.
-    double Place(size_t index, const TextParameters& state, double carried) {
-        const TextRun& run = page_.runs[index];
-        const auto found = edits_.find(static_cast<int32_t>(index));
-        const std::vector<const StringEdit*> none;
-        const std::vector<const StringEdit*>& edits = found == edits_.end() ? none : found->second;
+    double Place(size_t i, const TextParameters& state, double carried) {
+        const auto index = static_cast<int32_t>(i);
+        const TextRun& run = page_.runs[i];
+        const std::vector<const StringEdit*>& edits = EditsOf(index);
         for (const StringEdit* edit : edits) carried += edit->closesGap ? ClosedGap(run, state) : 0;
 
         constexpr double kNoWay = 0.002;  // of the size of the letters
-        const std::optional<double> wanted = Wanted(index, state);
+        constexpr Stop kElsewhere[] = {{0, kLeader}};
+        const auto onLine = stops_.find(index);
+        const bool isOnLine = onLine != stops_.end() && !onLine->second.empty();
         const double unit = WayOfNumber(run, state) * run.scale;
-        if (wanted && unit != 0 && std::abs(*wanted - carried) > kNoWay * run.size) {
-            moves_.push_back({static_cast<int32_t>(index), 0, 0, {{.number = (*wanted - carried) / unit}}});
+        auto edit = edits.begin();
+        const auto pass = [&](size_t byte) {
+            for (; edit != edits.end() && (*edit)->start < byte; ++edit) {
+                carried += (*edit)->closesGap ? 0 : GrowthOf(run, state, **edit);
+            }
+        };
+        for (const Stop& stop : isOnLine ? std::span<const Stop>(onLine->second) : std::span<const Stop>(kElsewhere)) {
+            pass(stop.byte);
+            const std::optional<double> wanted = Wanted(index, state, stop);
+            if (!wanted || unit == 0 || std::abs(*wanted - carried) <= kNoWay * run.size) continue;
+            moves_.push_back({index, stop.byte, stop.byte, {{.number = (*wanted - carried) / unit}}});
             carried = *wanted;
         }
-        for (const StringEdit* edit : edits) carried += edit->closesGap ? 0 : GrowthOf(run, state, *edit);
+        pass(run.raw.size() + 1);
         return carried;
     }
 
     const PsrContent& content_;
     const PageText& page_;
     const ReplacedPart& part_;
+    const EditedCell& cell_;
     const TextRun& line_;
     MovedLine& moved_;
     std::unordered_map<int32_t, std::vector<const StringEdit*>> edits_;  // by run
+    std::unordered_map<int32_t, std::vector<Stop>> stops_;               // by run, of those on the line
     const StringEdit* newText_ = nullptr;                                // null when text only goes
     double newWidth_ = 0;
-    std::vector<double> shifts_;  // by run
+    double before_ = 0, behind_ = 0;
+    std::vector<double> shifts_;  // of the other cells
+    std::deque<StringEdit> leaderEdits_;
+    const StringEdit* firstDot_ = nullptr;  // in front of a leader that has become longer
+    double wayOfFirstDot_ = 0;
     std::vector<StringEdit> moves_;
 };
 
-}  // namespace
-
-double PlaceAlong(const TextRun& line, const TextRun& run, double along) {
-    const Point point = run.At(along, 0);
-    return line.scale > 0 ? (line.toPage.a * point.x + line.toPage.b * point.y) / line.scale : point.x;
+bool HasMoved(const MovedLine& line) {
+    return line.run >= 0 && (line.before != 0 || line.behind != 0);
 }
+
+}  // namespace
 
 double PlaceOfByte(const TextRun& run, size_t byte) {
     const auto glyph = std::ranges::lower_bound(run.glyphs, byte, {}, &TextGlyph::byte);
@@ -255,15 +404,16 @@ LineShift::LineShift(const PageText& page, const MovedLine& line) : line_(line) 
 
 double LineShift::At(double place) const {
     const double tolerance = kNearEnough * size_;
-    if (line_.kept && std::abs(place - *line_.kept) <= tolerance) return 0;
-    return place >= line_.from - tolerance && place <= line_.to + tolerance ? line_.by : 0;
+    if (place < line_.from - tolerance || place > line_.to + tolerance) return 0;
+    if (line_.opensText && std::abs(place - line_.start) <= tolerance) return line_.before;
+    return place >= line_.end - tolerance ? line_.behind : line_.before;
 }
 
 std::optional<Matrix> LineShift::Of(const Rect& box) const {
-    if (line_.run < 0 || line_.by == 0 || box.Width() <= 0) return {};
-    // A shape in front of the line or behind it, such as a sign, covers no text.
+    if (!HasMoved(line_) || box.Width() <= 0) return {};
+    // A shape in front of the cell or behind it, such as a sign or a border, covers no text.
     const double tolerance = kNearEnough * size_;
-    if (line_.isLeftward ? box.x1 < line_.from + tolerance : box.x0 > line_.to - tolerance) return {};
+    if (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance) return {};
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     const double start = At(box.x0), end = At(box.x1);
     if (!isOnLine || (start == 0 && end == 0)) return {};
@@ -272,11 +422,15 @@ std::optional<Matrix> LineShift::Of(const Rect& box) const {
     return toLine_ * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine_.Inverted();
 }
 
-std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
-                                           const MovedLine& line) {
-    if (line.run < 0 || line.by == 0) return {};
-    const LineShift shift(page, line);
-    std::vector<ContentChange> changes;
+namespace {
+
+struct PlacedPath {
+    size_t entry;  // of the display list
+    Matrix ctm;
+    Rect box;  // along the line
+};
+std::vector<PlacedPath> PathsAlong(const Matrix& toLine, const PsrContent& content, const DisplayList& objects) {
+    std::vector<PlacedPath> paths;
     TextStateTracker tracker;
     size_t entry = 0;
     for (size_t i = 0; i < content.ops.size(); ++i) {
@@ -285,23 +439,44 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
             const auto* path = static_cast<const PsrPathRecord*>(objects.commands[entry].data);
             const Matrix& ctm = tracker.state.ctm;
             if (objects.commands[entry].kind != kPsrPath || !path || !path->pointCount || !ctm.IsInvertible()) continue;
-            const std::optional<Matrix> change =
-                shift.Of((ctm * shift.ToLine()).Apply(Rect{path->x0, path->y0, path->x1, path->y1}));
-            if (!change) continue;
-            const std::vector<ContentChange> more =
-                change->IsInvertible()
-                    ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
-                    : DeleteOperations(content, page, objects.ranges[entry]);
-            changes.insert(changes.end(), more.begin(), more.end());
+            paths.push_back({entry, ctm, (ctm * toLine).Apply(Rect{path->x0, path->y0, path->x1, path->y1})});
         }
+    }
+    return paths;
+}
+
+// Backgrounds and borders of cells reach beyond their text, and as far as those of other rows.
+bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath> paths) {
+    constexpr double kSame = 0.3;  // points
+    if (box.x0 > line.from - kSame && box.x1 < line.to + kSame) return false;
+    return std::ranges::any_of(paths, [&](const PlacedPath& path) {
+        const bool isInOtherRow = path.box.y0 > box.y1 - kSame || path.box.y1 < box.y0 + kSame;
+        return isInOtherRow && std::abs(path.box.x0 - box.x0) < kSame && std::abs(path.box.x1 - box.x1) < kSame;
+    });
+}
+
+}  // namespace
+
+std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                           const MovedLine& line) {
+    if (!HasMoved(line)) return {};
+    const LineShift shift(page, line);
+    const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
+    std::vector<ContentChange> changes;
+    for (const auto& [entry, ctm, box] : paths) {
+        const std::optional<Matrix> change = shift.Of(box);
+        if (!change || IsOfCell(box, line, paths)) continue;
+        const std::vector<ContentChange> more =
+            change->IsInvertible() ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
+                                   : DeleteOperations(content, page, objects.ranges[entry]);
+        changes.insert(changes.end(), more.begin(), more.end());
     }
     return changes;
 }
 
 std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const MovedLine& line) {
-    if (line.run < 0 || line.by == 0) return {};
+    if (!HasMoved(line)) return {};
     const LineShift shift(page, line);
-    const double start = line.from + std::min(line.by, 0.0), end = line.to + std::max(line.by, 0.0);
     struct Clip {
         const PsrOp* rectangle;
         Matrix toLine;
@@ -329,7 +504,13 @@ std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const Pag
             Rect box = toLine.Apply(own);
             // What was hidden before stays so.
             const double tolerance = kNearEnough * page.Run(line.run).size;
-            const bool wasWhole = line.from >= box.x0 - tolerance && line.to <= box.x1 + tolerance;
+            const auto shows = [&](double from, double to) {
+                return from >= box.x0 - tolerance && to <= box.x1 + tolerance;
+            };
+            const bool showsCell = shows(line.from, line.to);
+            const double start = (showsCell ? line.from : line.start) + line.before,
+                         end = (showsCell ? line.to : line.end) + line.behind;
+            const bool wasWhole = showsCell || shows(line.start, line.end);
             if (!wasWhole || (start >= box.x0 && end <= box.x1) || !toLine.IsInvertible()) continue;
             box.x0 = std::min(box.x0, start);
             box.x1 = std::max(box.x1, end);

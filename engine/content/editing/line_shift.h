@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/content/editing/display_list.h"
+#include "engine/content/editing/edited_cell.h"
 #include "engine/content/editing/text_replacement.h"
 #include "engine/content/operators/text_state.h"
 
@@ -14,20 +15,19 @@ namespace tavro {
 struct ReplacedPart {
     int32_t run = 0;            // one of that line
     double start = 0, end = 0;  // along the line, on the page
-    double width = 0;          // less than its extent where other text stands within it, as in lines of both directions
-    bool keepsRight = false;   // its right end stays where it is, and what is to the left gives way
+    double width = 0;  // less than its extent where other text stands within it, as in lines of both directions
+    EditedCell cell = {};
+    bool opensText = false;    // nothing goes, and the new text stands in front of what it belongs to
     bool isInvisible = false;  // laid over a picture, whose words do not move
 };
 
-// Where a point of a run stands along a line, as the run `line` is written.
-double PlaceAlong(const TextRun& line, const TextRun& run, double along);
 // Where the glyph begins whose code stands at a byte, along the run; the end of the run behind its last one.
 double PlaceOfByte(const TextRun& run, size_t byte);
 // How far codes move on the text behind them, along the run.
 double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<const CodePiece> codes);
 
-// Numbers in front of strings, so that the rest of the line keeps its distance to the new text: what touches it moves
-// along, word by word up to a gap as wide as one between columns, and all other text keeps its place. The new text is
+// Numbers in front of strings, so that the new text touches what it touched before. What stands in its cell moves, and
+// all other text keeps its place unless the cell runs into it. The dots that lead to a number give way. The new text is
 // in the first of the edits.
 std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
                                        std::span<const StringEdit> edits, MovedLine& moved);

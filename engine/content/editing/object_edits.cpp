@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <list>
 #include <map>
 #include <utility>
@@ -185,6 +186,49 @@ std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList:
     return changes;
 }
 
+// Operations that show text, from one to another that goes on where it ends.
+std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page,
+                                              DisplayList::OpRange range, const Matrix& onPage) {
+    const auto at = content.ops.begin() + range.first, last = content.ops.begin() + range.last, end = content.ops.end();
+    const Matrix toPage = TextStateAt(content, range.first).ctm, m = toPage * onPage * toPage.Inverted();
+    if (!ShowsText(at->op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    int32_t lineStart = range.first;
+    while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
+    TextStateTracker tracker;
+    Matrix before, behind;  // from the beginning of its line
+    for (int32_t i = 0; i <= range.last; ++i) {
+        const PsrOp& op = content.ops[static_cast<size_t>(i)];
+        tracker.Follow(op);
+        if (i < lineStart || !ShowsText(op.op)) continue;
+        if (i <= range.first) before = behind;
+        behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * behind;
+    }
+    const Matrix line = tracker.matrices.tm;
+
+    // ' and " go to their line by themselves, which would undo the matrix.
+    std::string shown(content.Source(*at));
+    if (PlacesText(at->op)) {
+        if (ShownItems(*at).empty()) return {};
+        const PsrOperand& string = ShownItems(*at).front();
+        shown = content.text.substr(string.start, string.end - string.start) + " Tj";
+    }
+    // Tm also sets the beginning of the line, from which the next line is found.
+    const auto nextLine = std::find_if(last + 1, end, [](const PsrOp& op) { return PlacesText(op.op); });
+    const bool lineGoesOn = std::any_of(last + 1, nextLine, [](const PsrOp& op) { return ShowsText(op.op); });
+    std::vector<ContentChange> changes{
+        {at->start, at->end, BeforeShowing(*at) + SetTextMatrix(before * line * m) + shown}};
+    const std::string back = SetTextMatrix(lineGoesOn ? behind * line : line);
+    if (at == last) {
+        changes[0].text += back;
+    } else {
+        changes.push_back({last->end, last->end, back});
+    }
+    if (lineGoesOn && nextLine != end && nextLine->op != BeginText) {
+        changes.push_back({nextLine->start, nextLine->start, SetTextMatrix(line)});
+    }
+    return changes;
+}
+
 }  // namespace
 
 bool IsPartOfPath(const PsrOp& op) {
@@ -210,39 +254,25 @@ std::vector<ContentChange> DeleteOperations(const PsrContent& content, const Pag
     return changes;
 }
 
-std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page, int32_t index,
-                                              const Matrix& onPage) {
-    const auto at = content.ops.begin() + index, end = content.ops.end();
-    const Matrix toPage = TextStateAt(content, index).ctm, m = toPage * onPage * toPage.Inverted();
-    if (!ShowsText(at->op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
-    int32_t lineStart = index;
-    while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
-    TextStateTracker tracker;
-    Matrix before, behind;  // from the beginning of its line
-    for (int32_t i = 0; i <= index; ++i) {
-        const PsrOp& op = content.ops[static_cast<size_t>(i)];
-        tracker.Follow(op);
-        if (i < lineStart || !ShowsText(op.op)) continue;
-        before = behind;
-        behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * behind;
-    }
-    const Matrix line = tracker.matrices.tm;
-
-    // ' and " go to their line by themselves, which would undo the matrix.
-    std::string shown(content.Source(*at));
-    if (PlacesText(at->op)) {
-        if (ShownItems(*at).empty()) return {};
-        const PsrOperand& string = ShownItems(*at).front();
-        shown = content.text.substr(string.start, string.end - string.start) + " Tj";
-    }
-    // Tm also sets the beginning of the line, from which the next line is found.
-    const auto nextLine = std::find_if(at + 1, end, [](const PsrOp& op) { return PlacesText(op.op); });
-    const bool lineGoesOn = std::any_of(at + 1, nextLine, [](const PsrOp& op) { return ShowsText(op.op); });
-    std::vector<ContentChange> changes{{at->start, at->end,
-                                        BeforeShowing(*at) + SetTextMatrix(before * line * m) + shown +
-                                            SetTextMatrix(lineGoesOn ? behind * line : line)}};
-    if (lineGoesOn && nextLine != end && nextLine->op != BeginText) {
-        changes.push_back({nextLine->start, nextLine->start, SetTextMatrix(line)});
+std::vector<ContentChange> TransformShownTexts(const PsrContent& content, const PageText& page,
+                                               std::vector<int32_t> ops, const Matrix& matrix) {
+    std::ranges::sort(ops);
+    std::vector<ContentChange> changes;
+    for (size_t i = 0, next = 0; i < ops.size(); i = next) {
+        // What goes on where another one ends moves with it.
+        const auto goesOn = [&](int32_t op) {
+            const auto from = content.ops.begin() + ops[next - 1] + 1, to = content.ops.begin() + op;
+            return !PlacesText(to->op) && std::none_of(from, to, [](const PsrOp& between) {
+                return PlacesText(between.op) || ShowsText(between.op) || between.op == Save || between.op == Restore ||
+                       between.op == Concat;
+            });
+        };
+        for (next = i + 1; next < ops.size() && goesOn(ops[next]);) ++next;
+        const std::vector<ContentChange> more = TransformShownText(content, page, {ops[i], ops[next - 1]}, matrix);
+        if (more.empty()) return {};
+        // They may want the same of what is around them.
+        std::ranges::copy_if(more, std::back_inserter(changes),
+                             [&](const ContentChange& change) { return !std::ranges::count(changes, change); });
     }
     return changes;
 }

@@ -19,8 +19,9 @@ std::vector<ContentChange> DeleteOperations(const PsrContent& content, const Pag
 // drawn later: for text that clips it, and for a text object that restores a state from outside itself.
 std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range,
                                                const Matrix& matrix);
-// The same for one operation that shows text, and for no other text. The matrix works in the page's user space.
-std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page, int32_t index,
-                                              const Matrix& matrix);
+// The same for operations that show text, and for no other text. The matrix works in the page's user space. Nothing
+// when one of them can't be transformed.
+std::vector<ContentChange> TransformShownTexts(const PsrContent& content, const PageText& page,
+                                               std::vector<int32_t> ops, const Matrix& matrix);
 
 }  // namespace tavro

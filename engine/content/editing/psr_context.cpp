@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/api/text.h"
+#include "engine/content/editing/clips_of_object.h"
+#include "engine/content/editing/followed_operations.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/operators/text_state.h"
@@ -27,6 +29,17 @@ void Append(std::vector<ContentChange>& changes, const std::vector<ContentChange
     }
 }
 
+// Takes letters out of a string; what follows stays where it is.
+StringEdit LeaveGap(const PsrContent& content, const PageText& page, const RunPart& part) {
+    const TextRun& run = page.Run(part.run);
+    const auto from = static_cast<size_t>(part.from), to = static_cast<size_t>(part.to);
+    const size_t start = run.glyphs[run.GlyphOfUnit(from)].byte;
+    const size_t end = to < run.text.size() ? run.glyphs[run.GlyphOfUnit(to)].byte : run.raw.size();
+    const double unit = WayOfNumber(run, TextStateAt(content, run.opIndex));
+    const double gap = unit == 0 ? 0 : (PlaceOfByte(run, end) - PlaceOfByte(run, start)) / unit;
+    return {.run = part.run, .start = start, .end = end, .codes = {{.number = gap}}};
+}
+
 }  // namespace
 
 PSRContext::PSRContext() : content_(ParseContentOps({})), text_(std::make_shared<PageText>()) {
@@ -41,17 +54,22 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     PageContent source;
     if (!PageContentOf(doc, page - 1, source)) return false;
     std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(source.content));
-    XObjectMeasurer measurer;
-    if (displayFlags & kPsrLoadMeasureText) options.observer = &measurer;
+    VisibleContentReader reader;
+    if (displayFlags & kPsrLoadMeasureText) options.observer = &reader;
     text_ = CollectTextRuns(source, content, doc.cache, options);
     content_ = std::move(content);
-    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, measurer.Extents());
+    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, reader.Extents());
+    visible_ = reader.Take();
     pageNumber_ = page;
     moved_ = {};
     selection = measured_ = {};
     lines_.clear();
     hasFlow_ = isPrepared_ = false;
+    cells_.reset();
     texts_.reset();
+    finder_.reset();
+    followed_.clear();
+    knownTexts_.clear();
     return true;
 }
 
@@ -59,6 +77,11 @@ const TextFlow& PSRContext::Flow() {
     if (!hasFlow_) flow_ = JoinTextRuns(*text_, ReadableRuns(*text_));
     hasFlow_ = true;
     return flow_;
+}
+
+const std::vector<TextCell>& PSRContext::Cells() {
+    if (!cells_) cells_ = TableCellsOf(*text_, Flow(), RulesOf(*content_));
+    return *cells_;
 }
 
 std::u16string PSRContext::TextOf(TextStretch stretch) {
@@ -114,7 +137,8 @@ TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before
 bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                          const OtherFontEncoder& encodeInOther) {
     moved_ = {};
-    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther, &moved_);
+    const auto strings =
+        ReplaceText(*content_, *text_, Flow(), Cells(), stretch, newText, encode, encodeInOther, &moved_);
     if (!strings) return false;
     std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
     Append(changes, WidenClipsOfLine(*content_, *text_, moved_));
@@ -131,44 +155,132 @@ std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {
 const ShownText* PSRContext::TextOfObject(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return nullptr;
-    if (!texts_) texts_ = FindShownTexts(*text_, Flow(), objects_);
+    const ShownTexts& texts = Texts();
     const auto op = static_cast<size_t>(range->first);
-    const int32_t text = op < texts_->textOfOp.size() ? texts_->textOfOp[op] : -1;
-    return text < 0 ? nullptr : &texts_->texts[static_cast<size_t>(text)];
+    const int32_t text = op < texts.textOfOp.size() ? texts.textOfOp[op] : -1;
+    return text < 0 ? nullptr : &texts.texts[static_cast<size_t>(text)];
 }
 
-std::vector<int32_t> PSRContext::OperationsOfText(int32_t object) {
+const ShownTexts& PSRContext::Texts() {
+    if (!texts_) texts_ = FindShownTexts(*content_, *text_, Flow(), objects_, knownTexts_);
+    return *texts_;
+}
+
+CopyingStrings PSRContext::StringsOfText(int32_t object) {
     const auto range = RangeOf(object);
     if (!range || !ShowsText(content_->ops[static_cast<size_t>(range->first)].op)) return {};
     const ShownText* text = TextOfObject(object);
-    return text ? text->ops : std::vector{range->first};
+    if (!text) return {{range->first}, {}};
+    CopyingStrings strings = StringsThatCopy(*text_, Flow(), text->stretch);
+    const auto isOwn = [&](int32_t op) { return std::ranges::count(text->ops, op) > 0; };
+    std::erase_if(strings.ops, isOwn);
+    std::erase_if(strings.parts, [&](const RunPart& part) { return isOwn(text_->Run(part.run).opIndex); });
+    strings.ops.insert(strings.ops.begin(), text->ops.begin(), text->ops.end());
+    return strings;
+}
+
+int32_t PSRContext::ObjectAt(Point point, double reach, PsrObjectKind kind) {
+    if (!finder_) finder_.emplace(*text_, objects_, Texts(), visible_);
+    const int32_t object = finder_->At(point, reach, kind);
+    const ShownText* text = object < 0 ? nullptr : TextOfObject(object);
+    return text ? text->object : object;
+}
+
+std::optional<Rect> PSRContext::SeenAreaOf(int32_t object) const {
+    const auto range = RangeOf(object);
+    const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
+    return paint && !paint->isHidden ? std::optional(visible_.ClipBoxOf(*paint)) : std::nullopt;
+}
+
+bool PSRContext::IsTextUnseen(int32_t object) {
+    const ShownText* text = TextOfObject(object);
+    const auto isSeen = [&](const TextRun& run) {
+        if (run.isInvisible || !std::ranges::count(text->ops, run.opIndex)) return false;
+        const Point middle = run.At(run.advance / 2, run.fontSize * run.font->em / 4);
+        return visible_.CoverOf(run.opIndex, middle) != VisibleContent::Cover::Image;
+    };
+    return text && std::ranges::none_of(text_->runs, isSeen);
+}
+
+void PSRContext::Follow(PSRContext& before) {
+    const std::vector<int32_t> ops = FollowOperations(*before.content_, *content_);
+    std::vector<int32_t> objectOfOp(content_->ops.size(), -1);
+    for (size_t i = 0; i < objects_.ranges.size(); ++i) {
+        objectOfOp[static_cast<size_t>(objects_.ranges[i].last)] = static_cast<int32_t>(i);
+    }
+    followed_.clear();
+    for (const DisplayList::OpRange& range : before.objects_.ranges) {
+        const int32_t op = ops[static_cast<size_t>(range.last)];
+        followed_.push_back(op < 0 ? -1 : objectOfOp[static_cast<size_t>(op)]);
+    }
+    knownTexts_.assign(content_->ops.size(), -1);
+    const std::vector<int32_t>& texts = before.Texts().textOfOp;
+    for (size_t op = 0; op < std::min(ops.size(), texts.size()); ++op) {
+        if (ops[op] >= 0) knownTexts_[static_cast<size_t>(ops[op])] = texts[op];
+    }
+    texts_.reset();
+    finder_.reset();
+}
+
+int32_t PSRContext::FollowedObject(int32_t object) const {
+    const auto index = static_cast<size_t>(object);
+    return index < followed_.size() ? followed_[index] : -1;
 }
 
 bool PSRContext::DeleteObject(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return false;
-    const std::vector<int32_t> ops = OperationsOfText(object);
-    if (ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
+    const CopyingStrings text = StringsOfText(object);
+    if (text.ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
     std::vector<ContentChange> changes;
-    for (const int32_t op : ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
-    return AddEdit(changes, {});
+    for (const int32_t op : text.ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
+    std::vector<StringEdit> strings;
+    for (const RunPart& part : text.parts) strings.push_back(LeaveGap(*content_, *text_, part));
+    return AddEdit(changes, strings);
 }
 
 bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
     const auto range = RangeOf(object);
     if (!range) return false;
-    const std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
-    return !changes.empty() && AddEdit(changes, {});
+    std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
+    if (changes.empty()) return false;
+    if (const VisibleContent::Paint* paint = visible_.PaintOf(range->last);
+        paint && !ShowsText(content_->ops[static_cast<size_t>(range->last)].op)) {
+        const Matrix& toPage = visible_.MatrixOf(*paint);
+        const int32_t ops[] = {range->last};
+        Append(changes, MoveClipsOfObject(*content_, ops, BoxOfObject(*range), toPage.Inverted() * matrix * toPage));
+    }
+    return AddEdit(changes, {});
+}
+
+Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
+    std::optional<Rect> box;
+    const auto add = [&](const Rect& more) { box = box ? box->United(more) : more; };
+    for (const TextRun& run : text_->runs) {
+        if (run.opIndex == range.last) add(run.toPage.Apply(LineBoxOf(run)));
+    }
+    const auto entry = std::ranges::find(objects_.ranges, range.last, &DisplayList::OpRange::last);
+    const VisibleContent::Paint* paint = visible_.PaintOf(range.last);
+    if (box || !paint || entry == objects_.ranges.end()) return box.value_or(Rect());
+    // Behind the clip that a path may also be
+    const auto& [kind, data] = objects_.commands[static_cast<size_t>(entry - objects_.ranges.begin())];
+    Rect own{0, 0, 1, 1};
+    if (const auto* path = static_cast<const PsrPathRecord*>(data); kind == kPsrPath || kind == kPsrClip) {
+        own = {path->x0, path->y0, path->x1, path->y1};
+    } else if (const auto* extent = static_cast<const float*>(data); kind == kPsrXObject && extent) {
+        own = {extent[0], extent[1], extent[2], extent[3]};
+    }
+    return visible_.MatrixOf(*paint).Apply(own);
 }
 
 bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
-    std::vector<ContentChange> changes;
-    for (const int32_t op : OperationsOfText(object)) {
-        const std::vector<ContentChange> ofOperation = TransformShownText(*content_, *text_, op, matrix);
-        if (ofOperation.empty()) return false;
-        Append(changes, ofOperation);
-    }
-    return !changes.empty() && AddEdit(changes, {});
+    const std::vector<int32_t> ops = StringsOfText(object).ops;
+    std::vector<ContentChange> changes = TransformShownTexts(*content_, *text_, ops, matrix);
+    if (changes.empty()) return false;
+    Rect box = BoxOfObject({ops[0], ops[0]});
+    for (const int32_t op : ops) box = box.United(BoxOfObject({op, op}));
+    Append(changes, MoveClipsOfObject(*content_, ops, box, matrix));
+    return AddEdit(changes, {});
 }
 
 bool PSRContext::AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings) {

@@ -9,8 +9,11 @@
 
 #include "engine/content/editing/display_list.h"
 #include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/object_finder.h"
 #include "engine/content/editing/shown_texts.h"
+#include "engine/content/editing/text_copies.h"
 #include "engine/content/editing/text_replacement.h"
+#include "engine/content/editing/visible_content.h"
 #include "engine/content/finding/text_search.h"
 #include "engine/content/finding/text_selection.h"
 #include "engine/content/reading/text_interpreter.h"
@@ -37,12 +40,29 @@ class PSRContext : public LObject {
     TextStretch FindBackward(const SearchPattern& pattern, size_t before);
 
     const TextFlow& Flow();
+    const std::vector<TextCell>& Cells();
     std::u16string TextOf(TextStretch stretch);
     std::u16string CopyOf(TextStretch stretch);  // with tabs between the columns of a table
     std::vector<RunPart> PartsOf(TextStretch stretch);
     const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
     // The text that an entry of Objects() is a part of; null for other objects and text that cannot be read.
     const ShownText* TextOfObject(int32_t object);
+
+    // The place in it that is nearest to a point of the page.
+    size_t PlaceInText(const ShownText& text, Point point) {
+        return PositionAt(*text_, Flow(), point, &text.stretch) - text.stretch.start;
+    }
+
+    // Those that follow need kPsrLoadMeasureText. The entry that a click takes: see ObjectFinder.
+    int32_t ObjectAt(Point point, double reach, PsrObjectKind kind);
+    // The part of the page where clips let an entry be seen; nothing when its layer or its opacity hides it.
+    std::optional<Rect> SeenAreaOf(int32_t object) const;
+    // Whether an entry's text is only there to be found, as over or below the picture of a scan.
+    bool IsTextUnseen(int32_t object);
+    // The page was edited since another context has loaded it: what was one text there stays one text, whatever it
+    // touches by now.
+    void Follow(PSRContext& before);
+    int32_t FollowedObject(int32_t object) const;  // an entry of that context; -1 when it is gone
 
     TextStretch selection;
     std::deque<std::u16string> matchTexts;  // of matches; they stay until the context goes
@@ -68,14 +88,21 @@ class PSRContext : public LObject {
 
   private:
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
-    std::vector<int32_t> OperationsOfText(int32_t object);  // empty for other objects
+    Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
+    const ShownTexts& Texts();
+    // With all that shows it over again; empty for other objects.
+    CopyingStrings StringsOfText(int32_t object);
     bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
 
     int32_t pageNumber_ = 0;
     std::shared_ptr<const PsrContent> content_;
     std::shared_ptr<const PageText> text_;
     DisplayList objects_;
+    VisibleContent visible_;
     MovedLine moved_;
+
+    std::vector<int32_t> followed_;    // entries, by those of the context before
+    std::vector<int32_t> knownTexts_;  // by operation
 
     // All of it is said of the content as it was loaded.
     struct Edit {
@@ -90,7 +117,9 @@ class PSRContext : public LObject {
     // Made when they are first asked for
     bool hasFlow_ = false, isPrepared_ = false;
     TextFlow flow_;
+    std::optional<std::vector<TextCell>> cells_;
     std::optional<ShownTexts> texts_;
+    std::optional<ObjectFinder> finder_;
     std::u16string prepared_;  // for searches
     std::vector<uint32_t> origins_;
     TextStretch measured_;

@@ -6,6 +6,7 @@
 
 #include "engine/api/page_objects.h"
 #include "engine/content/editing/line_shift.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
 
 namespace tavro {
@@ -20,7 +21,9 @@ bool IsAlike(const PsrColorRecord* one, const PsrColorRecord* other) {
 
 class TextFinder {
   public:
-    TextFinder(const PageText& page, const TextFlow& flow, const DisplayList& objects) : page_(page), flow_(flow) {
+    TextFinder(const PsrContent& content, const PageText& page, const TextFlow& flow, const DisplayList& objects,
+               std::span<const int32_t> known)
+        : content_(content), page_(page), flow_(flow), known_(known) {
         for (size_t i = 0; i < objects.commands.size(); ++i) {
             if (objects.commands[i].kind != kPsrText) continue;
             const auto op = static_cast<size_t>(objects.ranges[i].first);
@@ -41,6 +44,7 @@ class TextFinder {
 
   private:
     int32_t& TextOf(const TextRun& run) { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
+    int32_t TextOf(const TextRun& run) const { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
 
     void AddPlace(size_t place) {
         const int32_t index = flow_.places[place].run;
@@ -67,8 +71,29 @@ class TextFinder {
     bool GoesOn(size_t place) const {
         const TextPlace &one = flow_.places[place - 1], &other = flow_.places[place];
         if (one.run < 0 || page_.Run(one.run).opIndex < 0) return false;
+        if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
-        return LooksAlike(before, run) && Touches(before, one, run, other);
+        const int32_t text = KnownTextOf(before), next = KnownTextOf(run);
+        if (text >= 0 && next >= 0) return text == next;
+        // What another font has lent letters to goes on in its own.
+        const TextRun& first =
+            page_.Run(flow_.places[found_.texts[static_cast<size_t>(TextOf(before))].stretch.start].run);
+        return (LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run)) &&
+               Touches(before, one, run, other);
+    }
+
+    int32_t KnownTextOf(const TextRun& run) const {
+        const auto op = static_cast<size_t>(run.opIndex);
+        return op < known_.size() ? known_[op] : -1;
+    }
+
+    // A heading, the dots behind it and its page number are three texts.
+    bool IsLeaderAt(size_t place) const {
+        constexpr size_t kLeastDots = 4;
+        size_t from = place, to = place;
+        while (from > 0 && place - from < kLeastDots && IsDot(flow_.text[from - 1])) --from;
+        while (to < flow_.text.size() && to - place < kLeastDots && IsDot(flow_.text[to])) ++to;
+        return to > place && to - from >= kLeastDots;
     }
 
     bool LooksAlike(const TextRun& one, const TextRun& other) const {
@@ -76,7 +101,25 @@ class TextFinder {
         // A font that a producer has cut up is still one.
         const bool isOneFont = one.font == other.font || (!one.font->face->BaseName().empty() &&
                                                           one.font->face->BaseName() == other.font->face->BaseName());
-        if (!isOneFont || std::abs(one.size - other.size) > kSameSize * one.size) return false;
+        return isOneFont && std::abs(one.size - other.size) <= kSameSize * one.size && IsPaintedAlike(one, other);
+    }
+
+    // One goes on where the other ends, and has letters that the other's font lacks.
+    bool LendsLetters(const TextRun& one, const TextRun& other) const {
+        constexpr float kAlikeSize = 0.4F;  // letters of another font may be higher or lower
+        const auto lacks = [](const TextRun& run, std::u16string_view text) {
+            std::string bytes;
+            return !run.font->face->Encode(text, bytes);
+        };
+        if (one.opIndex >= other.opIndex) return false;
+        const auto ops = content_.ops.begin();
+        const bool goesOn = std::none_of(ops + one.opIndex + 1, ops + other.opIndex + 1,
+                                         [](const PsrOp& op) { return PlacesText(op.op); });
+        return goesOn && std::abs(one.size - other.size) <= kAlikeSize * one.size &&
+               (lacks(one, other.text) || lacks(other, one.text)) && IsPaintedAlike(one, other);
+    }
+
+    bool IsPaintedAlike(const TextRun& one, const TextRun& other) const {
         const PsrTextRecord *a = records_[static_cast<size_t>(one.opIndex)],
                             *b = records_[static_cast<size_t>(other.opIndex)];
         if (!a || !b || !a->measure || !b->measure) return true;
@@ -103,17 +146,19 @@ class TextFinder {
 
     // Shadows, and what is drawn twice to look bold.
     void AddRepeats() {
-        constexpr size_t kMostCompared = 64;
+        constexpr ptrdiff_t kMostCompared = 32;  // to either side
         std::unordered_map<std::u16string_view, std::vector<const TextRun*>> known;
+        const auto isOfPage = [](const TextRun& run) { return run.opIndex >= 0 && !run.isHidden && !run.text.empty(); };
         for (const TextRun& run : page_.runs) {
-            if (run.opIndex < 0 || run.isHidden || run.text.empty()) continue;
-            std::vector<const TextRun*>& alike = known[run.text];
-            if (TextOf(run) >= 0) {
-                alike.push_back(&run);
-                continue;
-            }
-            for (size_t i = 0; i < std::min(alike.size(), kMostCompared); ++i) {
-                const TextRun& original = *alike[alike.size() - 1 - i];
+            if (isOfPage(run) && TextOf(run) >= 0) known[run.text].push_back(&run);
+        }
+        for (const TextRun& run : page_.runs) {
+            if (!isOfPage(run) || TextOf(run) >= 0) continue;
+            const std::vector<const TextRun*>& alike = known[run.text];
+            const ptrdiff_t next = std::ranges::lower_bound(alike, &run) - alike.begin();
+            for (ptrdiff_t i = std::max<ptrdiff_t>(0, next - kMostCompared);
+                 i < std::min(std::ssize(alike), next + kMostCompared); ++i) {
+                const TextRun& original = *alike[static_cast<size_t>(i)];
                 if (!IsRepeated(run, original)) continue;
                 found_.texts[static_cast<size_t>(TextOf(original))].ops.push_back(run.opIndex);
                 TextOf(run) = TextOf(original);
@@ -122,8 +167,10 @@ class TextFinder {
         }
     }
 
+    const PsrContent& content_;
     const PageText& page_;
     const TextFlow& flow_;
+    const std::span<const int32_t> known_;
     std::vector<const PsrTextRecord*> records_;  // by operation
     std::vector<int32_t> objects_;               // entries, by operation
     ShownTexts found_;
@@ -131,8 +178,9 @@ class TextFinder {
 
 }  // namespace
 
-ShownTexts FindShownTexts(const PageText& page, const TextFlow& flow, const DisplayList& objects) {
-    return TextFinder(page, flow, objects).Find();
+ShownTexts FindShownTexts(const PsrContent& content, const PageText& page, const TextFlow& flow,
+                          const DisplayList& objects, std::span<const int32_t> known) {
+    return TextFinder(content, page, flow, objects, known).Find();
 }
 
 }  // namespace tavro

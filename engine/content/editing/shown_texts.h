@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "engine/content/editing/display_list.h"
@@ -20,6 +21,9 @@ struct ShownTexts {
     std::vector<ShownText> texts;
     std::vector<int32_t> textOfOp;
 };
-ShownTexts FindShownTexts(const PageText& page, const TextFlow& flow, const DisplayList& objects);
+// `known` says of operations, by their index, which of them are one text, whatever they touch by now; -1 and what is
+// not in it: unknown.
+ShownTexts FindShownTexts(const PsrContent& content, const PageText& page, const TextFlow& flow,
+                          const DisplayList& objects, std::span<const int32_t> known = {});
 
 }  // namespace tavro

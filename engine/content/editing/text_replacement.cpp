@@ -4,8 +4,10 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
 #include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/text_copies.h"
 #include "engine/content/finding/text_selection.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
@@ -70,9 +72,9 @@ struct RunEdit {
 
 class Replacement {
   public:
-    Replacement(const PsrContent& content, const PageText& page, const TextFlow& flow, const TextEncoder& encode,
-                const OtherFontEncoder& encodeInOther)
-        : content_(content), page_(page), flow_(flow), encode_(encode), encodeInOther_(encodeInOther) {}
+    Replacement(const PsrContent& content, const PageText& page, const TextFlow& flow, std::span<const TextCell> cells,
+                const TextEncoder& encode, const OtherFontEncoder& encodeInOther)
+        : content_(content), page_(page), flow_(flow), cells_(cells), encode_(encode), encodeInOther_(encodeInOther) {}
 
     const MovedLine& Moved() const { return moved_; }
 
@@ -335,13 +337,43 @@ class Replacement {
     void AddRepeats(std::vector<StringEdit>& edits) const {
         for (size_t i = 0, count = edits.size(); i < count; ++i) {
             const TextRun& changed = page_.Run(edits[i].run);
-            for (const TextRun& run : std::span(page_.runs).subspan(static_cast<size_t>(edits[i].run) + 1)) {
-                if (run.raw != changed.raw || run.font != changed.font || run.text.empty()) continue;
+            for (const TextRun& run : page_.runs) {
+                if (run.raw != changed.raw || run.font != changed.font || run.text.empty() || &run == &changed)
+                    continue;
                 if (run.isHidden || !CanChange(run) || !IsRepeated(run, changed)) continue;
                 edits.push_back(edits[i]);
                 edits.back().run = static_cast<int32_t>(&run - page_.runs.data());
             }
         }
+    }
+
+    // Nor may one in another font or in other strings, be it only there to be found.
+    void AddCopies(const Difference& difference, std::vector<StringEdit>& edits) const {
+        std::set<int32_t> known;
+        for (const StringEdit& edit : edits) known.insert(edit.run);
+        const TextStretch lines{LineAround(difference.start).start, LineAround(difference.end).end};
+        for (const TextCopy& copy : CopiesOf(page_, flow_, lines)) {
+            TextFlow flow = flow_;
+            std::ranges::copy(copy, flow.places.begin() + static_cast<ptrdiff_t>(lines.start));
+            const auto other = std::make_unique<Replacement>(content_, page_, flow, cells_, encode_, encodeInOther_);
+            other->stretch_ = stretch_;
+            for (StringEdit& edit : other->EditsOfCopy(difference)) {
+                if (!known.contains(edit.run)) edits.push_back(std::move(edit));
+            }
+        }
+    }
+
+    // The old text goes also where the new one can't be shown.
+    std::vector<StringEdit> EditsOfCopy(const Difference& difference) const {
+        const bool isThere = difference.start == difference.end || !PartsIn(difference.start, difference.end).empty();
+        std::vector<StringEdit> edits;
+        for (RunEdit& edit : (isThere ? RunEditsFor(difference) : std::nullopt).value_or(std::vector<RunEdit>())) {
+            if (!CanChange(page_.Run(edit.part.run))) continue;
+            std::optional<StringEdit> encoded = StringEditFor(edit);
+            if (!encoded) edit.text.clear();
+            edits.push_back(encoded ? std::move(*encoded) : *StringEditFor(edit));
+        }
+        return AddRestOfActualTexts(edits) ? edits : std::vector<StringEdit>();
     }
 
     std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
@@ -358,11 +390,9 @@ class Replacement {
         if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
         if (!part || !part->isInvisible) KeepGapOfSpacing(difference, edits);
         AddRepeats(edits);
+        AddCopies(difference, edits);
         if (!part) return edits;
         std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
-        const bool staysBehind = part->keepsRight && !ReadsLeft(LineAround(difference.start));
-        const size_t kept = staysBehind ? stretch_.end : stretch_.start;
-        if (difference.start == difference.end && difference.start == kept) moved_.kept = part->start;
         all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));
         return all;
     }
@@ -381,11 +411,11 @@ class Replacement {
     // How much further than usual two letters of a word stand from one another. What is put in between them has no part
     // in that.
     double KerningAt(const TextRun& line, size_t place) const {
-        constexpr double kMost = 0.125;  // of the size of the letters
+        constexpr double kNarrowest = -0.3, kWidest = 0.125;  // of the size of the letters; else it is a blank
         const TextRun *before = RunAt(place - 1), *behind = RunAt(place);
         if (!before || !behind || before == behind || !ShareBaseline(*before, *behind)) return 0;
         const double kerning = ExtentAt(line, place).start - ExtentAt(line, place - 1).end;
-        return std::abs(kerning) < kMost * line.size ? kerning : 0;
+        return kerning > kNarrowest * line.size && kerning < kWidest * line.size ? kerning : 0;
     }
 
     // Nothing when the text stood on several lines.
@@ -397,8 +427,12 @@ class Replacement {
         const TextRun& line = page_.Run(index);
         const auto isOnLine = [&](const TextRun* run) { return run && ShareBaseline(line, *run); };
         const TextStretch around = LineAround(difference.start);
-        const bool keepsRight = ReadsLeft(around) || IsNumberInColumn(line, CellAround(difference.start));
-        ReplacedPart part{index, HUGE_VAL, -HUGE_VAL, 0, keepsRight, IsInvisible(&line)};
+        const bool isInsertion = difference.start == difference.end, opensText = difference.start == stretch_.start;
+        ReplacedPart part{index, HUGE_VAL, -HUGE_VAL};
+        part.cell = CellAround(page_, flow_, cells_, PlaceOfCell(difference));
+        if (ReadsLeft(around)) part.cell.kept = KeptEdge::Right;
+        part.opensText = isInsertion && opensText != ReadsLeft(around);
+        part.isInvisible = IsInvisible(&line);
         const auto add = [&](double place) {
             part.start = std::min(part.start, place);
             part.end = std::max(part.end, place);
@@ -414,10 +448,12 @@ class Replacement {
                 add(std::max(one.start, other.start));
             }
         }
-        if (difference.start == difference.end) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
+        if (isInsertion) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
         if (!edits.empty() && edits[0].end == line.raw.size()) part.end -= GapOfSpacing(line) * line.scale;
         part.width = part.end - part.start;
-        if (difference.start == difference.end && !keepsRight) part.width += KerningAt(line, difference.start);
+        const bool isShortened = difference.text.empty() && !RunAt(difference.start - 1);
+        if (isShortened) part.width += KerningAt(line, difference.end);
+        if (isInsertion && part.cell.kept == KeptEdge::Left) part.width += KerningAt(line, difference.start);
         for (size_t place = around.start; place < around.end; ++place) {
             if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
             const Extent kept = ExtentAt(line, place);
@@ -430,7 +466,16 @@ class Replacement {
     bool EndsLine(size_t place) const {
         return !RunAt(place) && (place >= flow_.text.size() || flow_.text[place] == u'\n');
     }
-    bool EndsCell(size_t place) const { return EndsLine(place) || flow_.places[place].endsColumn; }
+
+    // One of the letters that change or, where none do, of the text that gets more.
+    size_t PlaceOfCell(const Difference& difference) const {
+        for (size_t place = difference.start; place < difference.end; ++place) {
+            if (RunAt(place) && !IsBlank(flow_.text[place])) return place;
+        }
+        const size_t before = difference.start - 1, behind = difference.end;
+        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before));
+        return isBehind || !RunAt(before) ? behind : before;
+    }
 
     TextStretch LineAround(size_t place) const {
         TextStretch line{place, place};
@@ -438,19 +483,6 @@ class Replacement {
         while (!EndsLine(line.end)) ++line.end;
         return line;
     }
-    // What stands between two columns of a table, without the blanks around it.
-    TextStretch CellAround(size_t place) const {
-        TextStretch cell{place, place};
-        while (!EndsCell(cell.start - 1)) --cell.start;
-        while (!EndsCell(cell.end)) ++cell.end;
-        return WithoutBlanks(cell);
-    }
-    TextStretch WithoutBlanks(TextStretch cell) const {
-        while (!cell.IsEmpty() && IsBlank(flow_.text[cell.end - 1])) --cell.end;
-        while (!cell.IsEmpty() && IsBlank(flow_.text[cell.start])) ++cell.start;
-        return cell;
-    }
-
     // Whether a line is read from right to left, as most of its letters are.
     bool ReadsLeft(TextStretch line) const {
         int64_t letters = 0, leftwards = 0;
@@ -459,38 +491,6 @@ class Replacement {
             leftwards += IsRightToLeft(unit);
         }
         return 2 * leftwards > letters;
-    }
-
-    // Whether a text is a number, with or without its unit, that ends below or above others that begin elsewhere.
-    bool IsNumberInColumn(const TextRun& line, TextStretch own) const {
-        constexpr int64_t kLettersOfUnit = 4;
-        constexpr double kNear = 0.1;  // of the size of the letters
-        const std::u16string_view text = TextOf(own.start, own.end);
-        const auto digits = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
-        const auto letters = std::ranges::count_if(text, base::IsLetterOrDigit) - digits;
-        if (digits == 0 || letters > kLettersOfUnit) return false;
-        const TextRun* run = RunAt(own.start);
-        if (!run || !RunAt(own.end - 1)) return false;
-        // Columns that are made of blanks within one string would move too.
-        const auto unit = static_cast<size_t>(flow_.places[own.start].unit);
-        if (!std::ranges::all_of(run->text.substr(0, unit), IsBlank)) return false;
-
-        const auto extentOf = [&](TextStretch cell) {
-            return Extent{ExtentAt(line, cell.start).start, ExtentAt(line, cell.end - 1).end};
-        };
-        const Extent extent = extentOf(own);
-        const auto isNear = [&](double one, double other) { return std::abs(one - other) <= kNear * line.size; };
-        int64_t sameEnds = 0, sameStarts = 0;
-        for (size_t from = 0, to = 0; from < flow_.text.size(); from = to + 1) {
-            for (to = from; !EndsCell(to);) ++to;
-            const TextStretch cell = WithoutBlanks({from, to});
-            if (cell.IsEmpty() || !RunAt(cell.start) || !RunAt(cell.end - 1) || cell == own) continue;
-            const Extent other = extentOf(cell);
-            const bool startsAlike = isNear(other.start, extent.start), endsAlike = isNear(other.end, extent.end);
-            sameEnds += endsAlike && !startsAlike;
-            sameStarts += startsAlike && !endsAlike;
-        }
-        return sameEnds > sameStarts;
     }
 
     bool IsInvisible(const TextRun* run) const { return run && run->isInvisible; }
@@ -573,6 +573,7 @@ class Replacement {
     const PsrContent& content_;
     const PageText& page_;
     const TextFlow& flow_;
+    const std::span<const TextCell> cells_;
     const TextEncoder& encode_;
     const OtherFontEncoder& encodeInOther_;
     TextStretch stretch_;
@@ -589,11 +590,12 @@ bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::strin
 }
 
 std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
-                                                   const TextFlow& flow, TextStretch stretch,
-                                                   std::u16string_view newText, const TextEncoder& encode,
-                                                   const OtherFontEncoder& encodeInOther, MovedLine* moved) {
+                                                   const TextFlow& flow, std::span<const TextCell> cells,
+                                                   TextStretch stretch, std::u16string_view newText,
+                                                   const TextEncoder& encode, const OtherFontEncoder& encodeInOther,
+                                                   MovedLine* moved) {
     if (stretch.IsEmpty() || stretch.end > flow.text.size()) return {};
-    Replacement replacement(content, page, flow, encode, encodeInOther);
+    Replacement replacement(content, page, flow, cells, encode, encodeInOther);
     std::optional<std::vector<StringEdit>> edits = replacement.Replace(stretch, newText);
     if (moved) *moved = replacement.Moved();
     return edits;

@@ -2,10 +2,12 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
 #include "engine/content/editing/string_edits.h"
+#include "engine/content/reading/table_cells.h"
 #include "engine/content/reading/text_layout.h"
 
 namespace tavro {
@@ -17,19 +19,22 @@ bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::strin
 using OtherFontEncoder =
     std::function<bool(const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes)>;
 
-// What a replacement has done to the rest of its line. Places along the line are those on the page before.
+// What a replacement has done to its cell. Places along the line are those on the page before.
 struct MovedLine {
-    int32_t run = -1;  // one of that line; -1 when nothing has moved
-    double from = 0, to = 0, by = 0;
-    bool isLeftward = false;          // the text in front of the new one has moved, not that behind it
-    std::optional<double> kept = {};  // where a text begins that has got a new beginning
+    int32_t run = -1;           // one of that line; -1 when nothing has moved
+    double from = 0, to = 0;    // of the cell
+    double start = 0, end = 0;  // of what has given way
+    double before = 0;          // how far what stands in front of the new text has moved,
+    double behind = 0;          // and what stands behind it
+    bool opensText = false;     // nothing has given way, and what ends there has not become longer
 };
 
 // Shows another text in place of a stretch of the page's. Only the codes of letters that differ change. Nothing when
 // a letter cannot be encoded or when the text belongs to a form or an annotation.
 std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
-                                                   const TextFlow& flow, TextStretch stretch,
-                                                   std::u16string_view newText, const TextEncoder& encode,
+                                                   const TextFlow& flow, std::span<const TextCell> cells,
+                                                   TextStretch stretch, std::u16string_view newText,
+                                                   const TextEncoder& encode,
                                                    const OtherFontEncoder& encodeInOther = {},
                                                    MovedLine* moved = nullptr);
 

@@ -62,15 +62,16 @@ std::vector<TextQuad> QuadsOf(const PageText& page, std::span<const RunPart> par
     return quads;
 }
 
-size_t PositionAt(const PageText& page, const TextFlow& flow, Point point) {
+size_t PositionAt(const PageText& page, const TextFlow& flow, Point point, const TextStretch* within) {
     // Another line costs more than another place on the same one.
     constexpr double kAcross = 8;
     double nearest = std::numeric_limits<double>::max();
-    size_t position = 0;
+    const TextStretch searched = within ? *within : TextStretch{0, flow.places.size()};
+    size_t position = searched.start;
     const TextRun* run = nullptr;
     Point inRun;
     double outsideLine = 0;
-    for (size_t i = 0; i < flow.places.size(); ++i) {
+    for (size_t i = searched.start; i < searched.end; ++i) {
         const TextPlace& place = flow.places[i];
         if (place.run < 0) continue;
         if (run != &page.Run(place.run)) {

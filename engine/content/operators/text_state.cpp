@@ -77,6 +77,15 @@ void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& mat
     }
 }
 
+bool IsTextInvisible(const TextGState& state) {
+    constexpr int32_t kOnlyClips = 7, kFirstClippingMode = 4;  // the modes from there on paint as those from 0 on
+    if (state.renderMode == kInvisibleText) return true;
+    const int32_t paint = state.renderMode % kFirstClippingMode;
+    const bool fills = paint != 1, strokes = paint != 0;
+    return state.renderMode != kOnlyClips && (!fills || state.fillOpacity == 0) &&
+           (!strokes || state.strokeOpacity == 0);
+}
+
 void TextStateTracker::Follow(const PsrOp& op) {
     switch (op.op) {
         case PsrOperator::Save:

@@ -35,12 +35,16 @@ struct TextMatrices {
 // What a text operator does before it shows anything. Other operators are ignored.
 void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& matrices);
 
-// The part of the graphics state that says where text stands.
+// The part of the graphics state that says where text stands, and what whoever looks into the resources has set.
 struct TextGState : TextParameters {
     Matrix ctm;
     std::string_view fontAlias;
-    const RunFont* font = nullptr;  // for whoever looks into the resources to set
+    const RunFont* font = nullptr;
+    float fillOpacity = 1, strokeOpacity = 1;
+    bool isBlended = false, isMasked = false;  // by a blend mode, by a soft mask
 };
+// Whether text is there without being seen.
+bool IsTextInvisible(const TextGState& state);
 
 // Follows the operations of one content stream.
 class TextStateTracker {

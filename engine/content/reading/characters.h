@@ -19,6 +19,11 @@ inline bool IsRightToLeft(char16_t unit) {
            (unit <= 0x08FF || (unit >= 0xFB1D && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFC));
 }
 
+// Of a row of dots that leads the eye to a number.
+inline bool IsDot(char16_t unit) {
+    return unit == u'.' || unit == 0x00B7 || unit == 0x2024 || unit == 0x2026;
+}
+
 // It shows nothing, and says which way the signs beside it are read.
 inline bool IsDirectionMark(char16_t unit) {
     return unit == 0x200E || unit == 0x200F;

@@ -153,22 +153,47 @@ class Rules {
     std::vector<UprightRule> rules_;
 };
 
+// Takes out those of which several begin or end below one another.
+std::vector<PageTextItem*> TakeColumns(std::vector<PageTextItem*>& items) {
+    constexpr double kSameEdge = 0.2;  // points
+    constexpr ptrdiff_t kLeastRows = 3;
+    std::vector<PageTextItem*> columns;
+    for (const auto edge : {&PageTextItem::left, &PageTextItem::right}) {
+        std::ranges::sort(items, {}, edge);
+        std::vector<PageTextItem*> rest;
+        for (auto first = items.begin(), end = first; first != items.end(); first = end) {
+            end = std::find_if(first, items.end(),
+                               [&](const PageTextItem* item) { return item->*edge - (*first)->*edge > kSameEdge; });
+            std::vector<PageTextItem*>& group = end - first < kLeastRows ? rest : columns;
+            group.insert(group.end(), first, end);
+        }
+        items = std::move(rest);
+    }
+    return columns;
+}
+
 // What a page says about its blanks.
 struct BlankHabits {
     bool areDrawn = false;  // so that words without one between them were placed apart
     double width = 0;       // of most that are drawn, in text heights
 };
-BlankHabits HabitsOf(std::span<const PageTextItem> items) {
+// Narrow columns may stand no further apart than words. Where blanks are drawn, these cells are told here.
+BlankHabits FindHabits(std::span<PageTextItem> items) {
     constexpr double kWidest = 0.7;  // text heights
-    size_t drawn = 0, others = 0;
+    size_t drawn = 0;
     std::vector<base::WeightedValue> widths;
+    std::vector<PageTextItem*> placed;
     for (size_t i = 1; i < items.size(); ++i) {
         const double gap = items[i].left - items[i - 1].right;
         if (!items[i].followsBlank || gap > kWidest * items[i].height) continue;
-        (items[i].blanks > 0 ? drawn : others) += 1;
+        if (items[i].blanks == 0) placed.push_back(&items[i]);
+        drawn += items[i].blanks > 0;
         if (items[i].blanks == 1) widths.push_back({items[i].blankWidth / items[i].height, 1});
     }
-    return {drawn > 4 * others, base::MedianOf(std::move(widths))};
+    const std::vector<PageTextItem*> columns = TakeColumns(placed);
+    const bool areDrawn = drawn > 4 * placed.size();
+    for (PageTextItem* item : columns) item->opensCell |= areDrawn;
+    return {areDrawn, base::MedianOf(std::move(widths))};
 }
 
 // "946,10", "£7.50".
@@ -648,7 +673,7 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
     DropLeaders(items.words);
     LevelMarks(items.words);
     if (items.words.empty()) return layout;
-    const BlankHabits habits = HabitsOf(items.words);
+    const BlankHabits habits = FindHabits(items.words);
     const Rules rules(std::move(items.rules));
     std::vector<Row> rows;
     for (const Line line : SortIntoLines(items.words)) {

@@ -52,7 +52,7 @@ struct TextRun {
     // Of the line that it stands on, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
     bool isHidden = false;     // in a layer that does not show
-    bool isInvisible = false;  // in text rendering mode 3, as the recognised text of a scan is
+    bool isInvisible = false;  // without paint or opacity, as the recognised text of a scan is
 
     double X() const { return toPage.e; }
     double Y() const { return toPage.f; }

@@ -16,10 +16,6 @@ bool IsBetweenWords(const TextFlow& flow, size_t unit) {
     return flow.places[unit].run < 0 || IsBlank(flow.text[unit]);
 }
 
-bool IsDot(char16_t unit) {
-    return unit == u'.' || unit == 0x00B7 || unit == 0x2024 || unit == 0x2026;
-}
-
 size_t EndOfDots(std::u16string_view text, size_t from) {
     while (from < text.size() && IsDot(text[from])) ++from;
     return from;

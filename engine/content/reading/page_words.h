@@ -34,7 +34,7 @@ class GraphicsFinder final : public ContentObserver {
     const std::vector<Rect>& Rules() const { return rules_; }
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
-    void Image(const Matrix&) override { found_ = true; }
+    void Image(const Matrix&, bool) override { found_ = true; }
     void BeginForm(const Matrix&, const std::optional<Rect>&) override {}
     void EndForm() override {}
 

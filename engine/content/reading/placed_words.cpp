@@ -13,16 +13,15 @@ namespace {
 // Positions of the words in the page's user space, the way in which the glyphs are written.
 using Baselines = std::vector<Rect>;
 
-// The quarter turn after which most characters run to the right. A landscape table is often drawn sideways, with or
-// without a /Rotate that shows it upright.
-Matrix TurnForReading(std::span<const PageTextItem> words, const Baselines& baselines) {
-    constexpr Matrix kTurns[] = {{1, 0, 0, 1}, {0, -1, 1, 0}, {-1, 0, 0, -1}, {0, 1, -1, 0}};
-    size_t characters[4] = {};
+// Most characters of a page run that way. A landscape table is often drawn sideways, with or without a /Rotate that
+// shows it upright.
+int32_t TurnForReading(std::span<const PageTextItem> words, const Baselines& baselines) {
+    size_t characters[kQuarterTurns] = {};
     for (size_t i = 0; i < words.size(); ++i) {
-        const double x = baselines[i].x1 - baselines[i].x0, y = baselines[i].y1 - baselines[i].y0;
-        characters[std::abs(x) >= std::abs(y) ? (x >= 0 ? 0 : 2) : (y > 0 ? 1 : 3)] += words[i].text.size();
+        characters[QuarterTurnOf({baselines[i].x0, baselines[i].y0}, {baselines[i].x1, baselines[i].y1})] +=
+            words[i].text.size();
     }
-    return kTurns[std::ranges::max_element(characters) - characters];
+    return static_cast<int32_t>(std::ranges::max_element(characters) - characters);
 }
 
 // Levels the lines of a page that was scanned askew, once it is turned. Else each would be cut into several rows.
@@ -42,7 +41,14 @@ Matrix Levelled(std::span<const PageTextItem> words, const Baselines& baselines,
 
 }  // namespace
 
-PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<const Rect> rules) {
+int32_t QuarterTurnOf(Point start, Point end) {
+    const double x = end.x - start.x, y = end.y - start.y;
+    return std::abs(x) >= std::abs(y) ? (x >= 0 ? 0 : 2) : (y > 0 ? 1 : 3);
+}
+
+PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<const Rect> rules,
+                         std::optional<int32_t> quarterTurn) {
+    constexpr Matrix kTurns[kQuarterTurns] = {{1, 0, 0, 1}, {0, -1, 1, 0}, {-1, 0, 0, -1}, {0, 1, -1, 0}};
     constexpr double kLeastHeight = 0.01, kFarthest = 1e12, kUpright = 1;
     PageTextItems items;
     Baselines baselines;
@@ -59,7 +65,8 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .blankWidth = word.blankWidth,
                                .middle = {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2}});
     });
-    const Matrix turn = Levelled(items.words, baselines, TurnForReading(items.words, baselines));
+    const int32_t quarter = quarterTurn ? *quarterTurn : TurnForReading(items.words, baselines);
+    const Matrix turn = Levelled(items.words, baselines, kTurns[quarter]);
     items.turn = turn;
     for (size_t i = 0; i < items.words.size(); ++i) {
         const Point start = turn.Apply(Point{baselines[i].x0, baselines[i].y0});

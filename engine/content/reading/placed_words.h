@@ -1,11 +1,19 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/api/page_tables.h"
 #include "engine/content/reading/page_words.h"
 
 namespace tavro {
 
-// The words of a page, turned and levelled for reading. `rules` come from its GraphicsFinder.
-PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<const Rect> rules);
+// How often a text has to be turned to the right by 90 degrees until it runs from left to right, by its baseline.
+constexpr int32_t kQuarterTurns = 4;
+int32_t QuarterTurnOf(Point start, Point end);
+
+// The words of a page, turned and levelled for reading, by default as most of them ask for. `rules` come from its
+// GraphicsFinder.
+PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<const Rect> rules,
+                         std::optional<int32_t> quarterTurn = {});
 
 }  // namespace tavro

@@ -106,7 +106,7 @@ class TextInterpreter {
         const Matrix tm = tracker_.matrices.tm;
         const size_t firstRun = session_.result.runs.size();
         if (op.op == PsrOperator::Font) SetFont();
-        if (op.op == PsrOperator::ExtGState) SetFontOfState(OperandText(op, 0));
+        if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -143,15 +143,35 @@ class TextInterpreter {
         tracker_.state.font = font;
     }
 
-    void SetFontOfState(std::string_view name) {
-        const auto [place, isNew] = stateFonts_.try_emplace(name);
-        if (isNew) place->second = source_.ResolveKeyArray(source_.ResolveDict(Resource("ExtGState", name)), "Font");
-        const IPtr<IPdfArray>& entry = place->second;
-        if (!entry || entry->Size() < 2) return;
-        RunFont* font = FontOf(entry->Get(0));
+    // A graphics state parameter dictionary. What it does not name stays as it is.
+    struct StateParameters {
+        IPtr<IPdfArray> font;
+        double fillOpacity = -1, strokeOpacity = -1;
+        std::string blendMode;
+        IPtr<IPdfObj> softMask;
+    };
+
+    StateParameters ReadStateParameters(std::string_view name) const {
+        const IPtr<IPdfDict> dict = source_.ResolveDict(Resource("ExtGState", name));
+        const bool hasModes = source_.ResolveKeyArray(dict, "BM") != nullptr;
+        return {source_.ResolveKeyArray(dict, "Font"), source_.RealKey(dict, "ca", -1), source_.RealKey(dict, "CA", -1),
+                hasModes ? "several" : source_.NameKey(dict, "BM"), source_.ResolveKey(dict, "SMask")};
+    }
+
+    void SetGraphicsState(std::string_view name) {
+        const auto [place, isNew] = graphicsStates_.try_emplace(name);
+        if (isNew) place->second = ReadStateParameters(name);
+        const StateParameters& set = place->second;
+        TextGState& state = tracker_.state;
+        if (set.fillOpacity >= 0) state.fillOpacity = static_cast<float>(set.fillOpacity);
+        if (set.strokeOpacity >= 0) state.strokeOpacity = static_cast<float>(set.strokeOpacity);
+        if (!set.blendMode.empty()) state.isBlended = set.blendMode != "Normal" && set.blendMode != "Compatible";
+        if (set.softMask) state.isMasked = AsDict(set.softMask) != nullptr;  // else it is /None
+        if (!set.font || set.font->Size() < 2) return;
+        RunFont* font = FontOf(set.font->Get(0));
         font->isOfExtGState = true;
-        tracker_.state.font = font;
-        tracker_.state.fontSize = GetRealOr(source_.Resolve(entry->Get(1)), 0);
+        state.font = font;
+        state.fontSize = GetRealOr(source_.Resolve(set.font->Get(1)), 0);
     }
 
     bool Hides(const IPtr<IPdfObj>& layer) const {
@@ -163,7 +183,20 @@ class TextInterpreter {
         const IPtr<IPdfStreamObj> object = AsStream(source_.Resolve(Resource("XObject", name)));
         if (!object || Hides(object->Get("OC"))) return;
         if (source_.NameKey(object, "Subtype") != "Image") return ShowForm(object);
-        if (ContentObserver* observer = session_.options.observer) observer->Image(tracker_.state.ctm);
+        if (ContentObserver* observer = session_.options.observer) {
+            observer->Image(tracker_.state.ctm, IsOpaqueImage(object));
+        }
+    }
+
+    bool IsOpaqueImage(const IPtr<IPdfStreamObj>& image) const {
+        const auto has = [&](const char* key) { return source_.ResolveKey(image, key) != nullptr; };
+        return !GetBoolOr(source_.ResolveKey(image, "ImageMask"), false) && !has("Mask") && !has("SMask") &&
+               !has("SMaskInData");
+    }
+
+    void HideFrom(size_t depth) {
+        hiddenFrom_ = depth;
+        if (ContentObserver* observer = session_.options.observer) observer->HideContent(depth > 0);
     }
 
     void BeginMarkedContent(const PsrOp& op) {
@@ -171,7 +204,7 @@ class TextInterpreter {
         if (op.operands.size() < 2) return;
         const PsrOperand& list = op.operands[1];
         const IPtr<IPdfObj> named = list.IsText() ? Resource("Properties", list.Text()) : IPtr<IPdfObj>();
-        if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) hiddenFrom_ = markedDepth_;
+        if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) HideFrom(markedDepth_);
         if (const PsrOperand* mode = list.Value("WritingMode"); mode && line_.depth == 0)
             line_ = {markedDepth_, mode->Text() == "RlTb" ? TextRun::Order::FromRight : TextRun::Order::FromLeft};
         if (session_.isInActualText) return;
@@ -187,7 +220,7 @@ class TextInterpreter {
     }
 
     void EndMarkedContent() {
-        if (hiddenFrom_ == markedDepth_) hiddenFrom_ = 0;
+        if (hiddenFrom_ == markedDepth_) HideFrom(0);
         if (actual_.depth == markedDepth_) {
             ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
             session_.isInActualText = false;
@@ -236,7 +269,7 @@ class TextInterpreter {
         run.toPage = toText * tracker_.matrices.tm * state.ctm;
         run.raw = bytes;
         run.itemIndex = itemIndex;
-        run.isInvisible = state.renderMode == kInvisibleText;
+        run.isInvisible = IsTextInvisible(state);
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         EmitTextRun(run);
         TextAdvance(run.advance * forward);
@@ -300,7 +333,7 @@ class TextInterpreter {
     TextStateTracker tracker_;
     int32_t opIndex_ = -1;  // within the page's own content
     std::unordered_map<std::string_view, const RunFont*> fonts_;
-    std::unordered_map<std::string_view, IPtr<IPdfArray>> stateFonts_;
+    std::unordered_map<std::string_view, StateParameters> graphicsStates_;
 
     // Depths of marked content count from 1.
     size_t markedDepth_ = 0, hiddenFrom_ = 0;

@@ -20,10 +20,12 @@ class ContentObserver {
     // `runs` begins.
     virtual void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm,
                            std::span<const TextRun> runs) = 0;
-    // What a Do shows, told behind that operation.
-    virtual void Image(const Matrix& /*ctm*/) {}
+    // What a Do shows, told behind that operation. Nothing shines through an opaque image.
+    virtual void Image(const Matrix& /*ctm*/, bool /*isOpaque*/) {}
     virtual void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) = 0;
     virtual void EndForm() = 0;
+    // What comes next is in a layer that does not show, or no longer.
+    virtual void HideContent(bool /*isHidden*/) {}
 };
 
 struct TextOptions {

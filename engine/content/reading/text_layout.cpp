@@ -69,21 +69,21 @@ class SeenRuns {
     explicit SeenRuns(const PageText& page)
         : page_(page), last_(std::bit_ceil(page.runs.size() * 2), -1), earlier_(page.runs.size(), -1) {}
 
-    // False when it repeats one of them.
-    bool Add(int32_t index) {
+    // The one that it repeats; -1 when it is new.
+    int32_t Add(int32_t index) {
         const TextRun& run = page_.Run(index);
         const double reach = std::min(kRepeatTolerance * run.size, kCell / 2);
         for (int64_t x = Cell(run.X() - reach); x <= Cell(run.X() + reach); ++x) {
             for (int64_t y = Cell(run.Y() - reach); y <= Cell(run.Y() + reach); ++y) {
                 int32_t other = Slot(run, x, y);
                 for (int tries = 0; other >= 0 && tries < kMaxTries; ++tries) {
-                    if (IsRepeated(run, page_.Run(other))) return false;
+                    if (IsRepeated(run, page_.Run(other))) return other;
                     other = earlier_[static_cast<size_t>(other)];
                 }
             }
         }
         earlier_[static_cast<size_t>(index)] = std::exchange(Slot(run, Cell(run.X()), Cell(run.Y())), index);
-        return true;
+        return -1;
     }
 
   private:
@@ -241,14 +241,21 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
     std::vector<int32_t> runs;
     runs.reserve(page.runs.size());
     SeenRuns seen(page);
+    std::vector<std::pair<ptrdiff_t, int32_t>> topmost;
     for (int32_t index = 0; index < static_cast<int32_t>(page.runs.size()); ++index) {
         const TextRun& run = page.Run(index);
         const bool isTold = run.text.empty() && run.actualText >= 0 &&
                             page.actualTexts[static_cast<size_t>(run.actualText)].standsAtFirst;
-        if (!run.isHidden && !isTold && IsOnPage(page, PlaceOf(run, 0, run.advance)) &&
-            (run.text.empty() || run.advance == 0 || seen.Add(index)))
+        if (run.isHidden || isTold || !IsOnPage(page, PlaceOf(run, 0, run.advance))) continue;
+        const int32_t repeated = run.text.empty() || run.advance == 0 ? -1 : seen.Add(index);
+        if (repeated < 0) {
             runs.push_back(index);
+        } else if (!run.isInvisible) {
+            topmost.emplace_back(std::ranges::lower_bound(runs, repeated) - runs.begin(), index);
+        }
     }
+    // What is seen of them stands for them all.
+    for (const auto& [place, index] : topmost) runs[static_cast<size_t>(place)] = index;
     return runs;
 }
 

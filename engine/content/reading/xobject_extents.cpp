@@ -32,7 +32,7 @@ void XObjectMeasurer::Operation(const PsrOp& op, const TextGState& state, const 
     std::vector<Rect>& clips = clips_.back();
     if (op.op == Save) clips.push_back(clips.back());
     if (op.op == Restore && clips.size() > 1) clips.pop_back();
-    if (op.op == InlineImage) Image(state.ctm);
+    if (op.op == InlineImage) Image(state.ctm, false);
     if (op.op == Shading) Mark(clips.back());
     if (op.op >= MoveTo && op.op <= ClipEvenOdd) FollowPath(op);
     for (const TextRun& run : runs) Mark((run.toPage * fromPage_).Apply(LineBoxOf(run)));
@@ -56,7 +56,7 @@ void XObjectMeasurer::FollowPath(const PsrOp& op) {
     }
 }
 
-void XObjectMeasurer::Image(const Matrix& ctm) {
+void XObjectMeasurer::Image(const Matrix& ctm, bool) {
     if (clips_.empty()) {
         extents_[opIndex_] = kUnitSquare;
     } else {

@@ -19,7 +19,7 @@ class XObjectMeasurer final : public ContentObserver {
     const XObjectExtents& Extents() const { return extents_; }
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
-    void Image(const Matrix& ctm) override;
+    void Image(const Matrix& ctm, bool isOpaque) override;
     void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) override;
     void EndForm() override;
 

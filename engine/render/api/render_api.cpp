@@ -78,6 +78,7 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
 
     PageParts parts;
     parts.hiddenLayers = cache.hiddenLayers;
+    parts.contentAlone = info.flags & kRenderWithoutAnnotations;
     parts.annotations.skipTextAnnots = info.flags & kRenderWithoutNotes;
     parts.annotations.skipAuthoredAppearances = info.flags & kRenderWithoutTemplates;
     double pageWidth = 0;

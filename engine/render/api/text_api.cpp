@@ -278,6 +278,51 @@ int32_t pdfPSRObjectText(Handle handle, int32_t object, PsrFindResult* match, in
     });
 }
 
+int32_t pdfPSRPlaceInText(Handle handle, int32_t object, const Point* point, int32_t* place) {
+    if (!point || !place) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const ShownText* text = context.TextOfObject(object);
+        if (text) *place = static_cast<int32_t>(context.PlaceInText(*text, *point));
+        return text != nullptr;
+    });
+}
+
+int32_t pdfPSRObjectAt(Handle handle, const Point* point, double reach, PsrObjectKind kind, int32_t* object) {
+    if (!point || !object) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        *object = context.ObjectAt(*point, reach, kind);
+        return *object >= 0;
+    });
+}
+
+int32_t pdfPSRSeenArea(Handle handle, int32_t object, Rect* area) {
+    return WithContext(handle, [&](PSRContext& context) {
+        const std::optional<Rect> seen = area ? context.SeenAreaOf(object) : std::nullopt;
+        if (seen) *area = *seen;
+        return seen.has_value();
+    });
+}
+
+int32_t pdfPSRIsTextUnseen(Handle handle, int32_t object) {
+    return WithContext(handle, [&](PSRContext& context) { return context.IsTextUnseen(object); });
+}
+
+int32_t pdfPSRFollow(Handle handle, Handle before) {
+    return WithContext(handle, [&](PSRContext& context) {
+        auto* earlier = LookupHandle<PSRContext>(before);
+        if (earlier) context.Follow(*earlier);
+        return earlier != nullptr;
+    });
+}
+
+int32_t pdfPSRFollowedObject(Handle handle, int32_t before, int32_t* object) {
+    if (!object) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        *object = context.FollowedObject(before);
+        return *object >= 0;
+    });
+}
+
 int32_t pdfPSRWriteBack(Handle document, Handle handle, int32_t, int32_t) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         auto* context = LookupHandle<PSRContext>(handle);

@@ -1,5 +1,6 @@
 #include "engine/api/words.h"
 
+#include "engine/content/editing/invisible_text.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/render/text_of_page.h"
@@ -27,6 +28,10 @@ int32_t pdfReadShownPage(Handle document, int32_t number, TShownPage* facts, Wor
         });
         return true;
     });
+}
+
+int32_t pdfDeleteInvisibleText(Handle document, int32_t page) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return DeleteInvisibleText(doc, page - 1); });
 }
 
 }  // namespace tavro

@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
 #include <tuple>
 
+#include "app/pages/ocr/languages.h"
+#include "app/pages/ocr/page_picture.h"
 #include "app/pages/ocr/recogniser.h"
 #include "app/pages/organise/page_sources.h"
 #include "platform/base/text.h"
@@ -40,10 +44,12 @@ TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
         0.5);
     ASSERT_EQ(words.size(), 1u);
     EXPECT_EQ(words[0].text, u"Grüße");
-    EXPECT_EQ(words[0].box, (tavro::Rect{5, 10, 20, 30}));
+    EXPECT_EQ(words[0].box.x0, 5);
+    EXPECT_EQ(words[0].box.x1, 20);
+    EXPECT_NEAR(words[0].box.y1 - kOcrDescent * words[0].box.Height(), 30, 1e-6);  // its letters stand on the baseline
 }
 
-TEST(Recogniser, TheWordsOfALineShareSizeAndBaselineAndDoNotTouch) {
+TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
     const std::vector<OcrWord> words = ReadTesseractTsv(
         "5\t1\t1\t1\t1\t1\t0\t100\t40\t24\t90\tthe\n"
         "5\t1\t1\t1\t1\t2\t50\t109\t105\t23\t90\tgauges\n"
@@ -53,39 +59,93 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaselineAndDoNotTouch) {
         1);
     ASSERT_EQ(words.size(), 5u);
     for (const size_t i : {0u, 1u, 2u}) {
-        EXPECT_NEAR(words[i].box.Height(), 24, 0.01);
-        EXPECT_NEAR(words[i].box.y1 - kOcrDescent * 24, 125, 0.01);
+        EXPECT_NEAR(words[i].box.Height(), 31, 1);  // with the tall letters of "the" and what reaches down in "gauges"
+        EXPECT_NEAR(words[i].box.y1 - kOcrDescent * words[i].box.Height(), 125, 1);
+        EXPECT_EQ(words[i].box.Height(), words[0].box.Height());
+        EXPECT_TRUE(words[i].hasBlankBehind);
     }
-    EXPECT_LT(words[1].box.x1, words[2].box.x0 - 4);
+    EXPECT_EQ(words[1].box.x1, 155);  // a word ends where its letters do, also when the next one touches it
     EXPECT_EQ(words[3].box, (tavro::Rect{170, 70, 174, 72}));
-    EXPECT_EQ(words[4].box, (tavro::Rect{400, 104, 440, 128}));
+    EXPECT_FALSE(words[4].hasBlankBehind);
 }
 
-TEST(Recogniser, WordsFollowTheLinesOfAPageThatLayAskew) {
-    const int step = 120, rise = 3, count = 10;
-    std::string table;
-    for (int i = 0; i < count; ++i) {
-        const int descent = i % 2 ? 5 : 0;
-        table += "5\t1\t1\t1\t1\t1\t" + std::to_string(step * i) + "\t" + std::to_string(100 + rise * i) + "\t100\t" +
-                 std::to_string(24 + descent) + "\t95\t" + (i % 2 ? "page" : "line") + "\n";
-    }
-    const std::vector<OcrWord> words = ReadTesseractTsv(table, 1);
-    ASSERT_EQ(words.size(), static_cast<size_t>(count));
-    for (int i = 0; i < count; ++i) {
-        const tavro::Rect& box = words[static_cast<size_t>(i)].box;
-        EXPECT_NEAR(box.y1 - kOcrDescent * box.Height(), 124 + rise * i - 1, 1) << i;
-        EXPECT_NEAR(box.Height(), words[0].box.Height(), 1e-6);
+TEST(Recogniser, LinesOfOneSizeGetOneSize) {
+    const std::vector<OcrWord> words = ReadTesseractTsv(
+        "5\t1\t1\t1\t1\t1\t0\t100\t80\t24\t90\thighly\n"
+        "5\t1\t1\t1\t2\t1\t0\t137\t60\t13\t90\tsame\n"
+        "5\t1\t1\t1\t3\t1\t0\t161\t60\t19\t90\tletter\n"
+        "5\t1\t1\t1\t4\t1\t0\t200\t200\t38\t90\tHeading\n",
+        1);
+    ASSERT_EQ(words.size(), 4u);
+    for (const size_t i : {1u, 2u}) EXPECT_EQ(words[i].box.Height(), words[0].box.Height());
+    EXPECT_GT(words[3].box.Height(), 1.5 * words[0].box.Height());
+    for (const size_t i : {1u, 2u}) {
+        const double baseline = 150 + 30 * (static_cast<double>(i) - 1);
+        EXPECT_NEAR(words[i].box.y1 - kOcrDescent * words[i].box.Height(), baseline, 0.01);
     }
 }
 
-TEST(Recogniser, KeepsWhatItWasSureOf) {
-    const auto table = [](const char* first, const char* second) {
-        return std::string("5\t1\t1\t1\t1\t1\t0\t0\t40\t20\t") + first + "\tone\n5\t1\t1\t1\t1\t2\t50\t0\t40\t20\t" +
-               second + "\ttwo\n";
+TEST(Recogniser, KeepsUnclearWordsAmongClearOnes) {
+    const auto read = [](const char* first, const char* second, const char* third) {
+        std::vector<OcrWord> leftOut;
+        std::u16string text;
+        for (const OcrWord& word : ReadTesseractTsv(
+                 std::string("5\t1\t1\t1\t1\t1\t0\t0\t40\t20\t") + first + "\tone\n5\t1\t1\t1\t1\t2\t50\t0\t40\t20\t" +
+                     second + "\ttwo\n5\t1\t2\t1\t1\t1\t0\t90\t40\t20\t" + third + "\tthree\n",
+                 1, &leftOut)) {
+            text += word.text + (word.isUnclear ? u"? " : u" ");
+        }
+        for (const OcrWord& word : leftOut) text += u"-" + word.text;
+        return text;
     };
-    EXPECT_EQ(ReadTesseractTsv(table("95", "93"), 1).size(), 2u);
-    EXPECT_EQ(ReadTesseractTsv(table("95", "30"), 1).size(), 1u);
-    EXPECT_EQ(ReadTesseractTsv(table("70", "40"), 1).size(), 0u);  // a page of such words is guesswork
+    EXPECT_EQ(read("95", "93", "90"), u"one two three ");
+    EXPECT_EQ(read("95", "30", "90"), u"one two? three ");
+    EXPECT_EQ(read("95", "93", "30"), u"one two -three");  // as from a picture
+    EXPECT_EQ(read("70", "40", "10"), u"");                // a page of such words is guesswork
+}
+
+TEST(Recogniser, KnowsLanguagesByTheirNames) {
+    for (const char16_t* text : {u"German", u"german", u"deu"}) EXPECT_EQ(LanguageCode(text), "deu");
+    for (const char16_t* text : {u"German and English", u"German + english", u"deu+eng"}) {
+        EXPECT_EQ(LanguageCode(text), "deu+eng");
+    }
+    EXPECT_EQ(LanguageCode(u"script/Latin"), "script/Latin");
+    EXPECT_EQ(LanguageName("deu+eng"), u"German and English");
+}
+
+// Rows of words, in two columns, on grey paper.
+GreyPicture PrintedPage() {
+    GreyPicture page{1000, 1400};
+    page.pixels.assign(page.Row(page.height), 200);
+    for (int32_t y = 100; y < 1300; y += 25) {
+        for (int32_t x = 80; x < 920; ++x) {
+            if (x % 60 < 12 || (x > 480 && x < 520)) continue;
+            for (int32_t i = 0; i < 10; ++i) page.pixels[page.Row(y + i) + static_cast<size_t>(x)] = 20;
+        }
+    }
+    return page;
+}
+
+TEST(Recogniser, FindsHowAPageLiesAndTurnsItStraight) {
+    const GreyPicture page = PrintedPage();
+    EXPECT_EQ(SkewOf(page), 0);
+    EXPECT_EQ(SkewOf({1000, 1400, std::vector<uint8_t>(1'400'000, 255)}), 0);
+    tavro::Matrix toOriginal;
+    const double degree = std::numbers::pi / 180;
+    for (const double skew : {-8 * degree, -1 * degree, 0.4 * degree, 5 * degree}) {
+        const GreyPicture askew = Straightened(page, -skew, toOriginal);
+        EXPECT_NEAR(SkewOf(askew), skew, 0.05 * degree);
+        // The corner of the first word comes from where it was.
+        const tavro::Point corner = toOriginal.Inverted().Apply(tavro::Point{92, 100});
+        const GreyPicture straight = Straightened(askew, skew, toOriginal);
+        const tavro::Point found = toOriginal.Inverted().Apply(corner);
+        const auto at = [&](int32_t x, int32_t y) {
+            return straight.pixels[straight.Row(static_cast<int32_t>(found.y) + y) + static_cast<size_t>(found.x) +
+                                   static_cast<size_t>(x)];
+        };
+        EXPECT_LT(at(3, 3), 60);
+        EXPECT_GT(at(3, -3), 160);
+    }
 }
 
 // Blocks of lines in the recogniser's order, each line with its place in a grid; "|" parts words.

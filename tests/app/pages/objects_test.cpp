@@ -88,6 +88,16 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     EXPECT_EQ(Pages(), "\"You\"receive9EURc");
 }
 
+TEST_F(Objects, AHeadingItsDotsAndItsPageNumberAreThreeWords) {
+    // In one string, and in three that touch
+    Open(
+        PagesPdf({{Line(72, 700, "Old days......12") + "BT /F 12 Tf 72 650 Td (New days) Tj (......) Tj (34) Tj ET"}}));
+    Run({"command f-edit-text", "page 1 click 74 703 double", "type My", "press Apply",  // the page's first letter
+         "page 1 click 110 653 double", "type nights", "press Apply", "page 1 click 146 703 double", "type 1",
+         "press Apply"});
+    EXPECT_EQ(std::regex_replace(Pages(), std::regex("\\.+"), "."), "Mydays.1Newnights.34");
+}
+
 TEST_F(Objects, TextOfAFormIsEditedOnThePageWhereItWasClicked) {
     // A letterhead that two pages show, and whose font has the name of another one of the page
     const auto letter = [](const std::string& entries) {
@@ -307,6 +317,144 @@ TEST_F(Objects, WhatOtherProgramsKeepOfAPageGoesWithItsOldText) {
         EXPECT_EQ(file.find(old), file.npos) << old;
     Undo();
     EXPECT_TRUE(kept());
+}
+
+TEST_F(Objects, ADoubleClickTakesTheWordUnderIt) {
+    const struct {
+        std::string content;
+        const char *at, *text, *expected;
+    } cases[] = {
+        // An equation editor's letters in one string, its signs in another one
+        {"BT /F 12 Tf 72 700 Td [(D) -1500 (log) -1500 (p)] TJ ET BT /F 12 Tf 86 700 Td [(=) -2900 (+)] TJ ET",
+         "106 703", "sin", "Dsinp=+"},
+        {Line(72, 700, "Introduction to it"), "73 704", "Foreword", "Forewordtoit"},
+        {Line(72, 700, "costs 100") + "1 g 60 690 200 30 re f 0 g " + Line(72, 700, "costs 250 net"), "112 704", "300",
+         "costs100costs300net"},
+    };
+    for (const auto& c : cases) {
+        Open(PagesPdf({{c.content}}), std::string(c.text) + ".pdf");
+        Run({"command f-edit-text", std::string("page 1 click ") + c.at + " double", std::string("type ") + c.text,
+             "press Apply"});
+        EXPECT_EQ(Pages(), c.expected);
+    }
+}
+
+TEST_F(Objects, TextThatIsDrawnTwiceIsChangedAndDeletedInBothPlaces) {
+    const std::string words = "72 700 Td (Annual report) Tj ET ",
+                      pieces = "72 700 Td [(Ann) 10 (ual) 10 ( report)] TJ ET ";
+    const std::string copies[] = {
+        "BT 3 Tr /T 24 Tf 108 Tz " + words + "BT 0 Tr 100 Tz /F 24 Tf " + words,  // to be found, below
+        "BT /F 24 Tf " + words + "BT 3 Tr /T 24 Tf " + words,                     // or above
+        "BT .8 g /T 24 Tf " + words + "BT 0 g /F 24 Tf " + words,                 // a glow
+        "BT .8 g /F 24 Tf 1 -1 Td " + words + "BT 0 g /F 24 Tf " + pieces,        // a shadow in one string
+        // Words to be found, each for itself
+        "3 Tr BT /T 24 Tf 72 700 Td (Annual) Tj 78 0 Td (report) Tj ET 0 Tr BT /F 24 Tf " + words,
+    };
+    int number = 0;
+    for (const std::string& copy : copies) {
+        Open(PagesPdf({{copy + Line(72, 600, "report")}}, "/T<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>"),
+             std::to_string(++number) + ".pdf");
+        Run({"command f-edit-text", "page 1 click 170 706 double", "type plan", "press Apply"});
+        const std::string text = Pages();
+        EXPECT_EQ(text.find("report"), text.rfind("report")) << copy << text;  // the other line
+        EXPECT_NE(text.find("Annualplan"), text.npos) << copy << text;
+        Run({"command f-edit-undo", "page 1 click 100 706", "key Delete"});
+        EXPECT_EQ(Pages(), "report") << copy;
+    }
+}
+
+TEST_F(Objects, WhatWasChosenStaysChosenOrNothing) {
+    const struct {
+        std::vector<driver::Step> steps;
+        const char* expected;
+    } cases[] = {
+        {{"page 1 click 75 653", "key Delete", "key Ctrl+Z", "page 1 click 75 653", "key Ctrl+Y", "key Delete"},
+         "onethree"},
+        {{"page 1 click 75 703", "key Delete", "page 1 click 75 603", "key Ctrl+Z", "key Delete"}, "onetwo"},
+        {{"page 1 click 75 703", "key Up", "key Ctrl+Z", "key Delete"}, "twothree"},
+    };
+    int number = 0;
+    for (const auto& c : cases) {
+        Open(PagesPdf({{Line(72, 700, "one") + Line(72, 650, "two") + Line(72, 600, "three")}}),
+             std::to_string(++number) + ".pdf");
+        Run({"command f-edit-text"});
+        Run(c.steps);
+        EXPECT_EQ(Pages(), c.expected);
+    }
+}
+
+TEST_F(Objects, ATextThatWasMovedBesideAnotherStaysApartFromIt) {
+    const std::string original = Open(PagesPdf({{Line(72, 700, "alpha") + Line(130, 700, "beta")}}));
+    Run({"command f-edit-text", "page 1 drag 85 704 116 704", "key Right", "key Shift+Right", "page 1 click 76 650",
+         "page 1 click 110 703", "key Up", "key Delete"});
+    Write("beta.pdf", PagesPdf({{Line(130, 700, "beta")}}));
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("beta.pdf"), 1));
+}
+
+TEST_F(Objects, ALineWithALetterOfAnotherFontIsStillOne) {
+    Open(PagesPdf({{Line(72, 700, "from here on")}}));
+    Run({"command f-edit-text", "page 1 click 75 703 double", "set Text = from → here", "press Apply"});
+    // Also in a file that is opened anew
+    Saved();
+    Open(Read("saved.pdf"), "again.pdf");
+    Run({"command f-edit-text", "page 1 click 75 703 double", "expect from → here", "set Text = there → here",
+         "press Apply", "page 1 click 75 703", "key Delete"});
+    EXPECT_EQ(Pages(), "");
+}
+
+TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
+    const std::string quads = "/QuadPoints[72 712 96 712 72 697 96 697 72 692 96 692 72 677 96 677]";
+    Open(PagesPdf({{Line(72, 700, "moved") + Line(72, 680, "stays") + Line(72, 640, "other"),
+                    "/Annots[<</Subtype/Highlight/Rect[72 677 96 712]" + quads +
+                        ">><</Subtype/Highlight/Rect[72 637 96 652]/QuadPoints[72 652 96 652 72 637 96 637]>>]"}}));
+    const auto tops = [] {
+        std::vector<float> found;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+            for (size_t i = 1; i < info.quadPoints.size(); i += 8) found.push_back(info.quadPoints[i]);
+        }
+        return found;
+    };
+    // It passes over another mark, which stays.
+    Run({"command f-edit-text", "page 1 click 80 703"});
+    for (int i = 0; i < 7; ++i) Run({"key Shift+Down"});
+    EXPECT_TRUE(CommitTyping());  // a slow machine waits until the keys rest
+    EXPECT_EQ(tops(), (std::vector<float>{642, 692, 652}));
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(tops(), (std::vector<float>{712, 692, 652}));
+    EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
+    Write("rest.pdf", PagesPdf({{"0 0 9 9 re f"}}));
+    int number = 0;
+    for (const char* content : {
+             "q 100 500 50 50 re W n 100 500 50 50 re f Q 0 0 9 9 re f",
+             "q 2 0 0 2 0 0 cm 50 250 25 25 re W n 40 240 99 99 re f Q 0 0 9 9 re f",  // a part that the clip cuts out
+         }) {
+        Open(PagesPdf({{content}}), std::to_string(++number) + ".pdf");
+        Run({"command f-edit-object", "page 1 drag 120 520 320 320"});
+        const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+        EXPECT_NEAR(seen.x0, 300, 1) << content;
+        EXPECT_NEAR(seen.x1, 350, 1) << content;
+        EXPECT_NEAR(seen.y0, 792 - 350, 1) << content;
+        EXPECT_NEAR(seen.y1, 792 - 300, 1) << content;
+    }
+}
+
+TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
+    Open(PagesPdf({{Line(72, 700, "word") + Line(72, 600, "stays"),
+                    "/Annots[<</Subtype/Square/Rect[50 680 150 730]/C[1 0 0]/Contents(note)>>]"}}));
+    Run({"command f-edit-object", "page 1 click 80 703", "key Delete"});
+    EXPECT_EQ(Pages(), "stays");
+    EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 1u);
+}
+
+TEST_F(Objects, OnlyALineThatLeavesThePageIsToldAsTooLong) {
+    Open(PagesPdf({{Line(72, 778, "heading", 20)}}));
+    Run({"command f-edit-text", "page 1 click 80 782 double", "set Text = aЖbЖcЖ", "press Apply"});
+    EXPECT_TRUE(CanUndo());
 }
 
 TEST_F(Objects, TheModeEndsWithAnotherTabAToolOrItsOwnCommand) {

@@ -1,4 +1,5 @@
 #include "app/pages/ocr/ocr_run.h"
+#include "app/pages/ocr/page_picture.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/services/pages.h"
 #include "app/shell/settings/settings.h"
@@ -10,6 +11,8 @@ namespace rireriredor {
 namespace {
 
 constexpr char kOneWord[] = R"(printf 'head\n5\t1\t1\t1\t1\t1\t200\t200\t300\t40\t90\tword\n' > "$2.tsv")";
+
+constexpr char kAnotherWord[] = R"(printf 'head\n5\t1\t1\t1\t1\t1\t200\t200\t300\t40\t90\tother\n' > "$2.tsv")";
 
 constexpr char kLanguages[] =
     "[ \"$1\" = --list-langs ] && exec printf 'List of 4 languages:\\neng\\nosd\\ndeu\\nscript/Latin\\n'\n";
@@ -60,7 +63,7 @@ TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
     const std::string scan = Open(Scan());
     SetSearchText(u"harbour lights");
     Run({"command find-next", "expect no searchable text", "press Yes"});
-    EXPECT_TRUE(IsDocumentDirty() && pages::HasSearchableText());
+    EXPECT_TRUE(IsDocumentDirty() && !pages::HasUnreadPages());
     const std::string saved = Saved();
     for (const int page : {1, 2}) {
         EXPECT_EQ(PictureOf(saved, page), PictureOf(scan, page));
@@ -70,7 +73,7 @@ TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
         tavro::GetPageGeometry(ActiveDocument(), page, &geometry);
         const tavro::Rect shown = geometry.UserToShown().Apply(found[0].lines.at(0).Box());
         EXPECT_NEAR(shown.x0, 87, 2);
-        EXPECT_NEAR(shown.x1, 167, 2);
+        EXPECT_NEAR(shown.x1, 167, 1);
         EXPECT_NEAR(shown.y1, 55, 2);  // where the "g" of its line ends
     }
     EXPECT_EQ(PagesOf(saved), "Quietharbourlights[300x100] Quietharbourlights[100x300]@90");
@@ -82,7 +85,7 @@ TEST_F(Ocr, IsNotOfferedWhereThereAreNoPictures) {
     Run({"command find-next", "expect Not found: harbour", "press OK"});
 }
 
-TEST_F(Ocr, ASidewaysOrTurnedScanIsReadAsWell) {
+TEST_F(Ocr, AScanThatIsTurnedOrLiesAskewIsReadAsWell) {
     constexpr int kLines = 5;  // with less text the recogniser does not dare to tell
     std::string lines;
     for (int i = 0; i < kLines; ++i)
@@ -91,17 +94,40 @@ TEST_F(Ocr, ASidewaysOrTurnedScanIsReadAsWell) {
     const Picture picture = PictureOf(Path("text.pdf"), 1, 216);
     const std::string image = " cm BI /W 900/H 450/BPC 8/CS/G ID " + picture.pixels + "\nEI";
     Open(PagesPdf({{"-300 0 0 -150 300 150" + image, "/MediaBox[0 0 300 150]"},
-                   {"0 300 -150 0 150 0" + image, "/MediaBox[0 0 150 300]"}}));
+                   {"0 300 -150 0 150 0" + image, "/MediaBox[0 0 150 300]"},
+                   {"298.9 -26.15 13.07 149.4 10 40" + image, "/MediaBox[0 0 330 220]"}}));  // 5 degrees
     Run({"command f-ocr-recognize", "set Recognise = All pages", "set Resolution = 300 dpi (accurate)",
-         "press Recognise", "expect Recognised 2 page(s), 80 words", "press OK"});
+         "press Recognise", "expect Recognised 3 page(s), 120 words", "press OK"});
     const std::vector<TextPiece> found = PageText(ActiveDocument(), 1).FindAll(u"lights", true);
     ASSERT_EQ(found.size(), static_cast<size_t>(kLines));
     const tavro::Rect box = found[0].lines.at(0).Box();  // upright it would begin at 98, on the baseline 120
     EXPECT_NEAR(box.x1, 300 - 98, 3);
     EXPECT_NEAR(box.y1, 150 - 117, 3);
     EXPECT_EQ(PageText(ActiveDocument(), 2).FindAll(u"narrow street", true).size(), static_cast<size_t>(kLines));
+    const std::vector<TextPiece> askew = PageText(ActiveDocument(), 3).FindAll(u"street", true);
+    ASSERT_EQ(askew.size(), static_cast<size_t>(kLines));
+    const tavro::Rect street = askew[0].lines.at(0).Box();
+    const double middle = (street.x0 + street.x1) / 2, right = 252 / 300.0,
+                 up = 123 / 150.0;  // upright it is at 252 123
+    EXPECT_NEAR(middle, 10 + 298.9 * right + 13.07 * up, 3);
+    EXPECT_NEAR((street.y0 + street.y1) / 2, 40 - 26.15 * right + 149.4 * up, 3);
     Undo();
-    EXPECT_FALSE(CanUndo() || pages::HasSearchableText());
+    EXPECT_TRUE(!CanUndo() && pages::HasUnreadPages());
+}
+
+TEST_F(Ocr, ReadsThePageAloneWhateverItsColour) {
+    // Blue paper with one black bar, a second one below a comment.
+    Open(PagesPdf({{"0.4 0.6 0.9 rg 0 0 300 200 re f 0 g 100 100 80 8 re f 100 50 80 8 re f",
+                    "/MediaBox[0 0 300 200]/Annots[<</Subtype/Square/Rect[90 40 190 70]/IC[1 0 0]/C[1 0 0]>>]"}}));
+    const std::atomic<bool> cancel = false;
+    const pages::GreyPicture picture = pages::PictureForOcr(ActiveDocument(), 1, 2, cancel);
+    const auto at = [&](int32_t x, int32_t y) {
+        return picture.pixels.at(picture.Row(2 * y) + static_cast<size_t>(2 * x));
+    };
+    for (const int32_t y : {96, 146}) {
+        EXPECT_EQ(at(140, y), 0);
+        EXPECT_GT(at(140, y - 10), 250);
+    }
 }
 
 TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
@@ -112,8 +138,16 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
          "command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
          "expect Recognised 1 page(s), 1 words", "expect they have text already: 1 page.", "press OK"});
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
-    // Once more: the word is there.
-    Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise", "expect Nothing was added",
+    // Once more: the word takes its own place, and one step brings the old one back.
+    programs.Add("tesseract", std::string(kLanguages) + kAnotherWord);
+    Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
+         "expect What had been recognised before was replaced: 1 page.", "press OK"});
+    EXPECT_EQ(Pages(), "Apagethatwastyped A2other");
+    Undo();
+    EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
+    // It also stays where nothing is found.
+    programs.Add("tesseract", std::string(kLanguages) + "echo head > \"$2.tsv\"");
+    Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise", "expect Nothing was changed",
          "press OK"});
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
 }
@@ -121,11 +155,13 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
 // A table whose numbers are missing must not pass for a whole one.
 TEST_F(Ocr, TellsHowManyWordsWereTooUnclear) {
     // "A1" stands on the page as text, and a rule of the table is no word.
-    StartWith(R"(word() { printf "5\t1\t1\t1\t1\t1\t$1\t$2\t40\t40\t$3\t$4\n"; }
-        { word 400 400 95 Rent; word 500 400 50 1Z,50; word 600 400 50 EUR; word 700 400 50 '|'; word 400 500 95 Tax
-          word 196 1902 50 Al; } > "$2.tsv")");
-    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s), 2 words",
-         "expect Left out, because they were too unclear: 2 words, 1 with digits.", "press OK"});
+    StartWith(R"(word() { printf "5\t1\t1\t1\t$1\t1\t$2\t$3\t40\t40\t$4\t$5\n"; }
+        { word 1 400 400 95 Rent; word 1 500 400 50 1Z,50; word 1 600 400 50 EUR; word 1 700 400 50 '|'
+          word 2 400 500 95 Tax; word 3 800 500 50 7; word 4 196 1902 50 Al; } > "$2.tsv")");
+    Run({"command f-ocr-recognize", "set Recognise = Page range (below)", "set Pages (e.g. 1-3,7) = 1,3",
+         "press Recognise", "expect Recognised 2 page(s), 8 words",
+         "expect Unclear, and perhaps wrong: 4 words, 2 with digits, on pages 1, 3.",
+         "expect Left out, because they were too unclear: 2 words, 2 with digits, on pages 1, 3.", "press OK"});
 }
 
 TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {
@@ -133,6 +169,7 @@ TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {
     Run({"command f-ocr-recognize", "set Language (tesseract code) = fra", "press Recognise",
          "expect The language \"fra\" is not installed. The package tesseract-ocr-fra brings it.", "press OK",
          "command f-ocr-recognize", "press Recognise", "expect 1 words", "press OK"});
+    EXPECT_EQ(pages::RecognitionLanguage(), u"English");
 }
 
 TEST_F(Ocr, OffersTheInstalledLanguagesByNameAndKeepsTheirCodes) {

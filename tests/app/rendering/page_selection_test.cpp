@@ -2,6 +2,8 @@
 
 #include "app/rendering/page_objects.h"
 #include "app/rendering/page_text.h"
+#include "engine/api/page_objects.h"
+#include "engine/api/text.h"
 #include "opened_pdf.h"
 #include "small_pdf.h"
 
@@ -132,13 +134,75 @@ TEST(PageObjects, AreListedWithTheirPlacesAndMoved) {
     EXPECT_EQ(list.objects[2].kind, PageObjectKind::Text);
     EXPECT_NEAR(list.objects[2].maxX, 38, 0.1);
 
-    ASSERT_TRUE(MovePageObject(pdf.document, list, PageObjectKind::Path, 1, 5, -10, 0));
+    ASSERT_TRUE(TransformPageObject(pdf.document, list, list.objects[0], tavro::Matrix::Translate(5, -10)));
+    ASSERT_TRUE(LoadPageObjects(pdf.document, list, 1, 0));
     EXPECT_EQ(box(0), (std::vector<int>{15, 10, 35, 20}));
     EXPECT_EQ(box(1), (std::vector<int>{60, 50, 100, 80}));
-    EXPECT_FALSE(MovePageObject(pdf.document, list, PageObjectKind::Image, 2, 1, 1, 0));
     ASSERT_TRUE(LoadPageObjects(pdf.document, list, 1, 2));
     EXPECT_EQ(list.objects.size(), 1u);
     EXPECT_FALSE(LoadPageObjects(pdf.document, list, 2, 0));
+}
+
+// Which object a click at 50 50 takes, by the order of drawing, of all objects and of texts alone; 0 for none.
+TEST(PageObjects, AClickTakesWhatIsSeenAtThePoint) {
+    constexpr const char* kWords = "BT /F1 20 Tf 30 44 Td (below) Tj ET ";
+    const struct {
+        std::string content;
+        int ofAll, ofTexts;
+    } cases[] = {
+        {"0 0 90 90 re f 40 40 20 20 re f", 2, 0},
+        {"40 40 20 20 re f 0 0 90 90 re f", 2, 0},                       // covered
+        {"40 40 20 20 re f /Half gs 0 0 90 90 re f", 1, 0},              // and still seen
+        {"40 40 20 20 re f 0 0 90 90 re 30 30 40 40 re f*", 1, 0},       // through a hole
+        {"40 40 20 20 re f q 0 0 9 9 re W n 0 0 90 90 re f Q", 1, 0},    // a clip has cut the cover away
+        {"40 40 20 20 re f 0 40 50 50 0 40 100 40 c f", 1, 0},           // beside a curve
+        {"q 0 0 9 9 re W n 0 0 90 90 re f Q", 0, 0},                     // clipped itself
+        {"q 0 0 9 9 re W n 0 0 90 90 re W n 40 40 20 20 re f Q", 0, 0},  // by the outer one
+        {"/OC /Off BDC 40 40 20 20 re f EMC", 0, 0},
+        {"/OC /On BDC 40 40 20 20 re f EMC", 1, 0},
+        {"/None gs 40 40 20 20 re f", 0, 0},
+        {"0 0 m 0 90 l 90 90 l 90 0 l s 1 w 48 0 m 48 90 l S", 2, 0},  // the line beside, not the frame
+        {"0 0 m 0 90 l 90 90 l 90 0 l s", 1, 0},
+        {"0 0 m 90 70 l S", 0, 0},  // in the line's box, and far from it
+        {std::string(kWords) + "0 0 90 90 re f", 2, 0},
+        {std::string(kWords) + "/Box Do", 2, 0},                     // a form that is a white box
+        {std::string(kWords) + "q 90 0 0 90 0 0 cm /I Do Q", 2, 1},  // as some scans have their text
+        {"q 90 0 0 90 0 0 cm /I Do Q 3 Tr " + std::string(kWords), 1, 2},
+        {"q 90 0 0 90 0 0 cm /I Do Q /None gs " + std::string(kWords), 1, 2},
+        {"3 Tr " + std::string(kWords) + "0 Tr BT /F1 21 Tf 30 44 Td (other) Tj ET", 2, 2},
+        // A row of signs whose gaps have letters in them, as equation editors write
+        {"BT /F1 10 Tf 46 46 Td (ab) Tj ET BT /F1 10 Tf 36 46 Td [(=) -2400 (=)] TJ ET", 1, 1},
+    };
+    for (const auto& c : cases) {
+        const OpenedPdf pdf(
+            SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[8 0 R 9 0 R]/D<</OFF[8 0 R]>>>>>>",
+                      "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>"
+                      "/XObject<</I 6 0 R/Box 7 0 R>>/ExtGState<</Half<</ca .5>>/None<</ca 0/CA 0>>>>"
+                      "/Properties<</Off 8 0 R/On 9 0 R>>>>>>",
+                      PdfStreamText(c.content), "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                      PdfStreamText("x", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"),
+                      PdfStreamText("1 g 0 0 90 90 re f", "/Subtype/Form/BBox[0 0 90 90]"), "<</Type/OCG/Name(Off)>>",
+                      "<</Type/OCG/Name(On)>>"}));
+        const auto taken = [&](uint32_t kinds) {
+            PageObjectList all, list;
+            EXPECT_TRUE(LoadPageObjects(pdf.document, list, 1, kinds));
+            const PageObject* object = PageObjectAt(list, {50, 50}, 3);
+            if (!object) return 0;
+            // Objects that can't be seen are not listed, and count here all the same.
+            tavro::PsrCommandList commands{};
+            all.context = tavro::pdfCreatePSRContext(pdf.document, 0, 0);
+            tavro::pdfPSRLoadPage(pdf.document, all.context, 0, nullptr, 1, 0, 0, &commands);
+            int number = 0;
+            for (int32_t i = 0; i <= object->record; ++i) {
+                const int kind = commands.commands[i].kind;
+                number += kind == tavro::kPsrPath || kind == tavro::kPsrText || kind == tavro::kPsrXObject;
+            }
+            return number;
+        };
+        EXPECT_EQ(taken(0), c.ofAll) << c.content;
+        EXPECT_EQ(taken(1), c.ofTexts) << c.content;
+    }
 }
 
 }  // namespace

@@ -99,7 +99,7 @@ std::u16string typedInto;
 TEST(Packages, CommitWhatIsTypedIntoItsOwnDocumentBeforeAnotherIsShown) {
     const TestFiles files;
     FeatureHooks typing{.name = "typing"};
-    typing.init = [] { pages::HasSearchableText.Offer([] { return true; }); };
+    typing.init = [] { pages::HasUnreadPages.Offer([] { return true; }); };
     typing.commitTyping = [] {
         typedInto = ActivePath();
         return true;
@@ -110,9 +110,9 @@ TEST(Packages, CommitWhatIsTypedIntoItsOwnDocumentBeforeAnotherIsShown) {
     ASSERT_TRUE(OpenDocument(first));
     ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));
     EXPECT_EQ(typedInto, first);
-    EXPECT_TRUE(pages::HasSearchableText());
+    EXPECT_TRUE(pages::HasUnreadPages());
     reader.Close();
-    EXPECT_FALSE(pages::HasSearchableText());
+    EXPECT_FALSE(pages::HasUnreadPages());
 }
 
 TEST(Packages, ShareTheSidesOfTheWindow) {

@@ -27,8 +27,8 @@ std::string Replaced(const TextPage& page, std::initializer_list<std::pair<const
         const std::u16string text = base::DecodeUtf8(wanted);
         const size_t at = flow.text.find(text);
         if (at == std::u16string::npos) return "not found";
-        const auto edits = ReplaceText(*page.ops, *page.text, flow, {at, at + text.size()}, base::DecodeUtf8(by),
-                                       encode, encodeInOther);
+        const auto edits = ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow),
+                                       {at, at + text.size()}, base::DecodeUtf8(by), encode, encodeInOther);
         if (!edits) return "refused";
         all.insert(all.end(), edits->begin(), edits->end());
     }
@@ -122,6 +122,44 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
     }
 }
 
+TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
+    const struct {
+        const char *content, *wanted, *by, *expected;  // of a font whose letters are 5 points wide
+    } cases[] = {
+        // Columns as wide as their longest entry
+        {"(Saw) Tj 17 0 Td (3) Tj -17 -12 Td (Nut) Tj 17 0 Td (4) Tj -17 -12 Td (Tub) Tj 17 0 Td (5) Tj "
+         "0 -20 Td (a b c d e f g h i j k l m n o p) Tj",
+         "Saw", "S",
+         "(S) Tj 17 0 Td (3) Tj -17 -12 Td (Nut) Tj 17 0 Td (4) Tj -17 -12 Td (Tub) Tj 17 0 Td (5) Tj "
+         "0 -20 Td (a b c d e f g h i j k l m n o p) Tj"},
+        // A row in one string, filled up with blanks
+        {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "Oak", "Oaks",
+         "[(Oaks      )500(1 250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "50",
+         "[(Oak      )-500(1 50.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "8250",
+         "[(Oak      )500(1 8250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        // Numbers of one length below their heading
+        {"(Count) Tj 15 -12 Td (17) Tj 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj", "17", "117",
+         "(Count) Tj 15 -12 Td [500(117)] TJ 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj"},
+        // In the middle of their column
+        {"(abcd) Tj 60 0 Td (x) Tj -55 -12 Td (ef) Tj 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj", "ef", "efgh",
+         "(abcd) Tj 60 0 Td (x) Tj -55 -12 Td [500(efgh)] TJ 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj"},
+        // Dots give way on either side, and come where there is room for them.
+        {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "Only",
+         "(Only) Tj 15 0 Td [-500(.......)] TJ 40 0 Td (12) Tj"},
+        {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "O",
+         "(O) Tj 15 0 Td [1000(..........)] TJ 40 0 Td (12) Tj"},
+        {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "12", "112",
+         "(One) Tj 15 0 Td (.......) Tj 40 0 Td [500(112)] TJ"},
+        {"(One........12) Tj", "One", "Only", "(Only.......12) Tj"},
+    };
+    for (const auto& c : cases) {
+        const std::string start = "BT /F1 10 Tf 50 700 Td ";
+        EXPECT_EQ(Replaced(TextPage(start + c.content + " ET"), {{c.wanted, c.by}}), start + c.expected + " ET");
+    }
+}
+
 TEST(TextReplacement, UnderlinesGoWithTheirText) {
     // Letters are 5 points wide: "on" from 0 to 10, "two" from 15 to 30.
     const std::string text = "BT /F1 10 Tf (on ) Tj (two) Tj ET ";
@@ -136,14 +174,17 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
         {"15 -2 15 9 re f", "two", "x two", 15, 40},  // a background
         {"0 -1 m 90 -1 l S", "on", "once", 0, 90},
         {"15 -9 m 30 -9 l S", "on", "once", 15, 30},  // the border of a table
+        // The backgrounds of two cells, which reach a little beyond their text
+        {"14.2 -2 16.6 9 re f 14.2 9 16.6 9 re f", "two", "2", 14.2, 30.8},
     };
     for (const auto& c : cases) {
         const TextPage page(text + c.rule);
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
         const size_t at = flow.text.find(base::DecodeUtf8(c.wanted));
         MovedLine moved;
-        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, {at, at + std::strlen(c.wanted)}, base::DecodeUtf8(c.by),
-                                EncodeTextForFont, {}, &moved));
+        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow),
+                                {at, at + std::strlen(c.wanted)}, base::DecodeUtf8(c.by), EncodeTextForFont, {},
+                                &moved));
         const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
         const auto edited = ParseContentOps(Edited(*page.ops, MoveRulesOfLine(*page.ops, *page.text, objects, moved)));
         const DisplayList list = InterpretGraphicsOps(*edited, *page.text, 0);
@@ -177,7 +218,8 @@ TEST(TextReplacement, WhatALineIsClippedToGrowsWithIt) {
         const TextPage page(c.clip + "BT /F1 10 Tf (on) Tj ET"s);
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
         MovedLine moved;
-        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, {0, 2}, u"once", EncodeTextForFont, {}, &moved));
+        ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow), {0, 2}, u"once",
+                                EncodeTextForFont, {}, &moved));
         EXPECT_EQ(Edited(*page.ops, WidenClipsOfLine(*page.ops, *page.text, moved)),
                   c.expected + "BT /F1 10 Tf (on) Tj ET"s);
     }

@@ -9,16 +9,13 @@ namespace {
 // "table/column from-to text" for each cell, by where its column begins and ends.
 std::string Cells(const TextPage& page) {
     std::string result;
-    for (const TextCell& cell : TableCellsOf(*page.text)) {
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    for (const TextCell& cell : TableCellsOf(*page.text, flow)) {
         char place[100];
         std::snprintf(place, sizeof place, "%d/%d %g-%g ", cell.table, cell.column, cell.columnStart.x,
                       cell.columnEnd.x);
         result += place;
-        for (const RunPart& part : cell.parts) {
-            const std::u16string_view text = page.text->Run(part.run).text;
-            result +=
-                base::EncodeUtf8(text.substr(static_cast<size_t>(part.from), static_cast<size_t>(part.to - part.from)));
-        }
+        for (const auto& [start, end] : cell.words) result += base::EncodeUtf8(flow.text.substr(start, end - start));
         result += "; ";
     }
     return result;

@@ -13,6 +13,20 @@ PageTextItem Item(double left, double right, double y, const char16_t* text) {
     return {left, right, y, 10, text};
 }
 
+// A blank that is drawn in front of it, and one that is none
+PageTextItem Drawn(double left, double right, double y, const char16_t* text) {
+    PageTextItem item = Item(left, right, y, text);
+    item.followsBlank = true;
+    item.blanks = 1;
+    item.blankWidth = 3;
+    return item;
+}
+PageTextItem Apart(double left, double right, double y, const char16_t* text) {
+    PageTextItem item = Item(left, right, y, text);
+    item.followsBlank = true;
+    return item;
+}
+
 // Rows end with ";", and "|" leads to the next column.
 std::string Shown(const PageTextLayout& layout) {
     std::string text;
@@ -92,6 +106,11 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
           Item(140, 142, 700, u"."), Item(160, 165, 700, u"7"), Item(50, 80, 680, u"Tax"), Item(83, 95, 680, u"......"),
           Item(95, 100, 680, u"8"), Item(50, 80, 660, u"Rest"), Item(95, 97, 660, u".")},
          "Wages|7;Tax|8;Rest;"},
+        {"narrow columns below a text, where blanks are drawn",
+         {Item(0, 20, 720, u"All"), Drawn(23, 40, 720, u"of"), Drawn(43, 60, 720, u"it"), Drawn(63, 80, 720, u"is"),
+          Drawn(83, 99, 720, u"new"), Item(5, 10, 700, u"1"), Apart(12, 40, 700, u"Oak"), Item(5, 10, 690, u"2"),
+          Apart(12, 30, 690, u"Tin"), Item(5, 10, 680, u"3"), Apart(12, 35, 680, u"Box")},
+         "All of it is new; 1|Oak; 2|Tin; 3|Box;"},
         {"words of a paragraph that happen to line up",
          {Item(0, 47, 700, u"a"), Item(50, 80, 700, u"b"), Item(0, 47, 690, u"c"), Item(50, 80, 690, u"d"),
           Item(0, 47, 680, u"e"), Item(50, 80, 680, u"f")},

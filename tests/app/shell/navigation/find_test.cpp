@@ -192,7 +192,7 @@ TEST(Selection, FollowsTextThatWasMoved) {
         PageObjectList list;
         const tavro::Handle document = App().document.working.document;
         ASSERT_TRUE(LoadPageObjects(document, list, 1, 0) &&
-                    MovePageObject(document, list, PageObjectKind::Text, 1, 100, 0, 0));
+                    TransformPageObject(document, list, list.objects[0], tavro::Matrix::Translate(100, 0)));
     }
     App().document.dirty = false;
     SelectAll();

@@ -17,19 +17,20 @@ std::string PageWith(const std::string& content, const std::string& entries = ""
     return SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1 5 0 R/F2 6 0 R/F3 8 0 "
-         "R>>/XObject<</I 7 0 R>>>>" +
+         "R>>/XObject<</I 7 0 R/Hidden 10 0 R/Mixed 11 0 R>>>>" +
              entries + ">>",
          PdfStreamText(content), "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
          "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Own/FirstChar 1/LastChar 3/Widths[500 500 500]"
          "/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+Own/Flags 4>>>>",
          PdfStreamText("\xFF", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"),
          "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 9 0 R>>",
-         PdfStreamText("3 beginbfchar <20> <0000> <21> <0009> <61> <0061> endbfchar")});
+         PdfStreamText("3 beginbfchar <20> <0000> <21> <0009> <61> <0061> endbfchar"),
+         PdfStreamText("BT 3 Tr /F1 10 Tf 100 600 Td (form) Tj ET", "/Subtype/Form/BBox[0 0 600 800]"),
+         PdfStreamText("BT 3 Tr /F1 10 Tf 100 500 Td (kept) Tj ET /I Do", "/Subtype/Form/BBox[0 0 600 800]")});
 }
 
 // "word left-right", rounded; "+" in front of those behind a blank.
-std::string Words(const std::string& file) {
-    const OpenedPdf opened(file);
+std::string Words(const OpenedPdf& opened) {
     std::string words;
     const auto add = [](void* target, const TShownWord* word) {
         const auto whole = [](double value) { return std::to_string(std::lround(value)); };
@@ -39,6 +40,10 @@ std::string Words(const std::string& file) {
     };
     EXPECT_EQ(pdfReadShownPage(opened.document, 1, nullptr, add, &words), -1);
     return words;
+}
+
+std::string Words(const std::string& file) {
+    return Words(OpenedPdf(file));
 }
 
 std::string Text(const std::string& shown) {
@@ -70,6 +75,20 @@ TEST(ShownWords, ThoseOfAnnotationsAreAmongThem) {
                              "/Contents(Ann)>>]"))
                   .find("Ann 2"),
               std::string::npos);
+}
+
+TEST(ShownWords, OnlyInvisibleOnesAreDeleted) {
+    // What is seen stays where it is, also behind such a text and below the same word.
+    const OpenedPdf opened(PageWith(Text("(one ) Tj 3 Tr (two ) Tj 0 Tr (three) Tj") + "/Hidden Do /Mixed Do " +
+                                    "BT /F1 10 Tf 3 Tr 1 0 0 1 100 700 Tm (one ) Tj ET"));
+    EXPECT_EQ(pdfDeleteInvisibleText(opened.document, 1), -1);
+    EXPECT_EQ(Words(opened), "one 100-118; +three 148-178; kept 100-124; ");
+    EXPECT_EQ(pdfDeleteInvisibleText(opened.document, 1), 0);
+
+    // A picture hides "below", and only the beginning of the next line.
+    const OpenedPdf scan(PageWith(Text("(below) Tj 0 -20 Td (partly seen) Tj") + "q 50 0 0 100 90 650 cm /I Do Q"));
+    EXPECT_EQ(pdfDeleteInvisibleText(scan.document, 1), -1);
+    EXPECT_EQ(Words(scan), "partly 100-136; +seen 142-166; ");
 }
 
 TEST(ShownPages, TellWhatTheyHave) {
