@@ -30,13 +30,18 @@ std::vector<TLayerRow> pdfListLayerRows(Handle document);
 int32_t pdfShowLayer(Handle document, int32_t layer, int32_t on);
 
 struct TAttachmentListing {
-    std::u16string name;  // as the file has it: it may hold a path, or anything else
-    uint64_t size = 0;
+    std::u16string name;           // as the file has it: it may hold a path, or anything else
+    std::optional<uint64_t> size;  // nothing where only unpacking a large file would tell it
 };
 // The embedded files of the import source; nothing when there is none.
 std::optional<std::vector<TAttachmentListing>> pdfListImportAttachments(Handle document);
 // The bytes of one of them, from 0; nothing when they cannot be had whole.
 std::optional<std::string> pdfReadImportAttachment(Handle document, size_t index);
+// The files that are pinned to pages, as far as their annotations have been imported.
+struct TPinnedFile : TAttachmentListing {
+    int32_t annotation = 0;
+};
+std::vector<TPinnedFile> pdfListPinnedFiles(Handle document);
 
 struct TArticleListing {
     struct Bead {
