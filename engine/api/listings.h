@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -14,6 +15,7 @@ namespace tavro {
 struct TLayerListing {
     std::u16string name;
     bool visible = true;  // on the screen
+    bool printed = true;
     bool locked = false;  // nobody who looks at the document can switch it
 };
 // Layer N stands at N - 1.
@@ -42,6 +44,10 @@ struct TPinnedFile : TAttachmentListing {
     int32_t annotation = 0;
 };
 std::vector<TPinnedFile> pdfListPinnedFiles(Handle document);
+
+// The names of the fonts in the resources of the file's pages, each once and without the tag of a subset: at most
+// `limit`, in UTF-8, of those that were found until `cancel` has become true.
+std::vector<std::string> pdfListImportFonts(Handle document, int32_t limit, const std::atomic<bool>* cancel = nullptr);
 
 struct TArticleListing {
     struct Bead {

@@ -10,6 +10,7 @@
 #include "engine/document/records/layer_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/catalog_import.h"
+#include "engine/import/source_fonts.h"
 
 namespace tavro {
 namespace {
@@ -20,13 +21,14 @@ constexpr uint64_t kMostCounted = uint64_t{16} << 20;  // bytes, for the sizes o
 
 std::vector<TLayerListing> pdfListLayers(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
-        const OptionalContent shown = DocumentLayers(doc);
+        const OptionalContent shown = DocumentLayers(doc), printed = DocumentLayers(doc, {}, true);
         std::vector<TLayerListing> layers;
         for (const LayerRecord& layer : doc.layers->layers) {
-            const bool visible = layer.importedObject
-                                     ? shown.IsGroupVisible(ObjectSource(&doc.objects), layer.importedObject)
-                                     : layer.shown.value_or(layer.state);
-            layers.push_back({PdfTextToWide(layer.name), visible, layer.locked});
+            const auto isVisible = [&](const OptionalContent& where) {
+                return layer.importedObject ? where.IsGroupVisible(ObjectSource(&doc.objects), layer.importedObject)
+                                            : layer.shown.value_or(layer.state);
+            };
+            layers.push_back({PdfTextToWide(layer.name), isVisible(shown), isVisible(printed), layer.locked});
         }
         // Those that came last went with the insertion that brought them. The others keep their places.
         while (!layers.empty() && HasLostItsPages(doc, doc.layers->layers[layers.size() - 1].source)) layers.pop_back();
@@ -92,6 +94,10 @@ std::vector<TPinnedFile> pdfListPinnedFiles(Handle document) {
         }
         return pinned;
     });
+}
+
+std::vector<std::string> pdfListImportFonts(Handle document, int32_t limit, const std::atomic<bool>* cancel) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) { return SourceFontNames(doc, limit, cancel); });
 }
 
 std::vector<TArticleListing> pdfListImportArticles(Handle document) {
