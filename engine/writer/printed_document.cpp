@@ -143,7 +143,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalConte
         dict->Set("Group", group);
     }
     AppearanceOptions printed;
-    printed.printing = true;
+    printed.printing = !sheet.isAsOnScreen;
     printed.skipComments = AreCommentsHidden(save.doc);
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers, printed);
     if (!forms.empty() || sheet.width > 0 || sheet.isGray) LayOver(save, page, forms, sheet, dict);
@@ -152,7 +152,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalConte
 
 void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, const TPrintSheet& sheet,
                        uint32_t pageTree) {
-    const OptionalContent layers = DocumentLayers(save.doc, {}, true);
+    const OptionalContent layers = DocumentLayers(save.doc, {}, !sheet.isAsOnScreen);
     const IPtr<IPdfArray> kids = NewPdfArray();
     std::map<int32_t, std::vector<uint32_t>> numbers;
     for (const int32_t page : order) {
@@ -173,10 +173,10 @@ void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, con
 }
 
 // Each layer is on or off for good, as it is on paper.
-IPtr<IPdfDict> PrintedLayers(SaveContext& save) {
+IPtr<IPdfDict> PrintedLayers(SaveContext& save, const TPrintSheet& sheet) {
     const IPtr<IPdfDict> written = WriteLayers(save);
     if (!written) return {};
-    const OptionalContent layers = DocumentLayers(save.doc, {}, true);
+    const OptionalContent layers = DocumentLayers(save.doc, {}, !sheet.isAsOnScreen);
     const ObjectSource table(&save.doc.objects);
     const IPtr<IPdfArray> off = NewPdfArray();
     size_t position = 0;
@@ -222,7 +222,7 @@ void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const 
     const IPtr<IPdfDict> root = NewPdfDict();
     root->Set("Type", NewPdfName("Catalog"));
     root->Set("Pages", Reference(pageTree));
-    if (const IPtr<IPdfDict> layers = PrintedLayers(save)) root->Set("OCProperties", layers);
+    if (const IPtr<IPdfDict> layers = PrintedLayers(save, sheet)) root->Set("OCProperties", layers);
     file.Write(catalog, root);
     const uint32_t info = WriteTitle(save);
     carried.WriteWaiting();
