@@ -76,6 +76,10 @@ struct Backstage::State {
 
     void Build() {
         if (page == Page::Properties && !host->HasDocument()) page = Page::Open;
+        if (page == Page::Properties && !properties) {
+            properties.emplace();  // for who paints or lays this out meanwhile
+            properties = host->GetProperties();
+        }
         FitNavigation();
         y = Px(kContentTop) - scroll;
         switch (page) {
@@ -254,7 +258,6 @@ struct Backstage::State {
     }
 
     void BuildProperties() {
-        if (!properties) properties = host->GetProperties();
         Add(Look::Title, u"Properties", Px(34), Px(18));
         std::vector<Item> sections;
         for (int i = 0; i < static_cast<int>(std::size(kSections)); ++i) {

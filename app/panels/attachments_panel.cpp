@@ -1,11 +1,11 @@
 #include "app/panels/attachments_panel.h"
 
 #include <algorithm>
-#include <map>
 
 #include "app/shell/attachments.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/annotations.h"
@@ -49,12 +49,16 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, const 
     return Ask(text, u"Open Attachment", Tone::Warning, Enter::Declines);
 }
 
-PerDocument<std::map<int32_t, uint64_t>> sizes;  // of the files that are pinned to annotations
-
-std::optional<std::string> BytesOf(int32_t annotation, size_t index) {
-    if (!annotation) return tavro::pdfReadImportAttachment(ActiveDocument(), index);
-    std::string bytes;
-    return tavro::pdfGetAnnotFile(ActiveDocument(), annotation, &bytes) ? std::optional(bytes) : std::nullopt;
+// False when the user gave up. No bytes when they cannot be had.
+bool ReadBytes(int32_t annotation, size_t index, std::optional<std::string>& bytes) {
+    const auto read = [&, document = ActiveDocument()](Progress&) {
+        if (!annotation) {
+            bytes = tavro::pdfReadImportAttachment(document, index);
+        } else if (!tavro::pdfGetAnnotFile(document, annotation, &bytes.emplace())) {
+            bytes.reset();
+        }
+    };
+    return RunWithProgress(u"Attachments", u"Reading the attachment...", read, Appears::WhenItTakesLong);
 }
 
 }  // namespace
@@ -80,17 +84,9 @@ void AttachmentsPanel::ListPinnedFiles() {
     if (PageCount() <= kFewPages) FlushPendingPages(document);
     hasMoreToCome_ = HasPendingPages(document);
     if (hasMoreToCome_) return;
-    for (int32_t annotation = 1; annotation <= tavro::pdfAnnotCount(document); ++annotation) {
-        tavro::TAnnotationInfo info;
-        if (tavro::pdfGetAnnotType(document, annotation) != tavro::kTypeFileAttachment ||
-            !tavro::pdfGetAnnotInfo(document, annotation, &info) || info.deleted)
-            continue;
-        if (!sizes->contains(annotation)) sizes->emplace(annotation, BytesOf(annotation, 0).value_or("").size());
-        if (!sizes->at(annotation)) continue;  // it has no file
-        Attachment& pinned = attachments_.emplace_back();
-        pinned.name = info.fileName.empty() ? u"attachment.bin" : info.fileName;
-        pinned.size = sizes->at(annotation);
-        pinned.annotation = annotation;
+    for (tavro::TPinnedFile& pinned : tavro::pdfListPinnedFiles(document)) {
+        if (pinned.name.empty()) pinned.name = u"attachment.bin";
+        attachments_.push_back({std::move(pinned)});
     }
 }
 
@@ -98,11 +94,11 @@ void AttachmentsPanel::Fill() {
     const auto listed = tavro::pdfListImportAttachments(ActiveDocument());
     attachments_.clear();
     hasMoreToCome_ = false;
-    for (size_t i = 0; listed && i < listed->size(); ++i) attachments_.push_back({listed->at(i), 0, i});
+    for (size_t i = 0; listed && i < listed->size(); ++i) attachments_.push_back({{listed->at(i)}, i});
     if (HasDocument()) ListPinnedFiles();
     std::vector<PanelRow> rows;
     for (const Attachment& each : attachments_)
-        rows.push_back({AttachmentDisplayName(each.name), SizeText(each.size, u" B")});
+        rows.push_back({AttachmentDisplayName(each.name), each.size ? SizeText(*each.size, u" B") : u""});
     EnableButtons(!attachments_.empty());
     if (!attachments_.empty()) return ShowRows(std::move(rows));
     ShowSentence(hasMoreToCome_  ? u"Looking for attachments..."
@@ -120,11 +116,12 @@ const AttachmentsPanel::Attachment* AttachmentsPanel::SelectedAttachment() const
 void AttachmentsPanel::OpenSelectedAttachment() const {
     if (!SelectedAttachment()) return;
     const Attachment chosen = *SelectedAttachment();
-    const std::optional<std::string> bytes = BytesOf(chosen.annotation, chosen.index);
+    std::optional<std::string> bytes;
+    if (!ReadBytes(chosen.annotation, chosen.index, bytes)) return;
     const auto confirm = [&](const SafeFileName& safe) { return ConfirmOpening(chosen.name, safe, *bytes); };
     const OpenedAttachment opened = OpenAttachmentOutside(chosen.name, bytes, confirm);
     if (opened.result == OpenedAttachment::NotWritten)
-        ReportFailure(u"This attachment is damaged, or there is no room for a copy of it.");
+        ReportFailure(u"This attachment is damaged or larger than 512 MB, or there is no room for a copy of it.");
     if (opened.result == OpenedAttachment::NotStarted)
         ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + opened.path);
 }
@@ -132,14 +129,17 @@ void AttachmentsPanel::OpenSelectedAttachment() const {
 void AttachmentsPanel::SaveSelectedAttachmentAs() const {
     if (!SelectedAttachment()) return;
     const Attachment chosen = *SelectedAttachment();
-    const std::optional<std::string> bytes = BytesOf(chosen.annotation, chosen.index);
+    std::optional<std::string> bytes;
+    if (!ReadBytes(chosen.annotation, chosen.index, bytes)) return;
     const std::optional<std::u16string> target =
         ChooseSaveFile({.title = u"Save Attachment As",
                         .types = {{u"All Files", u"*.*"}},
                         .path = SanitizeAttachmentFileName(chosen.name).fileName});
     if (!target) return;
     const std::string path = base::EncodeUtf8(*target);
-    if (!bytes) return ReportFailure(u"This attachment is damaged: it cannot be read from the document.");
+    if (!bytes)
+        return ReportFailure(
+            u"This attachment cannot be read from the document: it is damaged, or larger than 512 MB.");
     if (!base::WriteFileSafely(path, *bytes))
         return ReportFailure(u"The attachment could not be written to\n" + *target +
                              u"\n\nChoose another folder, or see whether the disk is full.");

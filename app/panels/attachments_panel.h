@@ -12,9 +12,8 @@ class AttachmentsPanel final : public NavigationPanel {
 
   private:
     void Fill() override;
-    struct Attachment : tavro::TAttachmentListing {
-        int32_t annotation = 0;  // that it is pinned to; 0 for a file of the document as a whole
-        size_t index = 0;        // among those of the document
+    struct Attachment : tavro::TPinnedFile {  // to no annotation: a file of the document as a whole
+        size_t index = 0;                     // among those of the document
     };
     void ListPinnedFiles();
     const Attachment* SelectedAttachment() const;  // the first while none is chosen

@@ -21,14 +21,6 @@ std::vector<float> Pairs(const ObjectSource& table, const IPtr<IPdfObj>& array) 
     return numbers;
 }
 
-// The name in a file specification, be that a string or a dictionary.
-std::u16string FileName(const ObjectSource& table, const IPtr<IPdfObj>& specification) {
-    const IPtr<IPdfDict> dict = table.ResolveDict(specification);
-    if (!dict) return PdfTextToWide(GetStringBytes(table.Resolve(specification)));
-    const std::u16string unicode = AnnotTextEntry(table, dict, "UF");
-    return unicode.empty() ? AnnotTextEntry(table, dict, "F") : unicode;
-}
-
 TAnnotHiding HidingOf(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t flags) {
     const ObjectSource table(&doc.objects);
     if (flags & (kAnnotHidden | kAnnotNoView)) return kHiddenByFlags;
@@ -64,9 +56,7 @@ void ReadTexts(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotatio
     info.creationDate = NarrowPdfText(GetStringBytes(table.ResolveKey(dict, "CreationDate")));
     info.modificationDate = NarrowPdfText(GetStringBytes(table.ResolveKey(dict, "M")));
     info.intent = table.NameKey(dict, "IT");
-    const IPtr<IPdfDict> action = table.ResolveKeyDict(dict, "A");
-    info.uri = GetStringBytes(table.ResolveKey(action, "URI"));
-    info.fileName = FileName(table, info.type == kTypeFileLink ? action->Get("F") : dict->Get("FS"));
+    info.uri = GetStringBytes(table.ResolveKey(table.ResolveKeyDict(dict, "A"), "URI"));
 }
 
 // The words of a text box that has them in its picture alone.
@@ -99,6 +89,7 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     ReadLook(table, dict, info);
     info.hiding = HidingOf(doc, dict, info.flags);
     ReadTexts(table, dict, info);
+    info.fileName = AnnotFileName(doc, annot);
     if (info.type == kTypeFreeText && info.contents.empty()) info.contents = ShownWords(doc, dict);
     if (info.type == kTypeFreeText && HasUnseenBorder(doc, annot)) info.borderWidth = 0;
     ReadPoints(table, dict, info);
@@ -117,12 +108,27 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     return info;
 }
 
-bool ReadAnnotFile(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::string& bytes) {
+std::u16string AnnotFileName(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    const bool isLink = AnnotType(doc, annot) == kTypeFileLink;
+    const IPtr<IPdfObj> specification =
+        isLink ? table.ResolveKey(table.ResolveKeyDict(annot.dict, "A"), "F") : table.ResolveKey(annot.dict, "FS");
+    const IPtr<IPdfDict> dict = AsDict(specification);
+    if (!dict) return PdfTextToWide(GetStringBytes(specification));
+    const std::u16string unicode = AnnotTextEntry(table, dict, "UF");
+    return unicode.empty() ? AnnotTextEntry(table, dict, "F") : unicode;
+}
+
+IPtr<IPdfStreamObj> AnnotFileStream(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
     const ObjectSource table(&doc.objects);
     const IPtr<IPdfDict> files = table.ResolveKeyDict(table.ResolveKeyDict(annot.dict, "FS"), "EF");
-    const IPtr<IPdfStreamObj> file = AsStream(table.ResolveKey(files, files && files->Has("F") ? "F" : "UF"));
+    return AsStream(table.ResolveKey(files, files && files->Has("F") ? "F" : "UF"));
+}
+
+bool ReadAnnotFile(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::string& bytes) {
+    const IPtr<IPdfStreamObj> file = AnnotFileStream(doc, annot);
     if (!file) return false;
-    bytes = table.GetWholeStream(file).value_or("");
+    bytes = ObjectSource(&doc.objects).GetWholeStream(file).value_or("");
     return !bytes.empty();
 }
 

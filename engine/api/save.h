@@ -43,6 +43,7 @@ struct TPrintSheet {
     bool hasChosenMargins = false;                    // else a page of the paper's size keeps its size
     bool isFedUpright = false;                        // as printers do: what is wide lies on its side
     bool isGray = false;
+    bool isAsOnScreen = false;  // with the layers and comments that are seen, in place of those that are printed
 };
 // Pages, from 1, as a printer would put them on paper: without anything that can be clicked, and with what is to be
 // printed of fields, comments and layers as part of the page. Text stays text. A page may be named again.

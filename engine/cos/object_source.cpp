@@ -109,8 +109,16 @@ bool ObjectSource::JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) 
         return DecodeStreamFilters(AsStream(Resolve(part)), resolve, nullptr, &budget);
     };
     text = decode(parts ? parts->Get(0) : streams);
-    for (uint32_t i = 1; parts && i < parts->Size() && budget > 0; ++i)
-        text.append(1, '\n').append(decode(parts->Get(i)));
+    for (uint32_t i = 1; parts && i < parts->Size() && budget > 0; ++i) {
+        text += '\n';
+        std::string next = decode(parts->Get(i));
+        if (next.size() > text.size()) {  // the longer one stays where it is
+            text.swap(next);
+            text.insert(0, next);
+        } else {
+            text += next;
+        }
+    }
     return budget > 0;
 }
 

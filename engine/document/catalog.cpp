@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/api/documents.h"
+#include "engine/cos/filters.h"
 #include "engine/document/records/outline_records.h"
 #include "engine/document/records/output_records.h"
 #include "engine/document/source/import_source.h"
@@ -146,6 +147,21 @@ bool GetEmbeddedFileData(const TTavroPdfDoc& doc, uint32_t number, std::string& 
     std::optional<std::string> whole = table.GetWholeStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
     if (whole) data = std::move(*whole);
     return whole.has_value();
+}
+
+std::optional<uint64_t> EmbeddedFileSize(const ObjectSource& source, const IPtr<IPdfObj>& stream, uint64_t& budget) {
+    constexpr uint64_t kSmall = uint64_t{2} << 20;
+    const IPtr<IPdfStreamObj> file = AsStream(source.Resolve(stream));
+    const int64_t stated = source.IntKey(source.ResolveKeyDict(file, "Params"), "Size", -1);
+    if (stated >= 0) return stated;
+    if (file && !file->Has("Filter")) return file->DataSize();
+    const uint64_t most = std::min(budget, kSmall);
+    if (!file || file->DataSize() >= most) return {};
+    uint64_t left = most - file->DataSize();
+    const auto resolve = [&](const IPtr<IPdfObj>& value) { return source.Resolve(value); };
+    const uint64_t size = DecodeStreamFilters(file, resolve, nullptr, &left).size();
+    budget -= most - left;
+    return left ? std::optional(size) : std::nullopt;
 }
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {

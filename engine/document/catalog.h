@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -30,6 +31,9 @@ bool RenewModificationDate(TTavroPdfDoc& doc);
 // Embedded files count from 1; false when there is none. Its name is a PDF string.
 bool GetEmbeddedFileName(const TTavroPdfDoc& doc, uint32_t number, std::string& name);
 bool GetEmbeddedFileData(const TTavroPdfDoc& doc, uint32_t number, std::string& data);
+// The size of a file that a document holds: as stated, or else counted if it is small. Counting is taken off `budget`,
+// in bytes.
+std::optional<uint64_t> EmbeddedFileSize(const ObjectSource& source, const IPtr<IPdfObj>& stream, uint64_t& budget);
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout);
 void SetPageMode(TTavroPdfDoc& doc, int32_t mode);

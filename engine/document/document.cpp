@@ -142,6 +142,7 @@ FieldDescriptor& TTavroPdfDoc::Descriptor(int32_t kind, int32_t index) {
 
 void TTavroPdfDoc::Clear() {
     contentSnapshots.clear();
+    snapshotsOfPages.clear();
     pages_.clear();
     removedPages_.clear();
     pageOfSource_.clear();

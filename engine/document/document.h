@@ -109,6 +109,7 @@ class TTavroPdfDoc : public LObject {
     Held<SigningRecords> signing;
     mutable Held<HandedOut> handedOut;  // by the one thread that asks
     std::unordered_map<int32_t, std::shared_ptr<const ContentSnapshot>> contentSnapshots;  // by their handles
+    std::unordered_map<const TTavroPdfPage*, std::vector<int32_t>> snapshotsOfPages;       // from the oldest
     int32_t lastSnapshot = 0;
     ProgressCallbacks progress;
     // Working memory of the renderer, between pictures.

@@ -93,12 +93,13 @@ class FontCollector {
 
 }  // namespace
 
-std::vector<std::string> SourceFontNames(const TTavroPdfDoc& doc, int32_t limit) {
+std::vector<std::string> SourceFontNames(const TTavroPdfDoc& doc, int32_t limit, const std::atomic<bool>* cancel) {
     const OpenedSource* source = CurrentSource(doc);
     if (!source) return {};
     PdfParserContext& file = *source->parser;
     FontCollector fonts(file, static_cast<size_t>(std::max(limit, 0)));
     for (int32_t index = 0, count = file.GetPageCount(); index < count && !fonts.IsFull(); ++index) {
+        if (cancel && *cancel) break;
         if (const IPtr<IPdfDict> page = file.GetPageDict(index)) fonts.AddPage(page);
     }
     return fonts.Names();

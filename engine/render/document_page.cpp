@@ -53,7 +53,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
             taker(strip);
         };
     }
-    return RenderContentToRgb(page, options, drawn->cache, target);
+    return RenderContentToRgb(std::move(page), options, drawn->cache, target);
 }
 
 void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted) {

@@ -9,11 +9,13 @@ namespace tavro {
 namespace {
 
 // The page's operations, parsed anew only when its text has changed.
-std::shared_ptr<const PsrContent> ParsedPage(const PageContent& page, RenderCache& cache) {
+std::shared_ptr<const PsrContent> ParsedPage(PageContent& page, RenderCache& cache) {
     const auto parse = [&] { return ParseContentOps(page.content); };
-    // An ordinary page is parsed in a millisecond; those of a whole book would take tens of megabytes.
-    constexpr size_t kWorthKeeping = 128 << 10;
-    if (!page.page || page.content.size() < kWorthKeeping) return parse();
+    // An ordinary page is parsed in a millisecond; those of a whole book would take tens of megabytes. Nor is there
+    // room for another copy of an enormous one.
+    constexpr size_t kWorthKeeping = 128 << 10, kMostKept = 32 << 20;
+    if (!page.page || page.content.size() < kWorthKeeping || page.content.size() > kMostKept)
+        return ParseContentOps(std::move(page.content));
     auto parsed = cache.Get<PsrContent>(RenderCache::Kind::Content, page.page, 0, parse,
                                         [](const PsrContent& content) { return content.Bytes(); });
     return parsed->text == page.content ? parsed : parse();
@@ -37,7 +39,7 @@ class ScratchLoan {
 
 }  // namespace
 
-bool RenderContentToRgb(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
+bool RenderContentToRgb(PageContent page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
     static const OptionalContent kAllLayers;
     ScratchLoan scratch(cache);
     RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,

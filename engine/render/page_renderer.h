@@ -27,7 +27,7 @@ struct RenderOptions {
 
 // Draws a page into a bitmap of the wanted area; the memory that the bitmap has is used again. Any number of threads
 // render one document at once with one cache. False when it was cancelled; then the bitmap holds a part of the page.
-bool RenderContentToRgb(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target);
+bool RenderContentToRgb(PageContent page, const RenderOptions& options, RenderCache& cache, Bitmap& target);
 
 // The size of a whole page at a resolution, and the options to render it.
 RenderOptions OptionsForDpi(const PageGeometry& geometry, double dpi);

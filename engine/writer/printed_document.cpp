@@ -36,7 +36,7 @@ std::string ContentText(const TTavroPdfPage& page) {
 // Each layer is on or off for good, as it is on paper: what is hidden stays at home.
 class PaperLayers {
   public:
-    explicit PaperLayers(const TTavroPdfDoc& doc) : doc_(doc), shown_(DocumentLayers(doc, {}, true)) {}
+    PaperLayers(const TTavroPdfDoc& doc, bool isPrinted) : doc_(doc), shown_(DocumentLayers(doc, {}, isPrinted)) {}
 
     const OptionalContent& Shown() const { return shown_; }
 
@@ -212,7 +212,7 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, PaperLayers& layers
         dict->Set("Group", group);
     }
     AppearanceOptions printed;
-    printed.printing = true;
+    printed.printing = !sheet.isAsOnScreen;
     printed.skipComments = save.doc.annots->hidesComments;
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers.Shown(), printed);
     if (!forms.empty() || sheet.width > 0 || sheet.isGray) {
@@ -287,7 +287,7 @@ void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const 
     CarriedObjects carried(doc, file, catalog, numbers);
     SaveContext save{{doc, file, choice, numbers}, carried, authored};
     SubsetFonts(doc, carried.changes);
-    PaperLayers layers(doc);
+    PaperLayers layers(doc, !sheet.isAsOnScreen);
     layers.Flatten(save);
     NumberLayers(save);
     WritePrintedPages(save, pages, sheet, layers, written, pageTree);

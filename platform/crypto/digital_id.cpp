@@ -14,6 +14,77 @@ Pkcs12 Decode(std::string_view bytes) {
     return Pkcs12(d2i_PKCS12_bio(BioOf(bytes).get(), nullptr));
 }
 
+constexpr uint64_t kMostRounds = 5'000'000;  // some seconds
+
+uint64_t Number(const ASN1_INTEGER* value) {
+    uint64_t number = 0;
+    return !value || ASN1_INTEGER_get_uint64(&number, value) ? std::min(number, kMostRounds + 1) : kMostRounds + 1;
+}
+
+template <class T, auto Free>
+Owned<T, Free> Parameters(const X509_ALGOR* algorithm, const ASN1_ITEM* type) {
+    return Owned<T, Free>(static_cast<T*>(ASN1_TYPE_unpack_sequence(type, algorithm->parameter)));
+}
+
+// How often a key is hashed before it decrypts anything.
+uint64_t RoundsOf(const X509_ALGOR* algorithm) {
+    if (!algorithm) return 0;
+    const int kind = OBJ_obj2nid(algorithm->algorithm);
+    if (kind == NID_pbes2) {
+        const auto both = Parameters<PBE2PARAM, PBE2PARAM_free>(algorithm, ASN1_ITEM_rptr(PBE2PARAM));
+        return both ? RoundsOf(both->keyfunc) : 0;
+    }
+    if (kind == NID_id_pbkdf2) {
+        const auto hashing = Parameters<PBKDF2PARAM, PBKDF2PARAM_free>(algorithm, ASN1_ITEM_rptr(PBKDF2PARAM));
+        return hashing ? Number(hashing->iter) : 0;
+    }
+    if (kind == NID_id_scrypt) {
+        const auto cost = Parameters<SCRYPT_PARAMS, SCRYPT_PARAMS_free>(algorithm, ASN1_ITEM_rptr(SCRYPT_PARAMS));
+        if (!cost) return 0;
+        const uint64_t blocks = Number(cost->blockSize) * Number(cost->parallelizationParameter);
+        return std::min(blocks, kMostRounds + 1) * Number(cost->costParameter);
+    }
+    const auto old = Parameters<PBEPARAM, PBEPARAM_free>(algorithm, ASN1_ITEM_rptr(PBEPARAM));
+    return old ? Number(old->iter) : 0;
+}
+
+void FreeBags(STACK_OF(PKCS12_SAFEBAG) * bags) {
+    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
+}
+void FreeSafes(STACK_OF(PKCS7) * safes) {
+    sk_PKCS7_pop_free(safes, PKCS7_free);
+}
+
+uint64_t RoundsOf(const STACK_OF(PKCS12_SAFEBAG) * bags) {
+    uint64_t rounds = 0;
+    for (int i = 0; i < sk_PKCS12_SAFEBAG_num(bags); ++i) {
+        const PKCS12_SAFEBAG* bag = sk_PKCS12_SAFEBAG_value(bags, i);
+        const int kind = PKCS12_SAFEBAG_get_nid(bag);
+        if (kind == NID_safeContentsBag) rounds += RoundsOf(PKCS12_SAFEBAG_get0_safes(bag));
+        if (kind != NID_pkcs8ShroudedKeyBag) continue;
+        const X509_ALGOR* algorithm = nullptr;
+        X509_SIG_get0(PKCS12_SAFEBAG_get0_pkcs8(bag), &algorithm, nullptr);
+        rounds += RoundsOf(algorithm);
+    }
+    return rounds;
+}
+
+bool IsTooSlow(const PKCS12& file) {
+    const ASN1_INTEGER* sealing = nullptr;
+    PKCS12_get0_mac(nullptr, nullptr, nullptr, &sealing, &file);
+    uint64_t rounds = Number(sealing);
+    const Owned<STACK_OF(PKCS7), FreeSafes> safes(PKCS12_unpack_authsafes(&file));
+    for (int i = 0; i < sk_PKCS7_num(safes.get()); ++i) {
+        PKCS7* safe = sk_PKCS7_value(safes.get(), i);
+        if (PKCS7_type_is_encrypted(safe)) {
+            rounds += RoundsOf(safe->d.encrypted->enc_data->algorithm);
+        } else if (PKCS7_type_is_data(safe)) {
+            rounds += RoundsOf(Owned<STACK_OF(PKCS12_SAFEBAG), FreeBags>(PKCS12_unpack_p7data(safe)).get());
+        }
+    }
+    return rounds > kMostRounds;
+}
+
 std::optional<DigitalId> Unlock(PKCS12& file, const std::string& password) {
     EVP_PKEY* key = nullptr;
     X509* own = nullptr;
@@ -33,10 +104,16 @@ bool PFXIsPFXBlob(std::string_view bytes) {
     return Decode(bytes) != nullptr;
 }
 
+bool PFXIsTooSlow(std::string_view bytes) {
+    const ErrorScope errors;
+    const Pkcs12 file = Decode(bytes);
+    return file && IsTooSlow(*file);
+}
+
 std::optional<DigitalId> PFXImportCertStore(std::string_view bytes, const std::string& password) {
     const ErrorScope errors;
     const Pkcs12 file = Decode(bytes);
-    if (!file) return std::nullopt;
+    if (!file || IsTooSlow(*file)) return std::nullopt;
     if (std::optional<DigitalId> id = Unlock(*file, password)) return id;
     // Many files in use hold their certificates under RC2, which OpenSSL knows only on request.
     const Owned<OSSL_PROVIDER, OSSL_PROVIDER_unload> oldCiphers(OSSL_PROVIDER_try_load(nullptr, "legacy", 1));

@@ -145,7 +145,7 @@ ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
     const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
     if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
     if (answer != Answer::No) return {.cancelled = true};
-    const CopyForProgram source(WritePrintedCopy);
+    const CopyForProgram source(WriteShownCopy);
     if (!source.Result().ok) return source.Result();
     const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
         const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;

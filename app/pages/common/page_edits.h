@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -16,6 +17,26 @@ bool PrepareForPageEdit(const std::u16string& caption);
 
 PageList AllPages(tavro::Handle document);
 tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page);
+
+// Goes along with work on many pages: once that takes a moment, a window shows how far it is and lets the user stop it.
+// The main window asks the document nothing meanwhile.
+class PageSteps {
+  public:
+    PageSteps(std::u16string title, size_t count);
+    ~PageSteps();
+    PageSteps(const PageSteps&) = delete;
+    PageSteps& operator=(const PageSteps&) = delete;
+
+    bool Next();  // before each page; false once the user has stopped it
+
+  private:
+    struct Shown;
+    const std::u16string title_;
+    const size_t count_;
+    size_t done_ = 0;
+    std::chrono::steady_clock::time_point next_;  // when something is to be shown
+    std::unique_ptr<Shown> shown_;
+};
 
 // The content of some pages as it was when the object was made, to take back drawing and edits of objects.
 class KeptContent {

@@ -154,7 +154,12 @@ int32_t ApplyWatermark(Handle document, const WatermarkSettings& settings, std::
         return 0;
     }
     int32_t count = 0;
+    PageSteps steps(u"Watermark", settings.pages.size());
     for (const int32_t page : settings.pages) {
+        if (!steps.Next()) {
+            error = u"You have stopped it. All pages are as they were.";
+            return 0;
+        }
         const PageGeometry shown = GeometryOf(document, page);
         const int32_t handle = templates.For(shown.Width(), shown.Height());
         if (!handle) continue;

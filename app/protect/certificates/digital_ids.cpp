@@ -2,9 +2,12 @@
 
 #include <cstdio>
 #include <ctime>
+#include <memory>
+#include <utility>
 
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/password_prompt.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "platform/base/files.h"
 #include "platform/base/system.h"
@@ -52,12 +55,22 @@ std::u16string CertDisplayName(const crypto::Certificate& certificate) {
 
 std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
                                                 std::u16string& error) {
-    const std::string bytes = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
-    std::optional<crypto::DigitalId> id = crypto::PFXImportCertStore(bytes, password);
+    const auto read = std::make_shared<std::pair<std::string, std::optional<crypto::DigitalId>>>();
+    const auto& [bytes, id] = *read;
+    const auto work = [read, path, password](Progress&) {
+        read->first = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
+        read->second = crypto::PFXImportCertStore(read->first, password);
+    };
+    if (!RunOrLeave(kDigitalIdsTitle, u"Opening " + FileNameOfPath(path) + u"...", work, Appears::WhenItTakesLong)) {
+        error = u"The certificate file was not opened.";
+        return std::nullopt;
+    }
     if (id && id->key && crypto::CanSign(*id)) return id;
     error = bytes.empty()                  ? u"The certificate file could not be read."
             : !crypto::PFXIsPFXBlob(bytes) ? u"This is not a PKCS#12 (.pfx / .p12) file."
-            : !id                          ? u"The certificate file could not be opened with that password."
+            : crypto::PFXIsTooSlow(bytes)  ? u"The certificate file is made so that opening it would take minutes or "
+                                            u"days. Ask whoever gave it to you for another one."
+            : !id      ? u"The certificate file could not be opened with that password."
             : !id->key ? u"The certificate file holds no private key, so it cannot be used for signing."
                        : u"Documents cannot be signed with this kind of key (" +
                              base::DecodeUtf8(id->certificate.KeyDescription()) + u"). Use an RSA or EC key.";

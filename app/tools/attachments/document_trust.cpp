@@ -1,20 +1,26 @@
 #include "app/tools/attachments/document_trust.h"
 
-#include <set>
+#include <fstream>
+#include <optional>
 
 #include "app/annotwriters/painting/figures.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/dialog_probe.h"
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/geometry.h"
+#include "platform/base/ciphers.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::tools {
 namespace {
 
 constexpr char16_t kTrustedSetting[] = u"TrustedDocs";
 constexpr char16_t kSeparator = u'|';
+constexpr char16_t kBeforeContent[] = u"%#";  // in no escaped path
 
 enum Trust : int { kNotTrusted, kThisTime, kAlways };
 
@@ -24,6 +30,33 @@ std::u16string Escaped(const std::u16string& path) {
     for (const char16_t unit : path)
         escaped += unit == u'%' ? u"%25" : unit == kSeparator ? u"%7C" : std::u16string(1, unit);
     return escaped;
+}
+
+std::string HexOf(std::string_view bytes) {
+    std::string text;
+    for (const char byte : bytes) {
+        for (const int shift : {4, 0}) text += "0123456789abcdef"[static_cast<uint8_t>(byte) >> shift & 15];
+    }
+    return text;
+}
+
+// How a trusted document is remembered: where it lies and what it holds. Nothing when it cannot be read.
+std::optional<std::u16string> EntryOf(const std::u16string& path) {
+    constexpr size_t kPiece = size_t{16} << 20;
+    std::optional<std::string> content;
+    const auto read = [&, name = base::EncodeUtf8(path)](const Progress& progress) {
+        std::ifstream file(name, std::ios::binary);
+        std::string piece(kPiece, '\0'), sum;
+        while (file && !progress.Cancelled()) {
+            file.read(piece.data(), kPiece);
+            sum = base::Sha256(sum + piece.substr(0, static_cast<size_t>(file.gcount())));
+        }
+        if (file.eof()) content = HexOf(sum);
+    };
+    const bool isRead =
+        RunWithProgress(u"RirerIredor", u"Reading " + FileNameOfPath(path) + u"...", read, Appears::WhenItTakesLong);
+    if (!isRead || !content) return std::nullopt;
+    return Escaped(path) + kBeforeContent + base::DecodeUtf8(*content);
 }
 
 void PaintWarningSign(const Painter& painter, double side) {
@@ -61,19 +94,24 @@ Trust TrustDialog() {
 
 bool IsTrustedDocument(const std::u16string& path) {
     const std::u16string trusted = kSeparator + ReadSettingString(kTrustedSetting, {}) + kSeparator;
-    return !path.empty() && trusted.find(kSeparator + Escaped(path) + kSeparator) != trusted.npos;
+    if (path.empty() || trusted.find(kSeparator + Escaped(path) + kBeforeContent) == trusted.npos) return false;
+    const std::optional<std::u16string> entry = EntryOf(path);
+    return entry && trusted.find(kSeparator + *entry + kSeparator) != trusted.npos;
 }
 
 bool ConfirmDocumentTrust() {
-    static std::set<std::u16string> trustedInThisRun;
+    static PerDocument<bool> isTrusted;  // as long as it is open
     const std::u16string path = ActivePath().empty() ? u"" : AbsolutePath(ActivePath());
-    if (IsTrustedDocument(path) || trustedInThisRun.contains(path)) return true;
+    // What another program has put into its place meanwhile is not what the tab shows.
+    const auto isInItsPlace = [&] { return !path.empty() && IsActiveFileUnchanged(); };
+    if (*isTrusted || (isInItsPlace() && IsTrustedDocument(path))) return *isTrusted = true;
     const Trust trust = TrustDialog();
-    if (trust == kNotTrusted || path.empty()) return trust != kNotTrusted;
-    trustedInThisRun.insert(path);
-    if (trust == kAlways) {
+    if (trust == kNotTrusted) return false;
+    *isTrusted = true;
+    const std::optional<std::u16string> entry = trust == kAlways && isInItsPlace() ? EntryOf(path) : std::nullopt;
+    if (entry) {
         const std::u16string others = ReadSettingString(kTrustedSetting, {});
-        WriteSettingString(kTrustedSetting, (others.empty() ? others : others + kSeparator) + Escaped(path));
+        WriteSettingString(kTrustedSetting, (others.empty() ? others : others + kSeparator) + *entry);
     }
     return true;
 }

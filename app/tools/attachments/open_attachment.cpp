@@ -1,6 +1,7 @@
 #include "app/tools/attachments/open_attachment.h"
 
 #include "app/shell/attachments.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "app/tools/attachments/document_trust.h"
 #include "app/tools/controller/controller.h"
@@ -12,8 +13,10 @@
 namespace rireriredor::tools {
 namespace {
 
+constexpr char16_t kTitle[] = u"File attachment";
+
 void Fail(const std::u16string& text) {
-    Warn(text, u"File attachment");
+    Warn(text, kTitle);
 }
 
 // -1 for none.
@@ -36,9 +39,13 @@ void OpenAttachment(int32_t annotation) {
     tavro::TAnnotationInfo info;
     std::string bytes;
     const bool exists = tavro::pdfGetAnnotInfo(ActiveDocument(), annotation, &info) && !info.deleted;
-    const bool wasRead = exists && tavro::pdfGetAnnotFile(ActiveDocument(), annotation, &bytes);
+    bool wasRead = false;
+    const auto read = [&, document = ActiveDocument()](Progress&) {
+        wasRead = exists && tavro::pdfGetAnnotFile(document, annotation, &bytes);
+    };
+    if (!RunWithProgress(kTitle, u"Reading the file...", read, Appears::WhenItTakesLong)) return;
     if (!exists || (!wasRead && info.fileName.empty())) return Fail(u"This annotation has no embedded file.");
-    if (bytes.empty()) return Fail(u"The embedded file could not be read.");
+    if (bytes.empty()) return Fail(u"The embedded file could not be read: it is damaged, or larger than 512 MB.");
 
     const OpenedAttachment opened =
         OpenAttachmentOutside(info.fileName.empty() ? u"attachment.bin" : info.fileName, bytes,

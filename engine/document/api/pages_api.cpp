@@ -17,14 +17,6 @@ auto OfOpenPage(Handle document, Value value) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) { return value(doc, doc.PageAt(doc.openPage)); });
 }
 
-const ContentSnapshot* LastSnapshot(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
-    int32_t last = 0;
-    for (const auto& [handle, snapshot] : doc.contentSnapshots) {
-        if (handle > last && snapshot->IsOf(page)) last = handle;
-    }
-    return last ? doc.contentSnapshots.at(last).get() : nullptr;
-}
-
 // Pages are looked at under the lock of their document, like all else.
 template <class Lock, class Call>
 int32_t WithPage(Handle handle, Call call) noexcept {
@@ -79,8 +71,10 @@ int32_t pdfSnapshotPageContent(Handle document, int32_t number) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         TTavroPdfPage* page = doc.PageAt(number - 1);
         if (!page) return 0;
-        const auto snapshot = std::make_shared<ContentSnapshot>(doc, *page, LastSnapshot(doc, *page));
-        doc.contentSnapshots[++doc.lastSnapshot] = snapshot;
+        std::vector<int32_t>& earlier = doc.snapshotsOfPages[page];
+        const ContentSnapshot* last = earlier.empty() ? nullptr : doc.contentSnapshots.at(earlier.back()).get();
+        doc.contentSnapshots[doc.lastSnapshot + 1] = std::make_shared<ContentSnapshot>(doc, *page, last);
+        earlier.push_back(++doc.lastSnapshot);
         return doc.lastSnapshot;
     });
 }
@@ -94,7 +88,13 @@ int32_t pdfRestorePageContent(Handle document, int32_t snapshot) {
 }
 
 int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return doc.contentSnapshots.erase(snapshot) != 0; });
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        const auto found = doc.contentSnapshots.find(snapshot);
+        if (found == doc.contentSnapshots.end()) return false;
+        std::erase(doc.snapshotsOfPages.at(&found->second->Page()), snapshot);
+        doc.contentSnapshots.erase(found);
+        return true;
+    });
 }
 
 uint64_t pdfSnapshotBytes(Handle document) {

@@ -16,7 +16,7 @@ class ContentSnapshot {
     ContentSnapshot(const TTavroPdfDoc& doc, TTavroPdfPage& page, const ContentSnapshot* earlier = nullptr);
     // Any number of times, also while the page is removed from its document.
     void Restore(TTavroPdfDoc& doc) const;
-    bool IsOf(const TTavroPdfPage& page) const { return &page_ == &page; }
+    const TTavroPdfPage& Page() const { return page_; }
     const SharedText& Text() const { return text_; }
 
   private:

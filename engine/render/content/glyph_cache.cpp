@@ -11,7 +11,7 @@ constexpr int kMaxSide = 400;  // a glyph may be any number of times larger than
 
 GlyphBitmap GlyphCache::Draw(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer) {
     shape_.Clear();
-    Flatten(outline, toPixels, shape_);
+    Flatten(outline, toPixels, kAnywhere, shape_);
     const IntRect box = IntRect::Around(shape_.Bounds());
     if (box.IsEmpty()) return {};
     GlyphBitmap glyph;

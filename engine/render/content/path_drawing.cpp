@@ -154,7 +154,7 @@ void ContentRenderer::PaintOutline(const Path& path, bool fill, bool stroke, Fil
     if (!MayShow(path, stroke, state_)) return;
     shape_.Clear();
     strokeShape_.Clear();
-    if (fill) Flatten(path, {}, shape_);
+    if (fill) Flatten(path, {}, state_.clip.box.ToRect(), shape_);
     if (fill && !isGlyph && !state_.exactEdges) AlignRectangles(shape_);
     if (!stroke) return PaintShape(shape_, rule, state_.fill);
 
@@ -199,7 +199,7 @@ void ContentRenderer::Clip(RenderGraphicsState& state, const Path& path, FillRul
         return;
     }
     shape_.Clear();
-    Flatten(path, {}, shape_);
+    Flatten(path, {}, state.clip.box.ToRect(), shape_);
     state.clip.box = state.clip.box.Intersected(IntRect::Around(shape_.Bounds()));
     session_.work.Spend(shape_.points.size());
     session_.work.Spend(state.clip.box, WorkBudget::kFilled);

@@ -175,7 +175,7 @@ class Tiling {
             Path outline;
             outline.AddRect(box_, toSurface);
             PolygonList shape;
-            Flatten(outline, {}, shape);
+            Flatten(outline, {}, kAnywhere, shape);
             state.clip.Intersect(shape, FillRule::NonZero, session_.scratch.rasterizer);
         }
         if (!state.clip.box.IsEmpty()) ContentRenderer(session_, canvas, scope_, state).Run(guard.Content());

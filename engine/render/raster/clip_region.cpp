@@ -23,7 +23,7 @@ void ClipRegion::Intersect(const Path& shape, FillRule rule, Rasterizer& rasteri
         return;
     }
     PolygonList polygons;
-    Flatten(shape, {}, polygons);
+    Flatten(shape, {}, box.ToRect(), polygons);
     Intersect(polygons, rule, rasterizer);
 }
 

@@ -8,18 +8,60 @@ namespace {
 
 // How far a curve may leave its lines, in pixels.
 constexpr double kTolerance = 0.05;
-constexpr int kMaxPieces = 500;
+constexpr double kMaxPieces = 500;
+// Of a larger curve only what is to be seen needs its pieces.
+constexpr double kFewPieces = 64;
+constexpr int kMostHalvings = 40;
+// Where one path has so many points already, nobody sees how round its other curves are.
+constexpr size_t kManyPoints = 2'000'000;
+constexpr double kRoughPieces = 4;
 
 // In pixels from the corner of an outline's frame: 2^31 / 256, with room for sums.
 constexpr double kFar = 2'000'000;
 
-int PieceCount(Point a, Point b, Point c, Point d) {
+// Of a curve by its four points, a whole number from 1.
+double PieceCount(const std::array<Point, 4>& curve) {
+    const auto& [a, b, c, d] = curve;
     const auto squaredBend = [](Point p, Point q, Point r) {
         const double x = p.x - 2 * q.x + r.x, y = p.y - 2 * q.y + r.y;
         return x * x + y * y;
     };
     const double count = std::sqrt(0.75 / kTolerance * std::sqrt(std::max(squaredBend(a, b, c), squaredBend(b, c, d))));
-    return count < kMaxPieces ? static_cast<int>(count) + 1 : std::isfinite(count) ? kMaxPieces : 1;
+    return std::isfinite(count) ? std::floor(count) + 1 : 1;
+}
+
+bool Holds(const Rect& outer, const Rect& inner) {
+    return inner.x0 >= outer.x0 && inner.y0 >= outer.y0 && inner.x1 <= outer.x1 && inner.y1 <= outer.y1;
+}
+
+bool AreApart(const Rect& a, const Rect& b) {
+    return a.x1 < b.x0 || a.x0 > b.x1 || a.y1 < b.y0 || a.y0 > b.y1;
+}
+
+// Adds the points between the ends of a curve. What lies wholly on one side of `seen` is a straight line: it encloses
+// the same part of it.
+template <class Add>
+void DivideCurve(const std::array<Point, 4>& curve, const Rect& seen, double mostPieces, int halvings, const Add& add) {
+    const auto& [a, b, c, d] = curve;
+    const double count = PieceCount(curve);
+    const Rect box = halvings || count > kFewPieces ? BoundsOf(curve) : seen;
+    if (halvings == kMostHalvings || (halvings && AreApart(box, seen))) return;
+    if (count > kFewPieces && !Holds(seen, box)) {
+        const auto middle = [](Point p, Point q) { return Point{(p.x + q.x) / 2, (p.y + q.y) / 2}; };
+        const Point ab = middle(a, b), bc = middle(b, c), cd = middle(c, d), abc = middle(ab, bc), bcd = middle(bc, cd);
+        const Point half = middle(abc, bcd);
+        DivideCurve({a, ab, abc, half}, seen, mostPieces, halvings + 1, add);
+        add(half);
+        DivideCurve({half, bcd, cd, d}, seen, mostPieces, halvings + 1, add);
+        return;
+    }
+    const int pieces = static_cast<int>(std::min(count, mostPieces));
+    const double step = 1.0 / pieces;
+    for (int i = 1; i < pieces; ++i) {
+        const double t = i * step, s = 1 - t;
+        const double ka = s * s * s, kb = 3 * s * s * t, kc = 3 * s * t * t, kd = t * t * t;
+        add({ka * a.x + kb * b.x + kc * c.x + kd * d.x, ka * a.y + kb * b.y + kc * c.y + kd * d.y});
+    }
 }
 
 bool IsNear(Point p) {
@@ -163,7 +205,7 @@ void AppendOutline(const PolygonList& shape, const IntRect& frame, Outline& outl
     }
 }
 
-void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStroke) {
+void Flatten(const Path& path, const Matrix& m, const Rect& seen, PolygonList& result, bool forStroke) {
     const Point* next = path.points.data();
     Point current, start;
     const auto add = [&](Point p, bool smooth = false) {
@@ -186,16 +228,12 @@ void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStr
                 add(m.Apply(*next++));
                 break;
             case Path::Verb::Cubic: {
-                const Point a = current, b = m.Apply(next[0]), c = m.Apply(next[1]), d = m.Apply(next[2]);
+                const Point end = m.Apply(next[2]);
+                const double most = result.points.size() < kManyPoints ? kMaxPieces : kRoughPieces;
+                DivideCurve({current, m.Apply(next[0]), m.Apply(next[1]), end}, seen, most, 0,
+                            [&](Point p) { add(p, true); });
                 next += 3;
-                const int pieces = PieceCount(a, b, c, d);
-                const double step = 1.0 / pieces;
-                for (int i = 1; i < pieces; ++i) {
-                    const double t = i * step, s = 1 - t;
-                    const double ka = s * s * s, kb = 3 * s * s * t, kc = 3 * s * t * t, kd = t * t * t;
-                    add({ka * a.x + kb * b.x + kc * c.x + kd * d.x, ka * a.y + kb * b.y + kc * c.y + kd * d.y}, true);
-                }
-                add(d);
+                add(end);
                 break;
             }
             case Path::Verb::Close:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -64,8 +65,9 @@ struct PolygonList {
     Rect Bounds() const { return BoundsOf(points); }
 };
 
-// Curves become lines that stay within a twentieth of a pixel. `m` leads to pixels.
-void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStroke = false);
+// Curves become lines that stay within a twentieth of a pixel, as far as they lie in `seen`. `m` leads to pixels.
+void Flatten(const Path& path, const Matrix& m, const Rect& seen, PolygonList& result, bool forStroke = false);
+constexpr Rect kAnywhere{-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
 
 // Adds a shape to an outline for the rasterizer, counted from the top left corner of `frame`.
 void AppendOutline(const PolygonList& shape, const IntRect& frame, Outline& outline);

@@ -327,9 +327,11 @@ void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userTo
     const bool inPixels = isHairline || IsSimilarity(m) || !m.IsInvertible();
     const Matrix toPixels = inPixels ? Matrix() : userToPixels, toPen = toPixels.Inverted();
     const double reach = std::max(pixelWidth, 1.0) * std::max(style.miterLimit, 2.0);
-    const Rect near = toPen.Apply(Rect{seen.x0 - reach, seen.y0 - reach, seen.x1 + reach, seen.y1 + reach});
+    const Rect reached{seen.x0 - reach, seen.y0 - reach, seen.x1 + reach, seen.y1 + reach};
+    const Rect near = toPen.Apply(reached);
     PolygonList lines;
-    Flatten(path, {}, lines, true);
+    // Where a dash begins depends on the length of all that comes before it.
+    Flatten(path, {}, style.dashes.empty() ? reached : kAnywhere, lines, true);
 
     std::vector<Vertex> line;
     uint32_t first = 0;

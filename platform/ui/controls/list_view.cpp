@@ -13,10 +13,26 @@ constexpr int kShortCell = 10;                // characters
 constexpr int kImageRole = Qt::UserRole + 1;  // the state image that its owner heard of last
 constexpr UINT kClear = 1, kTicked = 2;
 
+// A row whose other columns were given no text takes all of them. That is settled for all rows at once: each time that
+// it is said of one, the whole list is laid out.
+class Rows final : public QTreeWidget {
+  public:
+    using QTreeWidget::QTreeWidget;
+    void doItemsLayout() override {
+        QTreeWidget::doItemsLayout();
+        for (int row = 0; columnCount() > 1 && row < topLevelItemCount(); ++row) {
+            const QTreeWidgetItem* item = topLevelItem(row);
+            bool alone = true;
+            for (int column = 1; alone && column < columnCount(); ++column)
+                alone = !item->data(column, Qt::DisplayRole).isValid();
+            if (alone) setFirstColumnSpanned(row, {}, true);
+        }
+    }
+};
+
 class ListViewControl final : public Control {
   public:
-    explicit ListViewControl(const CreateRequest& request)
-        : Control(request), list_(new QTreeWidget(request.parent->widget)) {
+    explicit ListViewControl(const CreateRequest& request) : Control(request), list_(new Rows(request.parent->widget)) {
         list_->setColumnCount(0);
         list_->setRootIsDecorated(false);
         list_->setUniformRowHeights(true);
@@ -39,7 +55,7 @@ class ListViewControl final : public Control {
         connect(list_, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item, int column) {
             const UINT before = item->data(0, kImageRole).toUInt(), now = Image(item);
             if (column != 0 || before == now) return;
-            const int row = list_->indexOfTopLevelItem(item);
+            const int row = RowOf(item);
             {
                 const QSignalBlocker quiet(list_);
                 item->setData(0, kImageRole, now);
@@ -131,6 +147,7 @@ class ListViewControl final : public Control {
     }
 
   private:
+    int RowOf(const QTreeWidgetItem* item) const { return list_->indexFromItem(item).row(); }  // -1 for none
     static UINT Image(const QTreeWidgetItem* item) {
         const QVariant check = item->data(0, Qt::CheckStateRole);
         if (!check.isValid()) return 0;
@@ -160,7 +177,6 @@ class ListViewControl final : public Control {
         }
         const int row = std::clamp(values.iItem, 0, list_->topLevelItemCount());
         list_->insertTopLevelItem(row, item);
-        item->setFirstColumnSpanned(true);  // until another column has a text
         SetItem(LVM_SETITEMW, item, values);
         return row;
     }
@@ -177,7 +193,7 @@ class ListViewControl final : public Control {
         if (text && values.iSubItem >= 0 && values.iSubItem < list_->columnCount()) {
             const QString cell = ToQString(values.pszText);
             item->setText(values.iSubItem, cell);
-            if (values.iSubItem > 0) item->setFirstColumnSpanned(false);
+            if (values.iSubItem > 0 && item->isFirstColumnSpanned()) item->setFirstColumnSpanned(false);
             // Its column may cut it short. The tip is rich text, so the cell's own "<" must not count as a tag.
             if (cell.size() > kShortCell) item->setToolTip(values.iSubItem, "<p>" + cell.toHtmlEscaped() + "</p>");
             item->setTextAlignment(values.iSubItem, alignment_[static_cast<size_t>(values.iSubItem)]);
@@ -228,7 +244,7 @@ class ListViewControl final : public Control {
 
     void Mouse(UINT code, QTreeWidgetItem* item, int column, std::optional<QPoint> at = {}) {
         NMLISTVIEW click = {};
-        click.iItem = item ? list_->indexOfTopLevelItem(item) : -1;
+        click.iItem = RowOf(item);
         click.iSubItem = column;
         const QPoint point = at.value_or(list_->mapFromGlobal(QCursor::pos()));
         click.ptAction = {point.x(), point.y()};

@@ -142,6 +142,12 @@ TEST_F(TakingOut, AnAttachmentIsOpenedOnlyWhenItsDocumentIsTrusted) {
     EXPECT_TRUE(IsTrustedDocument(base::DecodeUtf8(path)));
     for (const std::string& other : {Path("a"), Path("A|B.pdf"), std::string("b.pdf"), std::string()})
         EXPECT_FALSE(IsTrustedDocument(base::DecodeUtf8(other))) << other;
+
+    // Names repeat where documents from others arrive.
+    Run({"command close"});
+    Open(WithAttachment("other.txt"), "a|b.pdf");
+    Run({kOpenAttachment, "expect Only enable these features", "key Esc"});
+    EXPECT_FALSE(IsTrustedDocument(base::DecodeUtf8(path)));
 }
 
 TEST_F(TakingOut, WhateverItsNameAnAttachmentStaysInItsFolder) {

@@ -1,3 +1,4 @@
+#include "engine/cos/filters.h"
 #include "engine/document/catalog.h"
 #include "engine/document/layers.h"
 #include "engine/document/pages/page_content.h"
@@ -82,6 +83,24 @@ TEST(CatalogImport, AttachmentsAndInformation) {
     EXPECT_EQ(GetInfoEntry(doc, kInfoAuthor), std::string("\xFE\xFF\x04\x16", 4));
     // As a single byte the fixed blank would be a euro sign.
     EXPECT_EQ(PdfTextToWide(GetInfoEntry(doc, kInfoSubject)), u"1\u00A02");
+}
+
+// A list of attachments must not unpack them all.
+TEST(CatalogImport, OnlySmallFilesAreUnpackedForTheirSize) {
+    constexpr size_t kLarge = 3 << 20;
+    const std::string small = DeflateBuffer(std::string(1000, 'n'), 9),
+                      large = DeflateBuffer(std::string(kLarge, 'n'), 9);
+    const auto size = [](const std::string& data, const std::string& entries, uint64_t budget = 1 << 24) {
+        const OpenedDocument doc(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                           "<</Type/Page/Parent 2 0 R>>", PdfStreamText(data, entries)}));
+        const ObjectSource file = PrimarySource(doc)->Objects();
+        return EmbeddedFileSize(file, file.GetObject(4), budget);
+    };
+    EXPECT_EQ(size("abc", ""), 3);
+    EXPECT_EQ(size(small, "/Filter/FlateDecode"), 1000);
+    EXPECT_EQ(size(small, "/Filter/FlateDecode", 500), std::nullopt);
+    EXPECT_EQ(size(large, "/Filter/FlateDecode"), std::nullopt);
+    EXPECT_EQ(size(large, "/Filter/FlateDecode/Params<</Size 3145728>>", 0), kLarge);
 }
 
 }  // namespace

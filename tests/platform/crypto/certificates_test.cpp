@@ -29,6 +29,28 @@ TEST_F(Certificates, FilesOfOldAndNewKindOpenWithTheirPasswordOnly) {
     EXPECT_FALSE(PFXIsPFXBlob(Read("ann.pem")));
 }
 
+// The rounds of the seal, of the encrypted certificates and of the key: each alone could keep the reader busy for
+// hours.
+TEST_F(Certificates, AFileOfEndlessRoundsIsRefusedAtOnce) {
+    Make({.name = "ann", .issuer = "root"});
+    Export("plain", "ann", "-iter 65536 -keypbe NONE -certpbe NONE -inkey ann.key -in ann.pem");
+    Export("all", "ann", "-iter 65536 -inkey ann.key -in ann.pem");
+    Export("old", "ann", "-legacy -iter 65536 -inkey ann.key -in ann.pem");
+    const std::string rounds("\2\3\1\0\0", 5);
+    for (const auto& [name, places] : {std::pair("plain", 1), {"all", 3}, {"old", 3}}) {
+        const std::string file = Read(std::string(name) + ".p12");
+        EXPECT_FALSE(PFXIsTooSlow(file));
+        int found = 0;
+        for (size_t at = file.find(rounds); at != std::string::npos; at = file.find(rounds, at + 1), ++found) {
+            std::string changed = file;
+            changed.replace(at + 2, 3, "\x7F\xFF\xFF");
+            EXPECT_TRUE(PFXIsTooSlow(changed)) << name << " at " << at;
+            EXPECT_FALSE(PFXImportCertStore(changed, kPassword));
+        }
+        EXPECT_EQ(found, places) << name;
+    }
+}
+
 TEST_F(Certificates, AChainNamesWhatIsWrongWithIt) {
     Make({"good", "root"});
     Make({"alone"});

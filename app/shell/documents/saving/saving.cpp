@@ -440,13 +440,14 @@ bool IsFileAsShown(int32_t tab) {
            (record.dirty || FindDocumentFacts(document)->signedFile || !tavro::pdfHasSwitchedLayers(document));
 }
 
-bool WritePrintedCopy(const std::u16string& target, std::u16string* error) {
+bool WriteShownCopy(const std::u16string& target, std::u16string* error) {
     const Handle document = CompleteDocument(ActiveTab(), error);
     if (!document) return false;
     std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
     std::iota(pages.begin(), pages.end(), 1);
+    const tavro::TPrintSheet sheet{.isAsOnScreen = true};
     const Written written = WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
-        if (WritePrintedPages(document, pages, write)) return true;
+        if (WritePrintedPages(document, pages, write, &sheet)) return true;
         *error = WithReason(document, u"The pages could not be written.");
         return false;
     });

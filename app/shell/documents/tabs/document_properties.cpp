@@ -1,14 +1,15 @@
 #include "app/shell/documents/tabs/document_properties.h"
 
 #include <algorithm>
-#include <sstream>
 
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/state.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
+#include "engine/api/listings.h"
 #include "engine/api/render.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -71,10 +72,12 @@ class SavedFile {
 
 std::vector<std::u16string> FontNames(tavro::Handle document) {
     constexpr int32_t kMostFonts = 400;
-    const char* text = tavro::pdfGetImportFontNames(document, kMostFonts);
-    std::istringstream lines(text ? text : "");
     std::vector<std::u16string> names;
-    for (std::string name; std::getline(lines, name);) names.push_back(base::DecodeUtf8(name));
+    const auto find = [&](const Progress& progress) {
+        for (const std::string& name : tavro::pdfListImportFonts(document, kMostFonts, &progress.CancelFlag()))
+            names.push_back(base::DecodeUtf8(name));
+    };
+    RunWithProgress(u"Properties", u"Looking for fonts...", find, Appears::WhenItTakesLong);
     return names;
 }
 

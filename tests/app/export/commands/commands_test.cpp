@@ -69,13 +69,19 @@ TEST_F(Exporting, WordGetsTheLayersThatAreShown) {
     AddOffice(programs);
     const auto toWord = [] { Export(exports::OfficeTarget::Word); };
     Open(SmallPdf(
-        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<<>>>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 6 0 R]/D<</OFF[6 0 "
+         "R]/AS[<</Event/Print/Category[/Print]"
+         "/OCGs[6 0 R]>>]>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Resources"
-         "<</Properties<</L 4 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+         "<</Properties<</L 4 0 R/P 6 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
          "<</Type/OCG/Name(Prices)>>",
-         PdfStreamText("BT /F 12 Tf 20 200 Td (offer) Tj ET /OC /L BDC BT /F 12 Tf 20 100 Td (secret) Tj ET EMC")}));
+         PdfStreamText("BT /F 12 Tf 20 200 Td (offer) Tj ET /OC /L BDC BT /F 12 Tf 20 100 Td (secret) Tj ET EMC "
+                       "/OC /P BDC BT /F 12 Tf 20 50 Td (paper) Tj ET EMC"),
+         "<</Type/OCG/Name(Paper)/Usage<</Print<</PrintState/ON>>>>>>"}));
     Run({toWord, "file " + Path("all.docx"), "expect (1 page)", "press No"});
     EXPECT_TRUE(Contains(TextOfPdf(programs.Path("read.pdf")), "secret"));
+    EXPECT_FALSE(Contains(TextOfPdf(programs.Path("read.pdf")), "paper"));
 
     tavro::pdfShowLayer(ActiveDocument(), 1, false);
     Run({toWord, "file " + Path("new.docx"), "expect Written:", "press No"});

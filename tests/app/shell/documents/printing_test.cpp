@@ -47,6 +47,20 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
     EXPECT_EQ(ColourOf("plain.pdf", 2), 'w');
 }
 
+TEST_F(Printing, SaysThatOtherLayersArePrintedThanAreShown) {
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]/AS[<</Event/Print"
+         "/Category[/Print]/OCGs[5 0 R]>>]>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Properties<</A 5 0 R>>>>>>",
+         PdfStreamText("/OC /A BDC 1 0 0 rg 0 0 612 792 re f EMC"),
+         "<</Type/OCG/Name(For paper)/Usage<</Print<</PrintState/ON>>>>>>"}));
+    Run({"key Ctrl+P", "file " + Path("paper.pdf"), "expect For paper", "press Cancel"});
+    EXPECT_EQ(Read("paper.pdf"), "");
+    Run({"key Ctrl+P", "file " + Path("paper.pdf"), "press OK"});
+    EXPECT_EQ(ColourOf("paper.pdf", 1), 'r');
+}
+
 TEST_F(Printing, PrintsARangeInTheChosenOrder) {
     const auto page = [](const std::string& colour) { return TestPage{colour + " rg 0 0 612 792 re f", ""}; };
     Open(PagesPdf({{}, page("1 0 0"), page("0 1 0"), page("0 0 1"), {}}));

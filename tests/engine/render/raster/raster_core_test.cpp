@@ -72,6 +72,37 @@ TEST(Rasterizer, CutsShapesAtItsArea) {
     EXPECT_DOUBLE_EQ(Coverage(Shape({{{NAN, 0}, {60, 0}, {60, 40}}})).Area() * 0, 0);
 }
 
+// A circle of which the area sees an edge, the inside or nothing: only what is seen gets its points.
+TEST(Flatten, CurvesAreStraightWhereNobodySeesThem) {
+    constexpr double kRadius = 10'000, kBend = 0.5523 * kRadius;
+    for (const Point centre : {Point{20, kRadius + 20},
+                               {kRadius + 20, 20},
+                               {-0.7071 * kRadius, -0.7071 * kRadius},
+                               {20, 20},
+                               {20, -kRadius - 50},
+                               {-kRadius - 50, 20}}) {
+        const auto at = [&](double x, double y) { return Point{centre.x + x, centre.y + y}; };
+        Path circle;
+        circle.MoveTo(at(kRadius, 0));
+        circle.CurveTo(at(kRadius, kBend), at(kBend, kRadius), at(0, kRadius));
+        circle.CurveTo(at(-kBend, kRadius), at(-kRadius, kBend), at(-kRadius, 0));
+        circle.CurveTo(at(-kRadius, -kBend), at(-kBend, -kRadius), at(0, -kRadius));
+        circle.CurveTo(at(kBend, -kRadius), at(kRadius, -kBend), at(kRadius, 0));
+        circle.Close();
+        PolygonList all, seen, stroke;
+        Flatten(circle, {}, kAnywhere, all);
+        Flatten(circle, {}, kArea.ToRect(), seen);
+        EXPECT_NEAR(Coverage(seen).Area(), Coverage(all).Area(), 4);
+        EXPECT_LT(seen.points.size(), all.points.size() / 5);
+
+        PolygonList wholeStroke;
+        StrokePath(circle, {.width = 10}, {}, kArea, stroke, LineFit::Exact);
+        StrokePath(circle, {.width = 10}, {}, {-50'000, -50'000, 50'000, 50'000}, wholeStroke, LineFit::Exact);
+        EXPECT_NEAR(Coverage(stroke).Area(), Coverage(wholeStroke).Area(), 4);
+        EXPECT_LT(stroke.points.size(), wholeStroke.points.size() / 5);
+    }
+}
+
 Coverage Stroke(const Path& path, const StrokeStyle& style, const Matrix& m = {}) {
     PolygonList outline;
     StrokePath(path, style, m, {0, 0, 100, 100}, outline, LineFit::Exact);
