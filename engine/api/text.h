@@ -108,9 +108,9 @@ int32_t pdfPSRObjectText(Handle context, int32_t object, PsrFindResult* match, i
 int32_t pdfPSRPlaceInText(Handle context, int32_t object, const Point* point, int32_t* place);
 // For a page that was loaded with kPsrLoadMeasureText:
 enum class PsrObjectKind : int32_t { Any, Text, Image, Path };
-// The entry that a click at a point of the page takes; of a text the one with which it begins. What has a letter, a line
-// or something as small under the point comes first, then what has them up to `reach` away, then the smallest object
-// around it. Nothing is found that can't be seen there, but for the text of a scan when only text is asked for.
+// The entry that a click at a point of the page takes; of a text the one with which it begins. What has a letter, a
+// line or something as small under the point comes first, then what has them up to `reach` away, then the smallest
+// object around it. Nothing is found that can't be seen there, but for the text of a scan when only text is asked for.
 int32_t pdfPSRObjectAt(Handle context, const Point* point, double reach, PsrObjectKind kind, int32_t* object);
 // The part of the page that clips leave to an entry. 0 when a layer or its opacity hides it.
 int32_t pdfPSRSeenArea(Handle context, int32_t object, Rect* area);
