@@ -156,8 +156,7 @@ class CellFinder {
             return alike > rest && (isNumber || (alike > 1 && 2 * alike > others));
         };
         const bool isAmount = IsAmount(text);
-        if (isInTable && (middles > 1 || !isAmount) && isEdge(middles, std::max(lefts, rights)))
-            return KeptEdge::Middle;
+        if (isInTable && isEdge(middles, std::max(lefts, rights))) return KeptEdge::Middle;
         if (isEdge(rights, lefts)) return KeptEdge::Right;
         return isInTable && isAmount && lefts == 0 ? KeptEdge::Right : KeptEdge::Left;
     }

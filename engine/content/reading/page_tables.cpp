@@ -153,10 +153,10 @@ class Rules {
     std::vector<UprightRule> rules_;
 };
 
-// Takes out those of which several begin or end below one another.
+// Takes out those of which several begin or end below one another, but not behind the same word: lines may begin alike.
+// In front of each stands another item.
 std::vector<PageTextItem*> TakeColumns(std::vector<PageTextItem*>& items) {
     constexpr double kSameEdge = 0.2;  // points
-    constexpr ptrdiff_t kLeastRows = 3;
     std::vector<PageTextItem*> columns;
     for (const auto edge : {&PageTextItem::left, &PageTextItem::right}) {
         std::ranges::sort(items, {}, edge);
@@ -164,7 +164,9 @@ std::vector<PageTextItem*> TakeColumns(std::vector<PageTextItem*>& items) {
         for (auto first = items.begin(), end = first; first != items.end(); first = end) {
             end = std::find_if(first, items.end(),
                                [&](const PageTextItem* item) { return item->*edge - (*first)->*edge > kSameEdge; });
-            std::vector<PageTextItem*>& group = end - first < kLeastRows ? rest : columns;
+            const bool isColumn = std::any_of(
+                first, end, [&](const PageTextItem* item) { return (item - 1)->text != (*first - 1)->text; });
+            std::vector<PageTextItem*>& group = isColumn ? columns : rest;
             group.insert(group.end(), first, end);
         }
         items = std::move(rest);

@@ -145,6 +145,9 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
         // In the middle of their column
         {"(abcd) Tj 60 0 Td (x) Tj -55 -12 Td (ef) Tj 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj", "ef", "efgh",
          "(abcd) Tj 60 0 Td (x) Tj -55 -12 Td [500(efgh)] TJ 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj"},
+        // Half a line higher, in a cell of two lines: a letter of its own
+        {"(10) Tj 60 6 Td [(B)1(ox)] TJ 0 -12 Td [(e)1(s)] TJ -60 -6 Td (20) Tj 60 0 Td (Tin) Tj", "10", "0",
+         "(0) Tj 60 6 Td [(B)1(ox)] TJ 0 -12 Td [(e)1(s)] TJ -60 -6 Td (20) Tj 60 0 Td (Tin) Tj"},
         // Dots give way on either side, and come where there is room for them.
         {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "Only",
          "(Only) Tj 15 0 Td [-500(.......)] TJ 40 0 Td (12) Tj"},
