@@ -36,7 +36,6 @@ using PackageState = std::map<const void*, std::shared_ptr<void>>;
 // back what the file has.
 struct UnclaimedChanges {
     int32_t sinceStep = 0, forGood = 0;
-    bool isMarked = false;  // by MarkDocumentDirty: something that is not in the engine's document waits for a save
     // Of the outermost edit scope, while it is open: whether it leaves something to save, and a step was pushed in it.
     bool isScopeChange = false, isScopeClaimed = false;
 

@@ -15,6 +15,7 @@ namespace tavro {
 
 // ---- Signing. A failure is reported to the document's messages, and leaves the document and the target as they were.
 
+constexpr int32_t kNewInvisibleField = -1;
 struct TSigning {
     std::u16string certificatePath{};  // a PKCS #12 file; without one the file gets a document time stamp
     std::string certificatePassword{};
@@ -22,6 +23,9 @@ struct TSigning {
     // The empty signature field that is signed. Without one: the first that was made in this document, else a new
     // invisible one, since an empty field of the file waits for somebody. A time stamp always gets an invisible one.
     int32_t field = 0;
+    // Further signatures, each behind the one before it and over all of it. They have a certificate, texts and a field;
+    // the rest is said once, for all.
+    std::vector<TSigning> later{};
     // Nothing was changed since the document was opened, but for comments and fields: kDocSignIncrementally, for this
     // once.
     bool isOnlySigned = false;
@@ -83,6 +87,7 @@ struct TSigFieldInfo {
 int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info);
 // The signatures that writing the file anew would break. An empty field is none.
 int32_t pdfImportSignatureCount(Handle document);
+int32_t pdfImportHasSignatureField(Handle document);  // signed or not
 
 // ---- Validation
 

@@ -11,6 +11,8 @@ struct EncryptionSettings {
     int32_t strength = 0;  // 0 RC4 40, 1 and 2 RC4 128, 3 AES 128, 4 and 5 AES 256
     std::string userPassword, ownerPassword;
     int32_t permissions = 0;  // /P
+    // The passwords of the file that the document was opened from, in place of the ones above.
+    bool keepsUserPassword = false, keepsOwnerPassword = false;
 };
 
 struct OutputRecords {
@@ -27,7 +29,8 @@ struct OutputRecords {
 };
 
 struct SigningRecords {
-    std::string timeStampServerUrl;  // asked at the next signing
+    std::string timeStampServerUrl;         // asked at the next signing
+    std::vector<int32_t> heldBackFields{};  // see HeldBackFields
 };
 
 }  // namespace tavro

@@ -96,9 +96,12 @@ void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
 }
 
 std::string PasswordOf(const TTavroPdfDoc& doc, const WriteOptions& options) {
-    if (!options.keepsProtection) return options.encryption.value_or(doc.output->encryption).userPassword;
-    const SecurityHandlerState* security = doc.import->primary ? doc.import->primary->parser->Security() : nullptr;
-    return security ? security->password : "";
+    const SecurityHandlerState* security = SecurityOfSource(doc);
+    const std::string known = security ? security->password : "";
+    if (options.keepsProtection) return known;
+    const EncryptionSettings settings = options.encryption.value_or(doc.output->encryption);
+    if (!settings.keepsUserPassword) return settings.userPassword;
+    return settings.keepsOwnerPassword ? known : settings.ownerPassword;
 }
 
 }  // namespace tavro

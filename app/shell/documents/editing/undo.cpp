@@ -7,12 +7,12 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/editing/edit_scope.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
-#include "app/shell/window/title.h"
 #include "engine/api/pages.h"
 
 namespace rireriredor {
@@ -131,8 +131,7 @@ void ForgetChangesThatWereUndone() {
     if (!isAsItWas || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
     document.edited = false;
     document.redoEditsPages |= std::exchange(document.pagesEdited, false);
-    document.dirty = document.unclaimed.isMarked;
-    UpdateTitle();
+    UpdateDirty();
 }
 
 }  // namespace

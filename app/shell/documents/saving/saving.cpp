@@ -197,7 +197,7 @@ bool FollowSavedFile(const std::u16string& path, const std::string& password, bo
     RememberOpenedFile(path);
     SaveActiveDocState();
     if (!opensAnew || ReopenActive(path, password, Accept::Unasked)) return true;
-    MarkDocumentDirty();  // the next save would be without what was put into the file
+    UpdateDirty();  // the next save would be without what was put into the file
     ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
     return false;
 }
@@ -383,10 +383,9 @@ tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned) {
     return HasDocument() ? AnswerFor(TabAt(ActiveTab()), isToBeSigned) : tavro::UpdateAnswer::Impossible;
 }
 
-void MarkDocumentDirty() {
+void UpdateDirty() {
     if (!HasDocument()) return;
-    App().document.dirty = true;
-    App().document.unclaimed.isMarked = true;
+    App().document.dirty = App().document.edited || protect::IsProtectionPending(ActiveTab());
     UpdateTitle();
     InvalidateWindow();
 }
