@@ -83,6 +83,7 @@ class WaitingBar final : public ChildWindow {
             menu.Add(u"Without the " + each.text, [rest = each.rest] { ChangeProtection(u"Call Off", rest); });
         }
         menu.Show(Window(), {left_, 0});
+        FocusPages();
     }
 
     std::u16string text_;

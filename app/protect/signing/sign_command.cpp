@@ -84,8 +84,7 @@ void TimeStampDocumentCommand() {
     dialog.Text(u"Address of the time stamp server:", server).Id(236).LabelAbove();
     dialog.Note(
         u"A time stamp proves that the document was there at this time, as it is now. It comes from the server over "
-        u"the "
-        u"internet: with the next save, or into a copy now.");
+        u"the internet: with the next save, or into a copy now.");
     dialog.Answer(kSaveCopy, u"Time Stamp and Save Copy As...");
     dialog.Buttons(u"Apply on Save");
     dialog.check = [&] {

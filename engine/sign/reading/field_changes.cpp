@@ -364,8 +364,7 @@ bool FieldChanges::StandsUpright(const FieldView& widget, int32_t page) {
     if (!AsStream(widget.NormalAppearance())) return true;
     const Matrix toShown =
         ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(page)).UserToShown();
-    ObjectCache values;
-    const auto text = TextOfAppearance(widget, values);
+    const auto text = TextOfAppearance(widget, fonts_);
     return std::ranges::all_of(text->runs, [&](const TextRun& run) {
         const Matrix place = run.toPage * toShown;  // y grows downwards
         const bool isMirrored = place.a * place.d - place.b * place.c > 0;

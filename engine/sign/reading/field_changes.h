@@ -67,6 +67,7 @@ class FieldChanges {
     const IPtr<IPdfDict> oldForm_, form_;
     const FormDefaults oldDefaults_, defaults_;
     std::optional<bool> hasSameFonts_;
+    ObjectCache fonts_;  // of today's file
     ShownValues values_;
     LetterShapes letters_;
 };
