@@ -1,6 +1,8 @@
 #include "engine/sign/writing/signed_file.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <iterator>
 
 #include "engine/api/documents.h"
 #include "engine/cos/security.h"
@@ -13,7 +15,6 @@
 #include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/placeholder.h"
 #include "engine/sign/writing/signature_widget.h"
-#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/ciphers.h"
 #include "platform/base/text.h"
@@ -56,32 +57,39 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
         if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
         digest_.Add({static_cast<const char*>(bytes), length});
     });
-    isIncremental ? CopyOpenedFile(doc, out) : WriteDocument(doc, out, options);
+    if (isIncremental) {
+        prepared_ = TakeUpdate(doc);
+        CopyOpenedFile(doc, out, prepared_->update.BaseLength());
+    } else {
+        WriteDocument(doc, out, options);
+    }
     out->Flush();
     if (!std::filesystem::is_regular_file(file_.TemporaryPath()))
         throw StreamError("Only an ordinary file can be signed");
 
-    update_.emplace(NewFilePdfStream(file_.TemporaryPath(), kOpenToRead), PasswordOf(doc, options));
+    if (!isIncremental) {
+        prepared_ = std::make_shared<PreparedUpdate>(NewFilePdfStream(file_.TemporaryPath(), kOpenToRead),
+                                                     PasswordOf(doc, options));
+    }
+    IncrementalUpdate& update = prepared_->update;
     const int32_t field = ChooseField(doc, isIncremental);
-    signature_ = update_->Add(NewPdfNull());
-    const IPtr<IPdfDict> signedField = update_->CopyOf(field);
-    signedField->Set("V", update_->ReferenceTo(signature_));
-    update_->Replace(field, signedField);
+    signature_ = update.Add(NewPdfNull());
+    const IPtr<IPdfDict> signedField = update.CopyOf(field);
+    signedField->Set("V", update.ReferenceTo(signature_));
+    update.Replace(field, signedField);
 }
 
 int32_t SignedFile::ChooseField(TTavroPdfDoc& doc, bool isIncremental) {
-    std::vector<SignatureField> fields = EnumSignatureFields(update_->File()).signatureFields;
-    if (isIncremental) {
-        for (SignatureField& added : AddLaterEdits(doc, *update_).newSignatureFields)
-            fields.push_back(std::move(added));
-    }
+    IncrementalUpdate& update = prepared_->update;
+    std::vector<SignatureField> fields = EnumSignatureFields(update.File()).signatureFields;
+    std::ranges::copy(prepared_->edits.newSignatureFields, std::back_inserter(fields));
     const std::optional<std::u16string> wanted = id_ ? WantedFieldName(doc, signing_.field) : std::nullopt;
-    if (!wanted) return CreateSignatureField(*update_, isIncremental ? update_->File().ObjectNumberLimit() : 1);
+    if (!wanted) return CreateSignatureField(update, isIncremental ? update.File().ObjectNumberLimit() : 1);
     for (const SignatureField& field : fields) {
         if (field.value || !field.object || field.name != *wanted) continue;
-        AddToForm(*update_, 0);
+        AddToForm(update, 0);
         if (!HasOwnLook(doc, field.name)) {
-            SetSignerAppearance(*update_, field.object, base::DecodeUtf8(id_->certificate.DisplayName()),
+            SetSignerAppearance(update, field.object, base::DecodeUtf8(id_->certificate.DisplayName()),
                                 signing_.reason);
         }
         return field.object;
@@ -103,9 +111,14 @@ void SignedFile::Finish() {
 // needs.
 std::optional<std::string> SignedFile::SignedUpdate(size_t& room) {
     constexpr size_t kSpare = 2048;
-    update_->Replace(signature_, NewSignatureDictionary(signing_, room));
-    auto [text, offsets] = update_->Write();
-    const ContentsGap gap = PatchSignatureByteRange(text, offsets.at(signature_), update_->BaseLength());
+    prepared_->update.Replace(signature_, NewSignatureDictionary(signing_, room));
+    std::string text;
+    const IPtr<IPdfStream> out = NewSinkOutput(
+        [&](const void* bytes, uint64_t length) { text.append(static_cast<const char*>(bytes), length); });
+    const int64_t base = prepared_->update.BaseLength();
+    const int64_t signature = prepared_->update.Write(out).at(signature_);
+    out->Flush();
+    const ContentsGap gap = PatchSignatureByteRange(text, static_cast<size_t>(signature - base), base);
     crypto::Digest digest(digest_);
     digest.Add(std::string_view(text).substr(0, gap.start));
     digest.Add(std::string_view(text).substr(gap.end));

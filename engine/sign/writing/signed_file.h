@@ -1,10 +1,11 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 
 #include "engine/api/signatures.h"
-#include "engine/sign/writing/incremental_update.h"
+#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/document_writer.h"
 #include "platform/base/files.h"
 #include "platform/crypto/digest.h"
@@ -33,7 +34,7 @@ class SignedFile {
     const std::optional<crypto::DigitalId> id_;  // none for a time stamp
     base::SafeFileWriter file_;
     crypto::Digest digest_{crypto::HashType::Sha256};  // of the first part
-    std::optional<IncrementalUpdate> update_;
+    std::shared_ptr<PreparedUpdate> prepared_;
     int32_t signature_ = 0;  // the number of its dictionary
 };
 
