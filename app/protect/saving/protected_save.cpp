@@ -101,7 +101,8 @@ bool OfferToDoWithout(PendingProtection& pending, const std::u16string& error) {
 bool ConfirmOtherComments() {
     return Confirm(
         u"Comments that were there when this document was signed are different now, or gone. Its signatures stay "
-        u"valid, but whoever validates them is told so.\n\nContinue and save?",
+        u"valid, but whoever validates them is told so. As they cover what the comments said, that stays in the file, "
+        u"where others can find it.\n\nContinue and save?",
         u"Save", Tone::Warning, Enter::Declines);
 }
 

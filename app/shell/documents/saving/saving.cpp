@@ -62,19 +62,6 @@ bool IsEdited(Handle document) {
     return tab && tab->edited;
 }
 
-tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
-    if (tab.pagesEdited || tab.hasSavedPageEdits) return tavro::UpdateAnswer::Impossible;
-    const tavro::TSaveOptions options{.keepProtection = 1};
-    return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
-}
-
-// Its signatures stay valid, and attachments that nobody has opened stay as they are.
-bool KeepsFileAsItIs(Handle document) {
-    const TabRecord* tab = TabOf(document);
-    const DocumentFacts* facts = FindDocumentFacts(document);
-    return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
-}
-
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
     return {.pages = pages.data(), .pageCount = static_cast<int32_t>(pages.size()), .keepProtection = keepsPasswords};
 }
@@ -114,6 +101,24 @@ Written RunOnDocument(const std::u16string& title, const std::u16string& text,
     const bool goesOn = RunWithProgress(
         title, text, [&](Progress& progress) { isDone = work(progress); }, Appears::WhenItTakesLong);
     return isDone ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+}
+
+// The engine compares the whole document with its file, and keeps what it has found for the save that follows.
+tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+    const tavro::TSaveOptions options{.keepProtection = 1};
+    tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;
+    RunOnDocument(u"Save", SavingText(tab.path), [&](Progress&) {
+        answer = tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
+        return true;
+    });
+    return answer;
+}
+
+// Its signatures stay valid, and attachments that nobody has opened stay as they are.
+bool KeepsFileAsItIs(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
 }
 
 // `source` is about as large as what is written.
