@@ -209,8 +209,11 @@ class EditWriter {
             if (!isChanged) continue;
             if (isWidget) throw StreamError("A field that is no object of its own was changed");
             NoteChange(annot, sharedNumber);
-            annot.deleted ? void(lists_[annot.page->Index()].replaced[annot.listedAt] = 0)
-                          : void(copier_.NumberOf(annot.object));
+            if (annot.deleted) {
+                lists_[annot.page->Index()].replaced[annot.listedAt] = 0;
+            } else {
+                copier_.NumberOf(annot.object);
+            }
         }
         std::set<const TTavroPdfPage*> parting;
         for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {

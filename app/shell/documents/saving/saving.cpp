@@ -103,14 +103,19 @@ Written RunOnDocument(const std::u16string& title, const std::u16string& text,
     return isDone ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
 }
 
-// The engine compares the whole document with its file, and keeps what it has found for the save that follows.
-tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+// The engine compares the whole document with its file, and keeps what it has found for the save that follows. The
+// answer is there too when the user has given up meanwhile.
+Written FindAnswer(const TabRecord& tab, bool isToBeSigned, tavro::UpdateAnswer& answer) {
     const tavro::TSaveOptions options{.keepProtection = 1};
-    tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;
-    RunOnDocument(u"Save", SavingText(tab.path), [&](Progress&) {
+    return RunOnDocument(u"Save", SavingText(tab.path), [&](Progress& progress) {
         answer = tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
-        return true;
+        return !progress.Cancelled();
     });
+}
+
+tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+    tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;
+    FindAnswer(tab, isToBeSigned, answer);
     return answer;
 }
 
@@ -221,7 +226,11 @@ void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
 
 // `agreed` is what the user knows to be lost under that name.
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption, const base::FileVersion& agreed) {
-    if (!MayLosePages(caption) || protect::IsSaveDeclined(ActiveDocument(), path)) return false;
+    if (!MayLosePages(caption)) return false;
+    const bool isSigned = FindDocumentFacts(ActiveDocument())->signedFile;
+    tavro::UpdateAnswer found;  // who asks for it next has it at once
+    if (isSigned && FindAnswer(App().document, false, found) != Written::Yes) return false;
+    if (protect::IsSaveDeclined(ActiveDocument(), path)) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     // Signatures, time stamps and passwords are put into the file, and the document knows nothing of them.
