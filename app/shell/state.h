@@ -64,12 +64,9 @@ struct TabRecord {
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
     bool edited = false;                // also dirty: the engine's document has changes that its file lacks
-    bool pagesEdited = false;           // and not only comments and values of fields
     std::vector<UndoEntry> undo, redo;  // oldest first
-    bool redoEditsPages = false;
     // By a save, and not read again since: the document still reads the file that it was opened from.
     bool isFileWritten = false;
-    bool hasSavedPageEdits = false;  // which that file lacks
     UnclaimedChanges unclaimed;
     PackageState tabState, documentState;         // see Lifetime
     std::vector<std::function<void()>> heldWork;  // for the next time that the document is bound: see HeldWork

@@ -13,10 +13,12 @@ HeldBackFields::HeldBackFields(TTavroPdfDoc& doc, const std::vector<int32_t>& si
     for (const int32_t field : all_) {
         if (!std::ranges::count(signedNow, field) && DeleteField(doc, field)) absent_.push_back(field);
     }
+    if (!absent_.empty()) doc.signing->update = nullptr;  // it may have been made with them
 }
 
 HeldBackFields::~HeldBackFields() {
     for (const int32_t field : absent_) RestoreField(doc_, field);
+    if (!absent_.empty()) doc_.signing->update = nullptr;
     doc_.signing->heldBackFields = all_;
 }
 

@@ -65,7 +65,7 @@ void DeleteCommentWithUndo(int32_t id) {
     const int32_t page = FindComment(id)->page;
     const std::vector<int32_t> parts = WithParts({id});
     const auto remove = [parts] { return TakeOutComments(parts); };
-    EditScope scope(kLabel, page, EditOf::Annotations);
+    EditScope scope(kLabel, page);
     if (!scope.IsOpen() || !remove()) return scope.Cancel();
     PushUndo({kLabel, [parts] { return PutBackComments(parts); }, remove, page});
 }
@@ -77,7 +77,7 @@ void DeleteSelectedComments() {
     std::vector<int32_t> ids = WithParts(SelectedComments());
     std::erase_if(ids, [](int32_t id) { return FindComment(id)->flags & tavro::kAnnotLocked; });
     if (ids.empty()) return Warn(tools::kLockedWarning, kLabel);
-    EditScope scope(kLabel, 0, EditOf::Annotations);
+    EditScope scope(kLabel, 0);
     if (!scope.IsOpen() || !TakeOutComments(ids)) return scope.Cancel();
     PushUndo({kLabel, [ids] { return PutBackComments(ids); }, [ids] { return TakeOutComments(ids); }});
 }
@@ -93,7 +93,7 @@ void EditNote(int32_t id, const std::u16string& text) {
             return tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), now) != 0;
         };
     };
-    EditScope scope(kLabel, page, EditOf::Annotations);
+    EditScope scope(kLabel, page);
     const auto undo = backToNow();
     if (!scope.IsOpen() || !tavro::pdfSetAnnotString(ActiveDocument(), id, tavro::kAnnotContents, text))
         return scope.Cancel();

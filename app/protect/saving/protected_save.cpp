@@ -93,7 +93,8 @@ bool OfferToDoWithout(Protection& protection, const std::u16string& error) {
 bool ConfirmOtherComments(const char16_t* title) {
     return Confirm(
         u"Comments that were there when this document was signed are different now, or gone. Its signatures stay "
-        u"valid, but whoever validates them is told so.\n\nContinue and save?",
+        u"valid, but whoever validates them is told so. As they cover what the comments said, that stays in the file, "
+        u"where others can find it.\n\nContinue and save?",
         title, Tone::Warning, Enter::Declines);
 }
 

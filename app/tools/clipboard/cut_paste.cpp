@@ -144,7 +144,7 @@ void PasteAnnotation() {
     constexpr char16_t kLabel[] = u"Paste annotation";
     const int32_t page = lastClick->page >= 1 && lastClick->page <= PageCount() ? lastClick->page : CurrentPage();
     ClearShapeSelection();
-    EditScope scope(kLabel, page, EditOf::Annotations);
+    EditScope scope(kLabel, page);
     const std::vector<int32_t> handles = CreateFromClipboard(ActivePage(page));
     if (handles.empty()) return scope.Cancel();
     RecordCreation(kLabel, page, handles);

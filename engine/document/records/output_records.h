@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -23,14 +24,18 @@ struct OutputRecords {
     bool compact = true;       // small objects may be packed into object streams
     int32_t versionCode = -1;  // 0 to 8 for 1.0 to 1.7 and 2.0
     std::string XmpMetadata;
+    bool hasOwnMetadata = false;              // set here, and not out of an opened file
     std::vector<std::string> headerComments;  // lines at the head of the file
     int32_t imageResolution = 150;            // to which photographs are reduced; 0 leaves them
     int32_t jpegQuality = 70;
 };
 
+struct PreparedUpdate;
+
 struct SigningRecords {
     std::string timeStampServerUrl;         // asked at the next signing
     std::vector<int32_t> heldBackFields{};  // see HeldBackFields
+    std::shared_ptr<PreparedUpdate> update;
 };
 
 }  // namespace tavro

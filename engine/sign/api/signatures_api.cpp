@@ -83,8 +83,8 @@ int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options) {
 }
 
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options, bool isToBeSigned) {
-    return ReadDocument(document,
-                        [&](const TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
 }
 
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context) {

@@ -1,6 +1,8 @@
 #include "engine/sign/writing/signed_file.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <iterator>
 
 #include "engine/api/documents.h"
 #include "engine/cos/security.h"
@@ -14,7 +16,6 @@
 #include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/placeholder.h"
 #include "engine/sign/writing/signature_widget.h"
-#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/ciphers.h"
 #include "platform/base/text.h"
@@ -68,7 +69,12 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
         if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
         digest_.Add({static_cast<const char*>(bytes), length});
     });
-    isIncremental_ ? CopyOpenedFile(doc, out) : WriteDocument(doc, out, options);
+    if (isIncremental_) {
+        prepared_ = TakeUpdate(doc);
+        CopyOpenedFile(doc, out, prepared_->update.BaseLength());
+    } else {
+        WriteDocument(doc, out, options);
+    }
     out->Flush();
     if (!std::filesystem::is_regular_file(file_.TemporaryPath()))
         throw StreamError("Only an ordinary file can be signed");
@@ -78,34 +84,33 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
         if (signer.id) signer.field = WantedFieldName(doc, signer.signing.field);
         signer.hasOwnLook = signer.field && HasOwnLook(doc, *signer.field);
     }
-    BeginUpdate();
-    std::vector<SignatureField> fields = EnumSignatureFields(update_->File()).signatureFields;
-    if (isIncremental_) {
-        for (SignatureField& added : AddLaterEdits(doc, *update_).newSignatureFields)
-            fields.push_back(std::move(added));
-    }
+    if (!isIncremental_) BeginUpdate();
+    std::vector<SignatureField> fields = EnumSignatureFields(prepared_->update.File()).signatureFields;
+    std::ranges::copy(prepared_->edits.newSignatureFields, std::back_inserter(fields));
     PutIntoField(signers_[0], fields);
 }
 
 void SignedFile::BeginUpdate() {
-    update_.emplace(NewFilePdfStream(file_.TemporaryPath(), kOpenToRead), password_);
+    prepared_ = std::make_shared<PreparedUpdate>(NewFilePdfStream(file_.TemporaryPath(), kOpenToRead), password_);
 }
 
 void SignedFile::PutIntoField(const Signer& signer, const std::vector<SignatureField>& fields) {
     const int32_t field = ChooseField(signer, fields);
-    signature_ = update_->Add(NewPdfNull());
-    const IPtr<IPdfDict> signedField = update_->CopyOf(field);
-    signedField->Set("V", update_->ReferenceTo(signature_));
-    update_->Replace(field, signedField);
+    signature_ = prepared_->update.Add(NewPdfNull());
+    const IPtr<IPdfDict> signedField = prepared_->update.CopyOf(field);
+    signedField->Set("V", prepared_->update.ReferenceTo(signature_));
+    prepared_->update.Replace(field, signedField);
 }
 
 int32_t SignedFile::ChooseField(const Signer& signer, const std::vector<SignatureField>& fields) {
-    if (!signer.field) return CreateSignatureField(*update_, isIncremental_ ? update_->File().ObjectNumberLimit() : 1);
+    if (!signer.field)
+        return CreateSignatureField(prepared_->update,
+                                    isIncremental_ ? prepared_->update.File().ObjectNumberLimit() : 1);
     for (const SignatureField& field : fields) {
         if (field.value || !field.object || field.name != *signer.field) continue;
-        AddToForm(*update_, 0);
+        AddToForm(prepared_->update, 0);
         if (!signer.hasOwnLook) {
-            SetSignerAppearance(*update_, field.object, base::DecodeUtf8(signer.id->certificate.DisplayName()),
+            SetSignerAppearance(prepared_->update, field.object, base::DecodeUtf8(signer.id->certificate.DisplayName()),
                                 signer.signing.reason);
         }
         return field.object;
@@ -117,7 +122,7 @@ void SignedFile::Finish() {
     AppendSignature(signers_[0]);
     for (size_t i = 1; i < signers_.size(); ++i) {
         BeginUpdate();
-        PutIntoField(signers_[i], EnumSignatureFields(update_->File()).signatureFields);
+        PutIntoField(signers_[i], EnumSignatureFields(prepared_->update.File()).signatureFields);
         AppendSignature(signers_[i]);
     }
     if (!file_.Commit(signing_.mayReplace)) throw StreamError(file_.Error());
@@ -137,9 +142,14 @@ void SignedFile::AppendSignature(const Signer& signer) {
 // needs.
 std::optional<std::string> SignedFile::SignedUpdate(const Signer& signer, size_t& room) {
     constexpr size_t kSpare = 2048;
-    update_->Replace(signature_, NewSignatureDictionary(signer.signing, room));
-    auto [text, offsets] = update_->Write();
-    const ContentsGap gap = PatchSignatureByteRange(text, offsets.at(signature_), update_->BaseLength());
+    prepared_->update.Replace(signature_, NewSignatureDictionary(signer.signing, room));
+    std::string text;
+    const IPtr<IPdfStream> out = NewSinkOutput(
+        [&](const void* bytes, uint64_t length) { text.append(static_cast<const char*>(bytes), length); });
+    const int64_t base = prepared_->update.BaseLength();
+    const int64_t signature = prepared_->update.Write(out).at(signature_);
+    out->Flush();
+    const ContentsGap gap = PatchSignatureByteRange(text, static_cast<size_t>(signature - base), base);
     crypto::Digest digest(digest_);
     digest.Add(std::string_view(text).substr(0, gap.start));
     digest.Add(std::string_view(text).substr(gap.end));

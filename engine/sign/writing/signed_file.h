@@ -1,12 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/api/signatures.h"
 #include "engine/sign/signature_fields.h"
-#include "engine/sign/writing/incremental_update.h"
+#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/document_writer.h"
 #include "platform/base/files.h"
 #include "platform/crypto/digest.h"
@@ -46,7 +47,7 @@ class SignedFile {
     std::string password_;  // that opens the file
     bool isIncremental_ = false;
     crypto::Digest digest_{crypto::HashType::Sha256};  // of what is written
-    std::optional<IncrementalUpdate> update_;
+    std::shared_ptr<PreparedUpdate> prepared_;
     int32_t signature_ = 0;  // the number of its dictionary
 };
 

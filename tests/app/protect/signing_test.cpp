@@ -119,6 +119,28 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
     EXPECT_TRUE(Read("document.pdf") == before);
 }
 
+TEST_F(Signing, APageEditCountsAsLongAsItStands) {
+    const std::string font = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R" + font + ">>",
+                   PdfStreamText("BT /F 12 Tf 72 700 Td (Pay ten) Tj ET")}));
+    const Steps save = {"command f-file-save"}, cross = {"command f-fs-cross", "page 1 click 400 400", "key Esc"};
+    const Steps edit = {"command f-edit-text", "page 1 click 90 703 double", "set Text = Pay two", "press Apply"},
+                undo = {"command f-edit-undo"}, redo = {"command f-edit-redo"};
+    const auto text = [&] { return TextOfPdf(Path("document.pdf")); };
+    Run(Steps{"command f-sign-document"} + WithId() + OnSave() + save + edit + undo + cross + undo + redo + save);
+    EXPECT_EQ(ValidSignatures("document.pdf"), 1);
+    EXPECT_TRUE(Says(text(), "ten"));
+    const std::string before = Read("document.pdf");
+    Run(edit + undo + redo + save + Steps{"expect will be reported as invalid", "press Cancel"});
+    EXPECT_TRUE(Read("document.pdf") == before);
+    Run(save + Steps{"press OK"});
+    EXPECT_TRUE(Says(text(), "two"));
+    // The next save is written from the signed file again, and all edits since.
+    Run(cross + save);
+    EXPECT_TRUE(Says(text(), "two"));
+}
+
 // What others have signed is worth a question, also where the signature stays valid.
 TEST_F(Signing, CommentsThatWereSignedAreNotChangedUnasked) {
     Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -174,6 +196,7 @@ TEST_F(Signing, WhatTheListSaysIsWhatOthersSay) {
         tavro::EditPage(ActiveDocument(), 1);
         tavro::pdfFileAttachAnnot(ActiveDocument(), 90, 500, tavro::kAttachTag, u"noise", u"", u"", noise.data(),
                                   noise.size());
+        tavro::pdfRectangle(ActiveDocument(), 9, 9, 9, 9, 0);
         tavro::pdfCloseOpenPage(ActiveDocument());
     };
     const Steps save = {"command f-file-save"}, saveChanges = {"command f-file-save", "press OK"};

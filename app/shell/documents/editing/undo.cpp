@@ -39,7 +39,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     if (!(entry.*step)) return false;
     bool ok = false;
     {
-        EditScope scope(entry.label, entry.page, EditOf::Annotations);  // what else it is about is known
+        EditScope scope(entry.label, entry.page);
         app.document.unclaimed.isScopeClaimed = true;
         if (entry.keepsClean) scope.KeepClean();
         ok = scope.IsOpen() && (entry.*step)();
@@ -69,7 +69,7 @@ Gathered gathered;
 template <class Entries>
 bool RunAll(Entries&& entries, std::function<bool()> UndoEntry::*step, std::function<bool()> UndoEntry::*back) {
     const auto run = [](const UndoEntry& entry, const std::function<bool()>& change) {
-        EditScope scope(entry.label, entry.page, EditOf::Annotations);
+        EditScope scope(entry.label, entry.page);
         const bool isDone = scope.IsOpen() && change && change();
         if (!isDone) scope.Cancel();
         return isDone;
@@ -130,7 +130,6 @@ void ForgetChangesThatWereUndone() {
     const bool isAsItWas = std::ranges::all_of(document.undo, &UndoEntry::keepsClean);
     if (!isAsItWas || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
     document.edited = false;
-    document.redoEditsPages |= std::exchange(document.pagesEdited, false);
     UpdateDirty();
 }
 
@@ -170,9 +169,7 @@ bool Undo() {
 }
 
 bool Redo() {
-    if (!ApplyUndoStep(&TabRecord::redo, &TabRecord::undo, &UndoEntry::redo, u"redone.")) return false;
-    App().document.pagesEdited |= App().document.redoEditsPages;
-    return true;
+    return ApplyUndoStep(&TabRecord::redo, &TabRecord::undo, &UndoEntry::redo, u"redone.");
 }
 
 bool CanUndo() {

@@ -103,7 +103,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
 void EndHistory(TabRecord& tab) {
     tab.undo.clear();
     tab.redo.clear();
-    tab.dirty = tab.edited = tab.pagesEdited = tab.redoEditsPages = false;
+    tab.dirty = tab.edited = false;
     tab.unclaimed = {};
 }
 
@@ -184,7 +184,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     UnbindActive(Next::AnotherDocument);
     TabRecord& tab = app.document;
     EndHistory(tab);
-    tab.isFileWritten = tab.hasSavedPageEdits = false;
+    tab.isFileWritten = false;
     tab.documentState.clear();
     WorkingDocument old = std::exchange(tab.working, std::move(working));
     tab.path = path;
@@ -202,7 +202,6 @@ void GoOnAsSaved(const std::u16string& path) {
     const std::string& file = tab.working.pathUtf8;
     tab.working.version = {.stamp = base::StampOfFile(file), .digest = base::DigestOfFile(file)};
     tab.isFileWritten = true;
-    tab.hasSavedPageEdits |= tab.pagesEdited;
     EndHistory(tab);
     DocumentFacts& facts = *FindDocumentFacts(tab.working.document);
     facts.missingPages = 0;  // the file does not say any more that it has them
