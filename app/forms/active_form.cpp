@@ -20,7 +20,7 @@ PerDocument<FormsState> state;
 void PushFieldUndo(const std::u16string& label, int32_t step, int32_t page, const std::set<int32_t>& pages) {
     const auto through = [=](int32_t (*put)(tavro::Handle, int32_t)) {
         return [=] {
-            EditScope scope(label, page, EditOf::Annotations);
+            EditScope scope(label, page);
             for (const int32_t each : pages) scope.AddPage(each);
             return step == 0 || put(ActiveDocument(), step) != 0;
         };
@@ -46,7 +46,7 @@ void ShowNewValues(FormModel& model) {
 }
 
 bool EditInScope(const std::u16string& label, int32_t page, FormModel& model, const std::function<bool()>& change) {
-    EditScope scope(label, page, EditOf::Annotations);
+    EditScope scope(label, page);
     for (FormField& field : model.fields) field.changed = false;
     tavro::pdfBeginFieldChanges(model.document);
     const bool isDone = change();

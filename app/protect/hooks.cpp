@@ -7,6 +7,7 @@
 #include "app/protect/signing/placement_mode.h"
 #include "app/protect/signing/sign_command.h"
 #include "app/protect/validation/validate_command.h"
+#include "app/protect/waiting_bar.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/protect.h"
 
@@ -20,10 +21,21 @@ std::function<void()> HoldPlacement() {
     };
 }
 
+void OnDocChanged() {
+    OnPlacementDocChanged();
+    UpdateWaitingBar();
+}
+
+void OnDestroy() {
+    CancelPlacement();
+    DestroyWaitingBar();
+}
+
 void Init() {
     HoldWith(HoldPlacement);
     IsProtectionPending.Offer(HasPendingProtection);
     NewProtection.Offer(NewProtectionOf);
+    PasswordOfCopies.Offer(PasswordOfCopiesOf);
     IsSaveDeclined.Offer(DeclinesSave);
     WriteProtected.Offer(SaveWithPendingProtection);
 }
@@ -40,9 +52,10 @@ FeatureHooks Hooks() {
                          {cmd::kSignTimeStamp, TimeStampDocumentCommand},
                          {cmd::kSignValidate, ValidateSignatures, FileCarriesSignatures}},
             .init = Init,
-            .onDocChanged = OnPlacementDocChanged,
+            .onDocChanged = OnDocChanged,
+            .onLayout = PlaceWaitingBar,
             .paintOverlay = PaintPlacements,
-            .onDestroy = CancelPlacement,
+            .onDestroy = OnDestroy,
             .onKey = OnPlacementKey,
             .onMouse = OnPlacementMouse,
             .cursorAt = PlacementCursor,

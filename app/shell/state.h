@@ -36,7 +36,6 @@ using PackageState = std::map<const void*, std::shared_ptr<void>>;
 // back what the file has.
 struct UnclaimedChanges {
     int32_t sinceStep = 0, forGood = 0;
-    bool isMarked = false;  // by MarkDocumentDirty: something that is not in the engine's document waits for a save
     // Of the outermost edit scope, while it is open: whether it leaves something to save, and a step was pushed in it.
     bool isScopeChange = false, isScopeClaimed = false;
 
@@ -65,12 +64,9 @@ struct TabRecord {
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
     bool edited = false;                // also dirty: the engine's document has changes that its file lacks
-    bool pagesEdited = false;           // and not only comments and values of fields
     std::vector<UndoEntry> undo, redo;  // oldest first
-    bool redoEditsPages = false;
     // By a save, and not read again since: the document still reads the file that it was opened from.
     bool isFileWritten = false;
-    bool hasSavedPageEdits = false;  // which that file lacks
     UnclaimedChanges unclaimed;
     PackageState tabState, documentState;         // see Lifetime
     std::vector<std::function<void()>> heldWork;  // for the next time that the document is bound: see HeldWork

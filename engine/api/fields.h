@@ -151,6 +151,10 @@ int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
 // The same without the word, for a box that shows a name or a picture in its place.
 int32_t pdfBeginSignatureAppearance(Handle document, int32_t field);
 
+// For a box that shows a signature before it is made: from now on no print has the field, and no file but the one in
+// which it is signed.
+int32_t pdfHoldBackField(Handle document, int32_t field);
+
 int32_t pdfDeleteField(Handle document, int32_t field);   // with its widgets
 int32_t pdfRestoreField(Handle document, int32_t field);  // as it was and where it was
 

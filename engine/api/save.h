@@ -13,6 +13,9 @@ struct TProtection {
     const char *openPassword, *ownerPassword;  // UTF-8; null for none
     uint32_t strength;                         // as for pdfCloseFileEx
     int32_t deniedPermissions;                 // DeniedPermission
+    // Passwords that the file has which the document was opened from, in place of the ones above. Nobody has to know
+    // them; see pdfCanProtect.
+    int32_t keepsOpenPassword = 0, keepsOwnerPassword = 0;
 };
 
 struct TSaveOptions {
@@ -26,6 +29,10 @@ struct TSaveOptions {
     // The layers that the reader has switched stay so in the new file. Else it has them as the document does.
     int32_t layersAsShown = 0;
 };
+
+// Whether a file can be protected so. A password that is not known can be kept as long as the encryption stays of its
+// kind, and that for the owner only beside the same open password.
+int32_t pdfCanProtect(Handle document, const TProtection& protection);
 
 // Write the document with all its changes and leave it open, exactly as it was. The path may be the one that it was
 // opened from.

@@ -15,6 +15,7 @@ namespace tavro {
 
 // ---- Signing. A failure is reported to the document's messages, and leaves the document and the target as they were.
 
+constexpr int32_t kNewInvisibleField = -1;
 struct TSigning {
     std::u16string certificatePath{};  // a PKCS #12 file; without one the file gets a document time stamp
     std::string certificatePassword{};
@@ -22,9 +23,10 @@ struct TSigning {
     // The empty signature field that is signed. Without one: the first that was made in this document, else a new
     // invisible one, since an empty field of the file waits for somebody. A time stamp always gets an invisible one.
     int32_t field = 0;
-    // Nothing was changed since the document was opened, but for comments and fields: kDocSignIncrementally, for this
-    // once.
-    bool isOnlySigned = false;
+    // Further signatures, each behind the one before it and over all of it. They have a certificate, texts and a field;
+    // the rest is said once, for all.
+    std::vector<TSigning> later{};
+    bool isOnlySigned = false;            // kDocSignIncrementally, for this once
     std::string timeStampServer{};        // RFC 3161; a signature carries its token
     std::function<bool()> isCancelled{};  // asked while the file is written and while the server is awaited
     std::function<bool()> mayReplace{};   // asked last, right before the signed file takes the target's place
@@ -35,12 +37,12 @@ int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning&
                           const TSaveOptions* options = nullptr);
 
 // With the document flag kDocSignIncrementally the signed file is the opened one with an update behind it, so that its
-// signatures stay valid. The update holds what was done to comments and fields and no other change: the flag is for a
-// document that was opened only to be signed. This says whether that can be done; else the file is written anew.
+// signatures stay valid. The update holds what was done to comments and fields. This says whether nothing else was
+// changed; else the file is written anew.
 int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr);
 
-// For a document in which nothing but comments and fields was changed since it was opened: whether such an update can
-// hold all of that, and a signature besides.
+// Whether such an update can hold all that was changed since the document was opened, and a signature besides. What was
+// made for the answer is kept for the save, if that is the next to change the document.
 enum class UpdateAnswer : int32_t {
     Impossible,
     Forbidden,              // by a signature of the file, which would count as broken
@@ -51,7 +53,8 @@ inline bool IsPossible(UpdateAnswer answer) {
     return answer >= UpdateAnswer::ChangesSignedComments;
 }
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr, bool isToBeSigned = false);
-// The opened file with that update, as pdfSaveCopyTo hands it out. Passwords and rights stay.
+// The opened file with that update, as pdfSaveCopyTo hands it out. Passwords and rights stay. Nothing is left in it of
+// what earlier updates had, no signature covers and was deleted.
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
 
 // These write to the document's output file and close it.
@@ -83,6 +86,7 @@ struct TSigFieldInfo {
 int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info);
 // The signatures that writing the file anew would break. An empty field is none.
 int32_t pdfImportSignatureCount(Handle document);
+int32_t pdfImportHasSignatureField(Handle document);  // signed or not
 
 // ---- Validation
 

@@ -102,6 +102,19 @@ bool GivesUserValue(const SecurityHandlerState& state, const std::string& fileKe
            ComputeUserValue(state, fileKey).compare(0, compared, state.U, 0, compared) == 0;
 }
 
+// As 32 bytes. Who has the owner's password can read the user's.
+std::optional<std::string> PaddedUserPassword(const SecurityHandlerState& state) {
+    const auto opens = [&](const std::string& bytes) {
+        return GivesUserValue(state, Secret(ComputeFileKey(state, bytes)));
+    };
+    const Secret prepared(PreparePassword(state.password, state.R));
+    for (const std::string* given : {&state.password, static_cast<const std::string*>(&prepared)}) {
+        if (opens(*given)) return PadPassword(*given);
+        if (const Secret users(UserPasswordFromOwner(state, *given)); opens(users)) return users;
+    }
+    return opens("") ? std::optional(PadPassword("")) : std::nullopt;
+}
+
 // Algorithm 6 (ISO 32000-2, 7.6.4.4.5).
 bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& password) {
     Secret key(ComputeFileKey(state, password));
@@ -452,6 +465,18 @@ bool IsOwnerPassword(const SecurityHandlerState& state, const std::string& passw
     return state.ready && (isOwners(password) || isOwners(Secret(PreparePassword(password, state.R))));
 }
 
+// Algorithms 6 and 11 (ISO 32000-2, 7.6.4.4.5 and 7.6.4.4.10).
+bool IsUserPassword(const SecurityHandlerState& state, const std::string& password) {
+    const auto isUsers = [&](const std::string& bytes) {
+        if (state.R < 5) return GivesUserValue(state, Secret(ComputeFileKey(state, bytes)));
+        if (state.U.size() < StoredPassword::kSize) return false;
+        const StoredPassword stored(state.U);
+        return ComputePasswordHash(state.R, Secret(bytes.substr(0, kMaxUtf8Password)), stored.checkSalt, {}) ==
+               stored.hash;
+    };
+    return state.ready && (isUsers(password) || isUsers(Secret(PreparePassword(password, state.R))));
+}
+
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
                             uint16_t generation) {
     if (!state.ready && !state.PagesArePlain()) return object;
@@ -459,7 +484,8 @@ IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfOb
 }
 
 bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, const std::string& userPassword,
-                               const std::string& ownerPassword, int P, const std::string& fileId) {
+                               const std::string& ownerPassword, int P, const std::string& fileId,
+                               const KeptPasswords& kept) {
     struct Strength {
         int32_t cipher, V, R, keyLength;
     };
@@ -475,9 +501,21 @@ bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, con
     state.P = P;
     state.id = fileId;
 
-    const Secret user(PreparePassword(userPassword, state.R));
-    const Secret owner(PreparePassword(ownerPassword.empty() ? userPassword : ownerPassword, state.R));
-    state.O = ComputeOwnerValue(state, user, owner);
+    const SecurityHandlerState* const opened = kept.opened;
+    const bool isOfItsKind = opened && opened->ready && opened->R >= 2 && opened->R <= 4;
+    if ((kept.user || kept.owner) && !isOfItsKind) return false;
+    const std::optional<std::string> former = isOfItsKind ? PaddedUserPassword(*opened) : std::nullopt;
+    if (kept.user && !former) return false;
+    const Secret user(kept.user ? *former : PreparePassword(userPassword, state.R));
+    if (kept.owner) {
+        // The owner's value hides the user's password, and how it does so depends on the revision.
+        const bool isReadAlike = (opened->R == 2) == (state.R == 2) && opened->keyLength == state.keyLength;
+        if (!isReadAlike || former != PadPassword(user)) return false;
+        state.O = opened->O;
+    } else {
+        const Secret owner(ownerPassword.empty() ? std::string(user) : PreparePassword(ownerPassword, state.R));
+        state.O = ComputeOwnerValue(state, user, owner);
+    }
     state.fileKey = ComputeFileKey(state, user);
     state.U = ComputeUserValue(state, state.fileKey);
     return state.ready = true;
@@ -485,13 +523,20 @@ bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, con
 
 // Algorithms 8 and 9 (ISO 32000-2, 7.6.4.4.7 and 7.6.4.4.8).
 bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& userPassword,
-                             const std::string& ownerPassword, int P, int R) {
+                             const std::string& ownerPassword, int P, int R, const KeptPasswords& kept) {
     state.ready = false;
     state.cipher = state.stringCipher = state.streamCipher = state.embeddedFileCipher = kCipherAes256;
     state.V = 5;
     state.R = R < 6 ? 5 : 6;
     state.keyLength = 32;
     state.P = P;
+
+    // A password unlocks the key that it was stored with, and the owner's depends on the user's.
+    const SecurityHandlerState* const opened = kept.opened;
+    const bool keepsKey = kept.user || kept.owner;
+    if (keepsKey && !(opened && opened->ready && opened->R == state.R)) return false;
+    const bool keepsUsers = kept.user || (kept.owner && IsUserPassword(*opened, userPassword));
+    if (kept.owner && !keepsUsers) return false;
 
     std::string salts, permissionFill;
     if (!RandomText(state.fileKey, 32) || !RandomText(salts, 4 * kSaltSize) || !RandomText(permissionFill, 4)) {
@@ -504,10 +549,21 @@ bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& use
         const Secret key(ComputePasswordHash(state.R, cut, bothSalts.substr(kSaltSize), userData));
         lockedKey = AesCbcZeroIv(state.fileKey, key, true);
     };
+    if (keepsKey) state.fileKey = opened->fileKey;
     const std::string_view saltBytes = salts;
-    lock(userPassword, saltBytes.substr(0, 2 * kSaltSize), {}, state.U, state.UE);
-    lock(ownerPassword.empty() ? userPassword : ownerPassword, saltBytes.substr(2 * kSaltSize), state.U, state.O,
-         state.OE);
+    if (keepsUsers) {
+        state.U = opened->U.substr(0, StoredPassword::kSize);
+        state.UE = opened->UE.substr(0, 32);
+    } else {
+        lock(userPassword, saltBytes.substr(0, 2 * kSaltSize), {}, state.U, state.UE);
+    }
+    if (kept.owner) {
+        state.O = opened->O.substr(0, StoredPassword::kSize);
+        state.OE = opened->OE.substr(0, 32);
+    } else {
+        lock(ownerPassword.empty() ? userPassword : ownerPassword, saltBytes.substr(2 * kSaltSize), state.U, state.O,
+             state.OE);
+    }
     state.Perms = ComputePermsValue(state, permissionFill);
     state.ready = state.U.size() == StoredPassword::kSize && state.O.size() == StoredPassword::kSize &&
                   state.UE.size() == 32 && state.OE.size() == 32 && state.Perms.size() == 16;

@@ -53,8 +53,9 @@ struct SecurityHandlerState {
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encrypt, const std::string& firstId,
                          const std::string& password, bool tryEmptyPasswordFirst, const ObjectResolver& resolve);
 
-// Whether the password lifts the restrictions of an opened file.
+// Whether the password lifts the restrictions of an opened file, and whether it opens it without lifting them.
 bool IsOwnerPassword(const SecurityHandlerState& state, const std::string& password);
+bool IsUserPassword(const SecurityHandlerState& state, const std::string& password);
 
 // Decrypts all strings and the stream data of one object as it was read from the file, and returns the object to use in
 // its place. Only for objects that stand in the file by themselves: what comes out of an object stream is plain
@@ -63,14 +64,22 @@ bool IsOwnerPassword(const SecurityHandlerState& state, const std::string& passw
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
                             uint16_t generation);
 
+// Passwords that a new file takes over from an opened one, in place of those that are given. Nobody has to know them.
+struct KeptPasswords {
+    const SecurityHandlerState* opened = nullptr;
+    bool user = false, owner = false;
+};
+
 // Keys for writing. `keyStrength`: 0 RC4 with 40 bits, 1 and 2 RC4 with 128 bits, 3 AES with 128 bits. False when the
-// strength is another or the system has no random bytes; then nothing may be written.
+// strength is another, a password can't be kept under it, or the system has no random bytes; then nothing may be
+// written.
 [[nodiscard]] bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength,
                                              const std::string& userPassword, const std::string& ownerPassword, int P,
-                                             const std::string& fileId);
+                                             const std::string& fileId, const KeptPasswords& kept = {});
 // AES with 256 bits, revision 5 or 6.
 [[nodiscard]] bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& userPassword,
-                                           const std::string& ownerPassword, int P, int R);
+                                           const std::string& ownerPassword, int P, int R,
+                                           const KeptPasswords& kept = {});
 
 // For a file's identifier and for vectors. Throws StreamError when the system has no random bytes.
 std::string RandomBytes16();

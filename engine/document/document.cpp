@@ -177,6 +177,7 @@ void TTavroPdfDoc::Clear() {
     *conformance = {};
     *signing = {};
     output->XmpMetadata.clear();
+    output->hasOwnMetadata = false;
 
     const uint32_t importFlags = import->flags;
     *import = {};

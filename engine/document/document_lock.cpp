@@ -60,7 +60,9 @@ EditLock::EditLock(DocumentLock& lock, WhenBusy whenBusy) : lock_(lock), owns_(t
 }
 
 EditLock::~EditLock() {
-    if (owns_ && LeaveHold(lock_)) lock_.lock_.unlock();
+    if (!owns_ || !LeaveHold(lock_)) return;
+    ++lock_.edits_;
+    lock_.lock_.unlock();
 }
 
 }  // namespace tavro

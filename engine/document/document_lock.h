@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "platform/base/system.h"
 
 namespace tavro {
@@ -14,9 +16,15 @@ namespace tavro {
 // - An opened file (PdfParserContext) is safe by itself. A page whose PageContent names a file can be drawn without the
 //   lock once that record is filled; dictionaries of the document's own table are changed in place and need it.
 class DocumentLock {
+  public:
+    // How often it was held exclusively before; for one who holds it so, and keeps what he makes of the document.
+    uint64_t Edits() const { return edits_; }
+
+  private:
     friend class ReadLock;
     friend class EditLock;
     base::SharedLock lock_;
+    uint64_t edits_ = 0;
 };
 
 class ReadLock {

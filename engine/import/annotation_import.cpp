@@ -17,6 +17,7 @@ constexpr int32_t kMaxRepeatedAnnotations = 100000;
 struct SourceAnnotation {
     int32_t objNum;  // 0 for a dictionary that stands in /Annots itself
     IPtr<IPdfDict> dict;
+    uint32_t listedAt;
     uint32_t object = 0;  // its copy's number
 };
 
@@ -28,7 +29,7 @@ std::vector<SourceAnnotation> AnnotationsOf(const ObjectSource& file, int32_t so
         const int32_t objNum = RefObjNum(annots->Get(i));
         const bool isListedTwice = objNum && !seen.insert(objNum).second;
         const IPtr<IPdfDict> dict = file.ResolveDict(annots->Get(i));
-        if (dict && !isListedTwice) result.push_back({objNum, dict});
+        if (dict && !isListedTwice) result.push_back({objNum, dict, i});
     }
     return result;
 }
@@ -47,7 +48,7 @@ using ObjectsOnPage = std::unordered_map<int32_t, uint32_t>;  // of the file, to
 
 void ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnotation& annotation, TTavroPdfPage& page,
                       const ObjectsOnPage& onPage) {
-    const auto& [objNum, dict, object] = annotation;
+    const auto& [objNum, dict, listedAt, object] = annotation;
     const bool isWidget = source.Objects().NameKey(dict, "Subtype") == "Widget";
     if (isWidget) ImportFieldsAbove(doc, source, objNum, dict);
     const IPtr<IPdfDict> copy = CopyAnnotation(doc, source, dict);
@@ -58,6 +59,7 @@ void ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnot
     }
     AnnotRecord& record = AddAnnotation(doc, page, copy, static_cast<int32_t>(object));
     record.imported = true;
+    record.listedAt = listedAt;
     if (isWidget) ImportWidget(doc, source, objNum, dict, record);
     if (objNum) source.annotHandles.try_emplace(objNum, record.handle);
 }

@@ -239,6 +239,11 @@ std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc) {
     return source->diskFile ? source->diskFile->Digest() : source->digestInMemory;
 }
 
+const SecurityHandlerState* SecurityOfSource(const TTavroPdfDoc& doc) {
+    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
+    return source ? source->parser->Security() : nullptr;
+}
+
 void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {
     if (!withAllPages || !MayAnnotationsWait(doc)) ImportAllAnnotations(doc);
     ResolveAllBookmarks(doc);

@@ -74,6 +74,9 @@ class OpenedSource final : public ImportSource {
     void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets);
 };
 
+// How the file is encrypted that the document came from; null when it isn't.
+const SecurityHandlerState* SecurityOfSource(const TTavroPdfDoc& doc);
+
 // What the document reads from now; null when there is none.
 OpenedSource* CurrentSource(const TTavroPdfDoc& doc);
 // The file that the document itself came from, while its catalogue is still wanted; else the current one.

@@ -30,6 +30,7 @@ void AddItem(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& item
     OutlineEntry entry;
     entry.handle = static_cast<int32_t>(doc.outline->entries.size()) + 1;
     entry.parent = parent;
+    entry.imported = true;
     entry.title = PdfTextToWide(GetStringBytes(file.ResolveKey(item, "Title")));
     entry.open = file.IntKey(item, "Count", 0) >= 0;
     entry.style = static_cast<int32_t>(file.IntKey(item, "F", 0));

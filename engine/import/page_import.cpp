@@ -24,28 +24,6 @@ std::optional<Rect> BoxOf(const ObjectSource& source, const IPtr<IPdfDict>& page
     return Rect{box[0], box[1], box[2], box[3]}.Normalised();
 }
 
-std::unique_ptr<TTavroPdfPage> ReadPage(OpenedSource& opened, int32_t sourceIndex) {
-    const ObjectSource source = opened.Objects();
-    const IPtr<IPdfDict> dict = opened.parser->GetPageDict(sourceIndex);
-    if (!dict) return nullptr;
-    const Rect media = BoxOf(source, dict, "MediaBox").value_or(Rect{0, 0, 612, 792});
-    auto page = std::make_unique<TTavroPdfPage>(media.Width() > 0 ? media.Width() : 595,
-                                                media.Height() > 0 ? media.Height() : 842);
-    if (!media.IsEmpty()) page->mediaBox = media;
-    page->cropBox = BoxOf(source, dict, "CropBox");
-    page->bleedBox = BoxOf(source, dict, "BleedBox");
-    page->trimBox = BoxOf(source, dict, "TrimBox");
-    page->artBox = BoxOf(source, dict, "ArtBox");
-    page->rotation = static_cast<int32_t>(source.IntKey(dict, "Rotate", 0) % 360);
-    page->rotation = page->NormalisedRotation();
-    page->userUnit = source.RealKey(dict, "UserUnit", 1);
-    page->structParents = static_cast<int32_t>(source.IntKey(dict, "StructParents", -1));
-    const IPtr<IPdfObj> tabs = source.ResolveKey(dict, "Tabs");
-    page->tabs = GetNameStr(tabs) + GetStringBytes(tabs);  // some producers write a string
-    page->sourcePage = {opened.id, sourceIndex};
-    return page;
-}
-
 // What a page uses may be unknown to older versions, so a saved file must not claim one of those.
 void NoteVersion(TTavroPdfDoc& doc, PdfParserContext& file) {
     const std::string updated = ObjectSource(&file).NameKey(file.GetCatalog(), "Version");
@@ -113,6 +91,28 @@ bool ImportOntoNewPage(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceIn
 }
 
 }  // namespace
+
+std::unique_ptr<TTavroPdfPage> ReadPage(const ImportSource& opened, int32_t sourceIndex) {
+    const ObjectSource source = opened.Objects();
+    const IPtr<IPdfDict> dict = opened.parser->GetPageDict(sourceIndex);
+    if (!dict) return nullptr;
+    const Rect media = BoxOf(source, dict, "MediaBox").value_or(Rect{0, 0, 612, 792});
+    auto page = std::make_unique<TTavroPdfPage>(media.Width() > 0 ? media.Width() : 595,
+                                                media.Height() > 0 ? media.Height() : 842);
+    if (!media.IsEmpty()) page->mediaBox = media;
+    page->cropBox = BoxOf(source, dict, "CropBox");
+    page->bleedBox = BoxOf(source, dict, "BleedBox");
+    page->trimBox = BoxOf(source, dict, "TrimBox");
+    page->artBox = BoxOf(source, dict, "ArtBox");
+    page->rotation = static_cast<int32_t>(source.IntKey(dict, "Rotate", 0) % 360);
+    page->rotation = page->NormalisedRotation();
+    page->userUnit = source.RealKey(dict, "UserUnit", 1);
+    page->structParents = static_cast<int32_t>(source.IntKey(dict, "StructParents", -1));
+    const IPtr<IPdfObj> tabs = source.ResolveKey(dict, "Tabs");
+    page->tabs = GetNameStr(tabs) + GetStringBytes(tabs);  // some producers write a string
+    page->sourcePage = {opened.id, sourceIndex};
+    return page;
+}
 
 int32_t ImportPage(TTavroPdfDoc& doc, int32_t page) {
     OpenedSource* source = CurrentSource(doc);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "engine/api/imports.h"
 #include "engine/document/document.h"
@@ -13,5 +14,8 @@ int32_t ImportPage(TTavroPdfDoc& doc, int32_t page);
 // Every page of the import source, as it is or as a template on a new page; returns how many came. Starts the document
 // when none is open.
 int32_t ImportPDFFile(TTavroPdfDoc& doc);
+
+// A page as its file has it, without content and annotations; null when there is none. Pages count from 0 here.
+std::unique_ptr<TTavroPdfPage> ReadPage(const ImportSource& source, int32_t sourceIndex);
 
 }  // namespace tavro

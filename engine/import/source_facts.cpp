@@ -127,9 +127,13 @@ ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
 }
 
 bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password) {
-    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
-    const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
+    const SecurityHandlerState* security = SecurityOfSource(doc);
     return security && IsOwnerPassword(*security, password);
+}
+
+bool ImportHasOpenPassword(const TTavroPdfDoc& doc, const std::string& password) {
+    const SecurityHandlerState* security = SecurityOfSource(doc);
+    return security && IsUserPassword(*security, password);
 }
 
 std::string GetImportMetadata(const TTavroPdfDoc& doc) {

@@ -55,6 +55,7 @@ bool ImportXmpPacket(TTavroPdfDoc& doc) {
     if (!LooksLikeXmp(packet)) packet = stored;
     if (!LooksLikeXmp(packet)) return false;
     doc.output->XmpMetadata = std::move(packet);
+    doc.output->hasOwnMetadata = false;
     return true;
 }
 

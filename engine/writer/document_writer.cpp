@@ -5,6 +5,7 @@
 #include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
 #include "engine/document/fields.h"
+#include "engine/document/held_back_fields.h"
 #include "engine/document/structure.h"
 #include "engine/generate/font_objects.h"
 #include "engine/generate/placed_images.h"
@@ -37,7 +38,8 @@ PageChoice ChoosePages(const TTavroPdfDoc& doc, const std::vector<int32_t>& page
 
 EncryptionScope Protect(const TTavroPdfDoc& doc, const WriteOptions& options, const std::string& id) {
     if (!options.keepsProtection)
-        return {options.encryption.value_or(doc.output->encryption), id, options.leavesMetadataPlain};
+        return {options.encryption.value_or(doc.output->encryption), id, options.leavesMetadataPlain,
+                SecurityOfSource(doc)};
     if (!doc.import->primary) throw StreamError("The protection of the opened file is no longer known");
     return {*doc.import->primary->parser, id};
 }
@@ -83,6 +85,7 @@ void RefuseLosses(const TTavroPdfDoc& doc) {
 }
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options) {
+    const HeldBackFields heldBack(doc);
     const PageChoice choice = ChoosePages(doc, options.pages);
     RefuseChangedSource(doc);
     CompleteImport(doc, !choice.IsExcerpt());

@@ -19,20 +19,26 @@ std::string OwnerPassword(const EncryptionSettings& settings) {
 
 }  // namespace
 
+bool PrepareEncryption(SecurityHandlerState& state, const EncryptionSettings& settings, const std::string& fileId,
+                       const SecurityHandlerState* opened) {
+    const KeptPasswords kept{opened, settings.keepsUserPassword, settings.keepsOwnerPassword};
+    std::string ownerPassword = OwnerPassword(settings);
+    const bool isPrepared =
+        settings.strength >= 4
+            ? PrepareAes256Encryption(state, settings.userPassword, ownerPassword, settings.permissions, 6, kept)
+            : PrepareStandardEncryption(state, settings.strength, settings.userPassword, ownerPassword,
+                                        settings.permissions, fileId, kept);
+    base::WipeSecret(ownerPassword);
+    return isPrepared;
+}
+
 EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::string& fileId,
-                                 bool leavesMetadataPlain)
+                                 bool leavesMetadataPlain, const SecurityHandlerState* opened)
     : firstId_(fileId) {
     if (!settings.encrypt) return;
     constexpr int32_t kFirstWithAes = 3;
     state_.encryptMetadata = !leavesMetadataPlain || settings.strength < kFirstWithAes;  // the key depends on it
-    std::string ownerPassword = OwnerPassword(settings);
-    const bool isPrepared =
-        settings.strength >= 4
-            ? PrepareAes256Encryption(state_, settings.userPassword, ownerPassword, settings.permissions, 6)
-            : PrepareStandardEncryption(state_, settings.strength, settings.userPassword, ownerPassword,
-                                        settings.permissions, fileId);
-    base::WipeSecret(ownerPassword);
-    if (!isPrepared) throw StreamError("The document cannot be encrypted");
+    if (!PrepareEncryption(state_, settings, fileId, opened)) throw StreamError("The document cannot be encrypted");
     SetStringEncryptor(EncryptObjectData, &state_);
 }
 

@@ -8,11 +8,17 @@
 
 namespace tavro {
 
+// Makes the keys for writing as the settings want it, some perhaps with passwords of the opened file. False when that
+// can't be.
+[[nodiscard]] bool PrepareEncryption(SecurityHandlerState& state, const EncryptionSettings& settings,
+                                     const std::string& fileId, const SecurityHandlerState* opened);
+
 // While it lives, everything that this thread writes as part of an object is encrypted as the settings want it; without
 // them it does nothing. Throws StreamError when a protected file was asked for and can't be had.
 class EncryptionScope {
   public:
-    EncryptionScope(const EncryptionSettings& settings, const std::string& fileId, bool leavesMetadataPlain = false);
+    EncryptionScope(const EncryptionSettings& settings, const std::string& fileId, bool leavesMetadataPlain = false,
+                    const SecurityHandlerState* opened = nullptr);
     // Encrypts as an opened file is encrypted, if it is: the same passwords open the new file, also those that were
     // never given.
     EncryptionScope(PdfParserContext& opened, const std::string& fileId);

@@ -9,6 +9,7 @@
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/document/catalog.h"
+#include "engine/document/held_back_fields.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/annotation_records.h"
 #include "engine/document/records/layer_records.h"
@@ -275,6 +276,7 @@ void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const 
     if (pages.empty() || !std::ranges::all_of(pages, [&](int32_t page) { return doc.PageAt(page); })) {
         throw StreamError("There is no such page");
     }
+    const HeldBackFields heldBack(doc);
     CompleteImport(doc, true);
     const PageChoice choice(doc.PageCount(), pages);
     const std::string id = RandomBytes16();

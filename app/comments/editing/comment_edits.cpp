@@ -41,7 +41,7 @@ void Delete(const std::u16string& label, std::vector<int32_t> ids, int32_t page)
     const std::u16string kept = tools::TakeOutUntouchable(ActiveDocument(), ids);
     if (!ids.empty()) {
         ids = WithParts(ids);
-        EditScope scope(label, page, EditOf::Annotations);
+        EditScope scope(label, page);
         if (!scope.IsOpen() || !TakeOutComments(ids)) return scope.Cancel();
         PushUndo({label, [ids] { return PutBackComments(ids); }, [ids] { return TakeOutComments(ids); }, page});
     }
@@ -90,7 +90,7 @@ void EditNote(int32_t id, const std::u16string& text) {
             return tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), now) != 0;
         };
     };
-    EditScope scope(kLabel, page, EditOf::Annotations);
+    EditScope scope(kLabel, page);
     const auto undo = backToNow();
     if (!scope.IsOpen() || !tavro::pdfSetAnnotString(ActiveDocument(), id, tavro::kAnnotContents, text))
         return scope.Cancel();

@@ -101,7 +101,7 @@ bool HasHighlight(const AnnotInfo& box, const std::u16string& text) {
 // Returns the handle of the first Highlight annotation that it made, or 0.
 int32_t Highlight(std::span<const TextPlace> places, std::span<const AnnotInfo> boxes, const std::u16string& text) {
     if (places.empty()) return 0;
-    EditScope scope(kSearchHighlightTitle, 0, EditOf::Annotations);
+    EditScope scope(kSearchHighlightTitle, 0);
     std::vector<int32_t> created = CreateSearchHighlights(places, text);
     const Bindings bindings = BindToTextBoxes(boxes, places, created, text);
     std::erase(created, 0);
@@ -240,7 +240,7 @@ void RebindSearchHighlights(const EditedPages& edited) {
         std::vector<TextPlace> places = box ? PlacesIn(*box, record->searchText) : std::vector<TextPlace>();
         std::erase_if(places, [&](const TextPlace& place) { return BelongsToEarlierBox(place, *record); });
         if (places == record->places) continue;
-        const EditScope scope(kSearchHighlightTitle, page, EditOf::Annotations);
+        const EditScope scope(kSearchHighlightTitle, page);
         Rebind(*record, std::move(places));
     }
     isRunning = false;

@@ -151,7 +151,7 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     merged.known = static_cast<int32_t>(std::ranges::count_if(
         specs, [](const CommentSpec& spec) { return spec.existing && spec.type != tavro::kTypeUnknown; }));
     merged.absent = CommentsThatAreAbsent(specs);
-    EditScope scope(label, 0, EditOf::Annotations);
+    EditScope scope(label, 0);
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;
     const auto merge = [&, document = ActiveDocument()](Progress& progress) {

@@ -145,9 +145,8 @@ OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
         snapshot_.emplace();
         file = base::DecodePath(base::JoinPath(snapshot_->Path(), "tab.pdf"));
         const std::optional<tavro::TProtection> protection = protect::NewProtection(tab);
-        password = !protection                  ? FindDocumentFacts(Tabs()[static_cast<size_t>(tab)].document)->password
-                   : *protection->ownerPassword ? protection->ownerPassword
-                                                : protection->openPassword;
+        password =
+            protection && *protection->ownerPassword ? protection->ownerPassword : protect::PasswordOfCopies(tab);
         if (!WriteTabCopy(tab, file, &problem_)) return;
     }
     const bool isAsked = passwords == Passwords::Asked;

@@ -135,7 +135,7 @@ void InsertPagesIntoFileCommand() {
     if (written == Written::No) return Warn(u"The file could not be built.\n" + problem, caption);
     if (intoTarget) MoveReadingBookmarks(target, position, source.pageCount);
     if (!opensResult) return Inform(u"Written: " + output, caption);
-    OpenDocument(output);
+    OpenDocument(output, FindDocumentFacts(file.Document())->password);
 }
 
 void ExtractPagesCommand() {
@@ -182,7 +182,7 @@ void ExtractPagesCommand() {
     if (!opensResult) {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
     }
-    OpenDocument(paths[0]);
+    OpenDocument(paths[0], protect::PasswordOfCopies(ActiveTab()));
 }
 
 }  // namespace rireriredor::pages

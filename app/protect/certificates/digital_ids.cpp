@@ -66,14 +66,16 @@ std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, cons
         return std::nullopt;
     }
     if (id && id->key && crypto::CanSign(*id)) return id;
-    error = bytes.empty()                  ? u"The certificate file could not be read."
-            : !crypto::PFXIsPFXBlob(bytes) ? u"This is not a PKCS#12 (.pfx / .p12) file."
-            : crypto::PFXIsTooSlow(bytes)  ? u"The certificate file is made so that opening it would take minutes or "
-                                            u"days. Ask whoever gave it to you for another one."
-            : !id      ? u"The certificate file could not be opened with that password."
-            : !id->key ? u"The certificate file holds no private key, so it cannot be used for signing."
-                       : u"Documents cannot be signed with this kind of key (" +
-                             base::DecodeUtf8(id->certificate.KeyDescription()) + u"). Use an RSA or EC key.";
+    error =
+        bytes.empty() ? u"The file with the digital ID could not be read."
+        : !crypto::PFXIsPFXBlob(bytes)
+            ? u"This file is not a digital ID. The name of such a file ends with .pfx or .p12."
+        : !id ? u"The file with the digital ID could not be opened with that password."
+        : !id->key
+            ? u"The file has a certificate without its private key, which signing takes. Export your digital ID again, "
+              u"together with the private key."
+            : u"Documents cannot be signed with this kind of key (" +
+                  base::DecodeUtf8(id->certificate.KeyDescription()) + u"). Choose a digital ID with an RSA or EC key.";
     return std::nullopt;
 }
 

@@ -17,6 +17,10 @@ namespace {
 
 constexpr char16_t kTitle[] = u"Password Security", kRemoveTitle[] = u"Remove Security";
 
+bool IsRestricted(const DocumentFacts& facts) {
+    return (facts.deniedPermissions & ~uint32_t{tavro::kMetadataInClear}) != 0;
+}
+
 std::u16string Summary() {
     constexpr std::u16string_view kShown[] = {u"Security Method",      u"Encryption", u"Open Password",
                                               u"Permissions Password", u"Printing",   u"Changing the Document",
@@ -30,21 +34,32 @@ std::u16string Summary() {
         text += name + u": " + value;
         ++written;
     }
-    if (ActiveProtection().NewEncryption()) return text + u"\n(pending: the security you set will be applied on Save)";
-    return IsFileEncrypted() ? text + u"\n(the document's own encryption and permissions will be re-applied on Save)"
-                             : text;
+    if (ActiveProtection().encryption)
+        return text + u"\n(This changes with the next save, to the security that you have set.)";
+    return IsFileEncrypted() ? text + u"\n(A save keeps all of this.)" : text;
 }
 
-// What the next save would write. A file does not tell its permissions password.
+bool IsOwners(const std::string& password) {
+    return tavro::pdfImportIsOwnerPassword(ActiveDocument(), password.c_str());
+}
+
+// What the next save would write. Of the file's two passwords one may never have been given here.
 EncryptionSettings CurrentSettings() {
-    if (ActiveProtection().encryption) return *ActiveProtection().encryption;
+    if (const Protection waiting = ActiveProtection(); waiting.encryption) return *waiting.encryption;
     if (ActiveHistory().savedEncryption) return *ActiveHistory().savedEncryption;
     const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
     if (!facts || !facts->encrypted) return {};
-    const bool isOwners = tavro::pdfImportIsOwnerPassword(ActiveDocument(), facts->password.c_str());
-    const bool isRestricted = facts->deniedPermissions & ~uint32_t{tavro::kMetadataInClear};
-    EncryptionSettings settings{"", "", facts->cipher, static_cast<int32_t>(facts->deniedPermissions)};
-    (isOwners && isRestricted ? settings.permissionsPassword : settings.openPassword) = facts->password;
+    const auto opens = [](const std::string& password) {
+        return tavro::pdfImportIsOpenPassword(ActiveDocument(), password.c_str()) != 0;
+    };
+    const bool needsPassword = !opens(""), isOpens = opens(facts->password), isOwners = IsOwners(facts->password);
+    EncryptionSettings settings{.keyStrength = facts->cipher,
+                                .deniedPermissions = static_cast<int32_t>(facts->deniedPermissions)};
+    settings.keepsOpenPassword = needsPassword && !isOpens;
+    if (needsPassword && isOpens) settings.openPassword = facts->password;
+    // One password for everything is the open one.
+    if (isOwners && !isOpens) settings.permissionsPassword = facts->password;
+    settings.keepsPermissionsPassword = !isOwners || (isOpens && IsRestricted(*facts));
     return settings;
 }
 
@@ -57,16 +72,11 @@ std::optional<std::string> AskPermissionsPassword(const std::u16string& title) {
 // New security takes the place of the file's restrictions, so it is for those who may lift them.
 bool MayChangeSecurity(const EncryptionSettings& before, const EncryptionSettings& wanted) {
     const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    if (!facts || !(facts->deniedPermissions & ~uint32_t{tavro::kMetadataInClear}) ||
-        ActiveProtection().NewEncryption())
-        return true;
-    const auto isOwners = [](const std::string& password) {
-        return tavro::pdfImportIsOwnerPassword(ActiveDocument(), password.c_str());
-    };
-    if (isOwners(facts->password) || isOwners(before.permissionsPassword) || isOwners(wanted.permissionsPassword))
+    if (!facts || !IsRestricted(*facts) || ActiveProtection().encryption || IsOwners(facts->password) ||
+        IsOwners(before.permissionsPassword) || IsOwners(wanted.permissionsPassword))
         return true;
     const std::optional<std::string> given = AskPermissionsPassword(kTitle);
-    if (given && isOwners(*given)) return true;
+    if (given && IsOwners(*given)) return true;
     if (given) Warn(u"That is not the permissions password of the document. Its security was not changed.", kTitle);
     return false;
 }
@@ -82,8 +92,9 @@ std::u16string ScriptNote(const EncryptionSettings& settings) {
 }
 
 void ApplyOnSave(const EncryptionSettings& settings) {
-    ActiveProtection().encryption = settings;
-    MarkDocumentDirty();
+    Protection protection = ActiveProtection();
+    protection.encryption = settings;
+    ChangeProtection(kTitle, protection);
     Inform(
         u"Password security is set and will be applied when the document is saved.\n\nTo write a protected copy right "
         u"now, use \"Save Encrypted Copy As...\"." +
@@ -94,25 +105,29 @@ void ApplyOnSave(const EncryptionSettings& settings) {
 void SaveEncryptedCopy(const EncryptionSettings& settings) {
     const std::optional<std::u16string> path = AskCopyPath(u"Save Encrypted Copy As", u"_protected");
     std::u16string error;
-    if (path && WriteProtectedCopy(*path, {.encryption = &settings}, nullptr, error)) {
+    if (path && WriteProtectedCopy(*path, {.encryption = settings}, nullptr, error)) {
         Inform(u"Encrypted copy written:\n" + *path + u"\n\n" +
                    EncryptionMethodName(settings.keyStrength == kAes256 ? kAes256Current : settings.keyStrength) +
-                   (settings.openPassword.empty() ? u", no open password\n" : u", open password required\n") +
+                   (settings.openPassword.empty() && !settings.keepsOpenPassword ? u", no open password\n"
+                                                                                 : u", open password required\n") +
                    PermissionSummary(settings.deniedPermissions) + ScriptNote(settings),
                kTitle);
     }
     if (!error.empty()) Warn(u"The encrypted copy could not be written.\n\n" + error, kTitle);
 }
 
-// A file with one password for everything was opened with the permissions password.
 void RemoveSecurity() {
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    const bool isGiven = facts && tavro::pdfImportIsOwnerPassword(ActiveDocument(), facts->password.c_str());
-    const std::optional<std::string> password = isGiven ? facts->password : AskPermissionsPassword(kRemoveTitle);
-    const auto path = password ? AskCopyPath(u"Save Unprotected Copy As", u"_unprotected") : std::nullopt;
+    if (!IsOwners(OpenPassword())) {
+        const std::optional<std::string> given = AskPermissionsPassword(kRemoveTitle);
+        if (!given) return;
+        if (!IsOwners(*given)) {
+            return Warn(u"That is not the permissions (owner) password of the document. Its security stays as it is.",
+                        kRemoveTitle);
+        }
+    }
+    const std::optional<std::u16string> path = AskCopyPath(u"Save Unprotected Copy As", u"_unprotected");
     std::u16string error;
-    if (path && WriteUnprotectedCopy(*path, *password, error))
-        Inform(u"Unprotected copy written:\n" + *path, kRemoveTitle);
+    if (path && WriteUnprotectedCopy(*path, error)) Inform(u"Unprotected copy written:\n" + *path, kRemoveTitle);
     if (!error.empty()) Warn(u"Security could not be removed.\n\n" + error, kRemoveTitle);
 }
 

@@ -4,7 +4,9 @@
 #include <span>
 
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/documents/tabs/active.h"
 #include "engine/api/permissions.h"
+#include "engine/api/save.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {
@@ -70,16 +72,21 @@ int IndexOf(std::span<const Choice> choices, Test passes) {
 
 struct TypedPassword {
     bool isWanted;
-    std::u16string text, confirmation = text;
+    std::u16string text;
+    bool isUnknown;  // the document has one that was never given here: without a new one it stays
+    std::u16string confirmation = text;
 
+    bool IsKept() const { return isWanted && isUnknown && text.empty() && confirmation.empty(); }
     std::string Utf8() const { return isWanted ? base::EncodeUtf8(text) : ""; }
 };
 
 struct PasswordForm {
     explicit PasswordForm(const EncryptionSettings& settings)
-        : open{!settings.openPassword.empty(), base::DecodeUtf8(settings.openPassword)},
-          permissions{!settings.permissionsPassword.empty() || (settings.deniedPermissions & ~kMetadataInClear),
-                      base::DecodeUtf8(settings.permissionsPassword)} {
+        : open{!settings.openPassword.empty() || settings.keepsOpenPassword, base::DecodeUtf8(settings.openPassword),
+               settings.keepsOpenPassword},
+          permissions{!settings.permissionsPassword.empty() || settings.keepsPermissionsPassword ||
+                          (settings.deniedPermissions & ~kMetadataInClear),
+                      base::DecodeUtf8(settings.permissionsPassword), settings.keepsPermissionsPassword} {
         const int32_t denied = settings.deniedPermissions;
         const auto isDenied = [&](int32_t rights) { return (denied & rights) == rights; };
         printing.chosen = denied & kDenyPrinting ? 0 : IndexOf(kPrinting, isDenied);
@@ -105,13 +112,25 @@ struct PasswordForm {
             return u"Choose at least one: a password to open the document, or restrictions with a permissions "
                    u"password.";
         }
-        if (open.isWanted && open.text.empty()) return u"Enter the password required to open the document.";
+        if (open.isWanted && open.text.empty() && !open.IsKept())
+            return u"Enter the password required to open the document.";
         if (open.isWanted && open.text != open.confirmation) return u"The open passwords do not match.";
-        if (!permissions.isWanted) return nullptr;
-        if (permissions.text.empty()) return u"Enter the permissions password (it unlocks the restrictions).";
-        if (permissions.text != permissions.confirmation) return u"The permissions passwords do not match.";
-        return open.isWanted && open.text == permissions.text ? u"The open and permissions passwords must differ."
-                                                              : nullptr;
+        if (permissions.isWanted && permissions.text.empty() && !permissions.IsKept())
+            return u"Enter the permissions password (it unlocks the restrictions).";
+        if (permissions.isWanted && permissions.text != permissions.confirmation)
+            return u"The permissions passwords do not match.";
+        if (open.isWanted && permissions.isWanted && open.text == permissions.text && !open.text.empty())
+            return u"The open and permissions passwords must differ.";
+        if (pdfCanProtect(ActiveDocument(), ForEngine(Settings()))) return nullptr;
+        return open.IsKept() ? u"The document's open password is not known here, and cannot be kept with this kind of "
+                               u"encryption. Enter it, or a new one."
+                             : u"The document's permissions password is not known here, and cannot be kept with "
+                               u"another open password or kind of encryption. Enter it, or a new one.";
+    }
+
+    EncryptionSettings Settings() const {
+        return {open.Utf8(),   permissions.Utf8(),  kMethods[method].value, PermissionsFromChoices(),
+                open.IsKept(), permissions.IsKept()};
     }
 
     int32_t PermissionsFromChoices() const {
@@ -133,6 +152,8 @@ void AddPassword(Dialog& dialog, const std::u16string& box, const std::u16string
     dialog.Check(box, password.isWanted).Id(firstId);
     dialog.Password(label, password.text).Id(firstId + 1).Indent().EnabledIf(isWanted);
     dialog.Password(u"Confirm:", password.confirmation).Id(firstId + 2).Beside().EnabledIf(isWanted);
+    if (password.isUnknown)
+        dialog.Note(u"The document has one that is not known here. It stays unless you enter another.").Indent();
 }
 
 }  // namespace
@@ -176,7 +197,10 @@ PasswordAnswer RunPasswordDialog(const std::u16string& summary, bool canRemove, 
     dialog.check = [&] { return !form.Problem() || dialog.Refuse(form.Problem()); };
 
     const auto answer = static_cast<PasswordAnswer>(dialog.Run());
-    settings = {form.open.Utf8(), form.permissions.Utf8(), kMethods[form.method].value, form.PermissionsFromChoices()};
+    const std::string former = settings.permissionsPassword;
+    settings = form.Settings();
+    // Somebody has to know one password of the new file.
+    if (settings.keepsOpenPassword && !form.permissions.isWanted) settings.permissionsPassword = former;
     return answer;
 }
 

@@ -76,9 +76,9 @@ std::vector<SecurityProperty> SecurityPropertiesOfFile(const std::u16string& pat
         rows.push_back({u"XFA Form", YesOrNo(pdfImportHasXfa(file.handle) > 0)});
         rows.push_back({u"Portfolio", YesOrNo(pdfImportIsPortfolio(file.handle) > 0)});
     }
-    rows.push_back({u"Digital Signature", pdfImportSignatureCount(file.handle) > 0 ? u"Signed (not verified)"
-                                          : pdfImportIsSigned(file.handle) > 0     ? u"Signature field present"
-                                                                                   : u"None"});
+    rows.push_back({u"Digital Signature", pdfImportSignatureCount(file.handle) > 0  ? u"Signed (not verified)"
+                                          : pdfImportHasSignatureField(file.handle) ? u"Signature field present"
+                                                                                    : u"None"});
     return rows;
 }
 

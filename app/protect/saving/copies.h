@@ -13,9 +13,9 @@ namespace rireriredor::protect {
 // Offers the document's name with the suffix, and refuses a file that a tab shows.
 std::optional<std::u16string> AskCopyPath(const std::u16string& caption, const std::u16string& suffix);
 
-// Only a signed copy has a placement; its field is in the copy alone.
+// The last of its signatures goes into the placement, whose field is in the copy alone.
 bool WriteProtectedCopy(const std::u16string& target, Protection protection, const SignaturePlacement* placement,
                         std::u16string& error);
-bool WriteUnprotectedCopy(const std::u16string& target, const std::string& permissionsPassword, std::u16string& error);
+bool WriteUnprotectedCopy(const std::u16string& target, std::u16string& error);
 
 }  // namespace rireriredor::protect

@@ -7,6 +7,7 @@
 #include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
@@ -23,46 +24,43 @@ constexpr char16_t kEncryptedNote[] =
     u"This document is password protected.\n\nThe save keeps its encryption, the same permissions and the same open "
     u"password. Its permissions (owner) password is kept too -- use Protect > Password Security to set a new one.\n\n";
 
-bool IsSigning(const Protection& protection) {
-    return protection.signature || !protection.timeStampServer.empty();
-}
-
 // Whether what is saved can be written behind the file as it is. A file that nobody has signed yet is written anew when
 // it has changes, and where it has layers: they are saved as they are shown.
 UpdateAnswer CanAppend(Handle document, const Protection& protection) {
     const DocumentFacts* facts = FindDocumentFacts(document);
     const bool isSigned = pdfImportSignatureCount(document) > 0 || (facts && facts->hasLockedAttachments);
-    const bool isFirst = IsSigning(protection) && !IsDocumentEdited() && !pdfLayerCount(document);
+    const bool isFirst = protection.IsSigning() && !IsDocumentEdited() && !pdfLayerCount(document);
     const bool keepsProtection = !protection.encryption && !protection.isTakenOff;
-    return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(protection.signature) : UpdateAnswer::Impossible;
-}
-
-Protection PendingFor(const PendingProtection& pending) {
-    return {.encryption = pending.NewEncryption(),
-            .signature = pending.signature ? &*pending.signature : nullptr,
-            .signatureField = pending.signature ? pending.signature->field : 0,
-            .timeStampServer = pending.timeStampServer};
+    return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(!protection.signatures.empty())
+                                                    : UpdateAnswer::Impossible;
 }
 
 const char16_t* FailureText(const Protection& protection) {
     const bool isStamped = !protection.timeStampServer.empty();
-    if (!protection.signature) return u"The time stamp could not be obtained. Can its server be reached?";
+    if (protection.signatures.empty()) return u"The time stamp could not be obtained. Can its server be reached?";
     return isStamped ? u"The document could not be signed and time-stamped. Can the time stamp's server be reached?"
                      : u"The document could not be signed.";
+}
+
+TSigning SigningFor(const SignatureSettings& signature) {
+    return {.certificatePath = signature.certificatePath,
+            .certificatePassword = signature.certificatePassword,
+            .reason = signature.reason,
+            .location = signature.location,
+            .contact = signature.contact,
+            .field = signature.field ? signature.field : kNewInvisibleField};
 }
 
 // Giving up a server that does not answer is a failure like its own: the next save offers to do without it.
 Written WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
                     const TSaveOptions& options, std::u16string& error) {
-    const SignatureSettings signature = protection.signature ? *protection.signature : SignatureSettings();
-    TSigning signing{.certificatePath = signature.certificatePath,
-                     .certificatePassword = signature.certificatePassword,
-                     .reason = signature.reason,
-                     .location = signature.location,
-                     .contact = signature.contact,
-                     .field = protection.signatureField,
-                     .isOnlySigned = IsPossible(CanAppend(document, protection)),
-                     .timeStampServer = base::EncodeUtf8(protection.timeStampServer)};
+    TSigning signing;
+    for (const SignatureSettings& signature : protection.signatures) {
+        signing.certificatePath.empty() ? void(signing = SigningFor(signature))
+                                        : signing.later.push_back(SigningFor(signature));
+    }
+    signing.isOnlySigned = IsPossible(CanAppend(document, protection));
+    signing.timeStampServer = base::EncodeUtf8(protection.timeStampServer);
     bool mayReplace = true;
     const Written written = SaveInBackground(path, [&](Progress& progress) {
         if (!signing.timeStampServer.empty()) progress.Report(u"Waiting for " + protection.timeStampServer);
@@ -72,37 +70,32 @@ Written WriteSigned(Handle document, const std::u16string& path, const Protectio
     });
     if (!mayReplace) return Written::Cancelled;
     if (written == Written::Yes || (written == Written::Cancelled && signing.timeStampServer.empty())) return written;
-    error = FailureText(protection) + (u'\n' + base::Utf8CStringToWide(pdfLastMessage(document)));
+    error = FailureText(protection) + (u'\n' + EngineLastMessage(document));
     return Written::No;
 }
 
-Written WritePending(Handle document, const std::u16string& path, const PendingProtection& pending,
-                     std::u16string& error) {
-    Protection protection = PendingFor(pending);
-    std::optional<FieldsOfCopy> withoutFields;  // nobody signs them
-    if (!pending.signature) withoutFields.emplace(nullptr);
-    if (const std::vector<PlacedField> placed = ActivePlacements(); !placed.empty())
-        protection.signatureField = placed.back().field;
-    return WriteWithProtection(document, path, protection, error);
-}
+PerDocument<bool> hasFailedToSign;  // at an earlier save
 
 // Without this offer, a time-stamp server that is down or a missing certificate would keep the user's edits from ever
 // being saved.
-bool OfferToDoWithout(PendingProtection& pending, const std::u16string& error) {
-    const bool isStamped = !pending.timeStampServer.empty();
-    const std::u16string question =
-        error + u"\n\nSave the document without the " + (isStamped ? u"time stamp?" : u"signature?");
-    if (!Ask(question, u"Save", Tone::Warning, Enter::Declines)) return false;
-    isStamped ? pending.timeStampServer.clear() : pending.signature.reset();
+bool OfferToDoWithout(Protection& protection, const std::u16string& error) {
+    const bool isStamped = !protection.timeStampServer.empty();
+    const char16_t* const what = isStamped                           ? u"time stamp?"
+                                 : protection.signatures.size() == 1 ? u"signature?"
+                                                                     : u"signatures?";
+    if (!Ask(error + u"\n\nSave the document without the " + what, u"Save", Tone::Warning, Enter::Declines))
+        return false;
+    isStamped ? protection.timeStampServer.clear() : protection.signatures.clear();
     return true;
 }
 
 // Asked about each time: it was this change that was agreed to.
-bool ConfirmOtherComments() {
+bool ConfirmOtherComments(const char16_t* title) {
     return Confirm(
         u"Comments that were there when this document was signed are different now, or gone. Its signatures stay "
-        u"valid, but whoever validates them is told so.\n\nContinue and save?",
-        u"Save", Tone::Warning, Enter::Declines);
+        u"valid, but whoever validates them is told so. As they cover what the comments said, that stays in the file, "
+        u"where others can find it.\n\nContinue and save?",
+        title, Tone::Warning, Enter::Declines);
 }
 
 std::u16string LossOfSignatures(Handle document, const Protection& protection, UpdateAnswer answer) {
@@ -115,12 +108,19 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection, U
     std::u16string text =
         std::u16string(u"This document is signed, and ") + cause +
         u". In the file that is written now, the signatures that are there will be reported as invalid.";
-    if (IsSigning(protection) && IsDocumentEdited() && !protection.encryption && answer == UpdateAnswer::Impossible) {
+    if (protection.IsSigning() && IsDocumentEdited() && !protection.encryption && answer == UpdateAnswer::Impossible) {
         text +=
             u"\n\nTo add yours and keep them valid, take the changes back first: choose File > Revert, and sign the "
             u"document as it is on disk.";
     }
     return text;
+}
+
+// Whether the signatures are still to be had from the active document's file.
+std::u16string WhoKeepsSignatures() {
+    return IsActiveFileUnchanged() ? u"The file " + ActiveFileName() + u" keeps them."
+                                   : u"Another program has changed or removed " + ActiveFileName() +
+                                         u" since it was opened here, so that file may not have them either.";
 }
 
 }  // namespace
@@ -129,28 +129,26 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
                             std::u16string& error) {
     TProtection passwords{};
     TSaveOptions options{.keepProtection = !protection.encryption,
-                         .layersAsShown = protection.isCopy || IsSigning(protection)};
-    if (const EncryptionSettings* settings = protection.encryption) {
-        passwords = ForEngine(*settings);
+                         .layersAsShown = protection.isCopy || protection.IsSigning()};
+    if (protection.encryption) {
+        passwords = ForEngine(*protection.encryption);
         options.protection = &passwords;
     }
-    return IsSigning(protection) ? WriteSigned(document, path, protection, options, error)
-                                 : WriteCopy(document, path, options, &error);
+    return protection.IsSigning() ? WriteSigned(document, path, protection, options, error)
+                                  : WriteCopy(document, path, options, &error);
 }
 
-std::u16string LossOfSignatures(Handle document, const Protection& protection) {
-    return LossOfSignatures(document, protection, CanAppend(document, protection));
-}
-
-std::u16string WhoKeepsSignatures() {
-    return IsActiveFileUnchanged() ? u"The file " + ActiveFileName() + u" keeps them."
-                                   : u"Another program has changed or removed " + ActiveFileName() +
-                                         u" since it was opened here, so that file may not have them either.";
+bool ConfirmCopy(Handle document, const Protection& protection) {
+    const char16_t* const title = u"Save Copy";
+    const UpdateAnswer answer = CanAppend(document, protection);
+    const std::u16string loss = LossOfSignatures(document, protection, answer);
+    if (!loss.empty()) return Confirm(loss + u"\n\n" + WhoKeepsSignatures() + u"\n\nWrite the copy?", title);
+    return answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments(title);
 }
 
 bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
-    const Protection protection = PendingFor(ActiveProtection());
+    const Protection protection = ActiveProtection();
     const UpdateAnswer answer = CanAppend(document, protection);
     std::u16string warning = ActiveLosses().signatures == target ? u"" : LossOfSignatures(document, protection, answer);
     const bool isReplaced = SameName(target, ActivePath());
@@ -165,7 +163,7 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
     }
     if (warning.empty()) {
         if (answer != UpdateAnswer::ChangesSignedComments || ActiveLosses().signedComments == target) return false;
-        if (!ConfirmOtherComments()) return true;
+        if (!ConfirmOtherComments(u"Save")) return true;
         ActiveLosses().signedComments = target;
         return false;
     }
@@ -178,20 +176,20 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
 
 Written SaveWithPendingProtection(Handle document, const std::u16string& path, std::u16string& error,
                                   std::string& password) {
-    PendingProtection& pending = ActiveProtection();
-    for (Written written; (written = WritePending(document, path, pending, error)) != Written::Yes;) {
-        if (written == Written::Cancelled || (!pending.signature && pending.timeStampServer.empty())) return written;
-        if (!std::exchange(pending.hasFailed, true)) {
+    Protection protection = ActiveProtection();
+    for (Written written; (written = WriteWithProtection(document, path, protection, error)) != Written::Yes;) {
+        if (written == Written::Cancelled || !protection.IsSigning()) return written;
+        if (!std::exchange(*hasFailedToSign, true)) {
             error += u"\n\nThe next save tries again; if that fails too, the document can be saved without.";
             return written;
         }
-        if (!OfferToDoWithout(pending, error)) return written;
+        if (!OfferToDoWithout(protection, error)) return written;
     }
     // Nobody has agreed to lose the signature that was just made.
-    if (pending.signature || !pending.timeStampServer.empty()) ActiveLosses() = {};
-    if (pending.encryption) {
-        ActiveHistory().savedEncryption = pending.encryption;
-        password = pending.encryption->openPassword;
+    if (protection.IsSigning()) ActiveLosses() = {};
+    if (protection.encryption) {
+        ActiveHistory().savedEncryption = protection.encryption;
+        password = PasswordFor(*protection.encryption, password);
     }
     return Written::Yes;
 }

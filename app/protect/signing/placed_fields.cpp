@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/protect/pending_protection.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"
@@ -16,10 +18,7 @@ namespace {
 
 using namespace tavro;
 
-constexpr char16_t kPlaceLabel[] = u"Place signature field";
 constexpr int32_t kBlack = 0;
-
-PerDocument<std::vector<PlacedField>> placedFields;
 
 // A partial field name must have no full stop, which separates parent and child.
 std::string FieldName(Handle document, std::u16string text) {
@@ -93,8 +92,9 @@ bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& pl
     return pdfEndTemplate(document) && isComplete;
 }
 
-// The field, or 0.
-int32_t AddPlacedSignatureField(Handle document, const SignaturePlacement& placement) {
+int32_t AddField(const SignaturePlacement& placement, std::u16string& problem) {
+    const Handle document = ActiveDocument();
+    const int32_t messages = pdfMessageCount(document);
     const Rect& box = placement.box;
     pdfCloseOpenPage(document);
     if (box.IsEmpty() || placement.page > pdfPageCount(document) || !EditPage(document, placement.page)) return 0;
@@ -107,84 +107,38 @@ int32_t AddPlacedSignatureField(Handle document, const SignaturePlacement& place
         field = 0;
     }
     pdfCloseOpenPage(document);
+    if (field) pdfHoldBackField(document, field);
+    if (!field && pdfMessageCount(document) > messages) problem = u"\n\n" + EngineLastMessage(document);
     return field;
-}
-
-void ForEach(const std::vector<PlacedField>& fields, int32_t (*change)(Handle document, int32_t field)) {
-    for (const PlacedField& placed : fields) change(ActiveDocument(), placed.field);
-}
-
-int32_t PageOf(int32_t field) {
-    TFieldInfo info;
-    return pdfGetFieldInfo(ActiveDocument(), field, &info) ? info.page : 0;
 }
 
 }  // namespace
 
-void PlaceSignatureField(const SignaturePlacement* placement) {
-    const std::vector<PlacedField> former = ActivePlacements();
-    if (!placement && former.empty()) return;
-    const int32_t messages = pdfMessageCount(ActiveDocument()), page = placement ? placement->page : 0;
-    int32_t field = 0;
-    {
-        EditScope scope(kPlaceLabel, page);
-        if (!scope.IsOpen()) return;
-        scope.KeepClean();
-        for (const PlacedField& placed : former) scope.AddPage(PageOf(placed.field));
-        if (placement) field = AddPlacedSignatureField(ActiveDocument(), *placement);
-        ForEach(former, pdfDeleteField);
-    }
-    if (field) placedFields->push_back({*placement, field});
-    const auto undo = [=] {
-        ForEach(former, pdfRestoreField);
-        return !field || pdfDeleteField(ActiveDocument(), field) != 0;
-    };
-    const auto redo = [=] {
-        ForEach(former, pdfDeleteField);
-        return !field || pdfRestoreField(ActiveDocument(), field) != 0;
-    };
-    if (field || !former.empty()) {
-        PushUndo({.label = kPlaceLabel, .undo = undo, .redo = redo, .page = page, .keepsClean = true});
-    }
-    if (placement && !field) {
-        const bool hasReason = pdfMessageCount(ActiveDocument()) > messages;
-        Warn(u"The signature field could not be created." +
-                 (hasReason ? u"\n\n" + base::Utf8CStringToWide(pdfLastMessage(ActiveDocument())) : u"") +
-                 u"\n\nThe document can still be signed, but the signature will be invisible (no box on the page).",
-             u"Sign");
-    }
-}
-
-std::vector<PlacedField> ActivePlacements() {
-    std::vector<PlacedField> present;
-    for (const PlacedField& placed : *placedFields) {
-        if (PageOf(placed.field) > 0) present.push_back(placed);
-    }
-    return present;
+int32_t PlaceSignatureField(const SignaturePlacement& placement, std::u16string& problem) {
+    EditScope scope(kPlaceLabel, placement.page);
+    if (!scope.IsOpen()) return 0;
+    scope.KeepClean();
+    return AddField(placement, problem);
 }
 
 std::vector<int32_t> WaitingFields() {
     std::vector<int32_t> fields = pdfGetFieldNumbers(ActiveDocument());
-    std::erase_if(fields, [placed = ActivePlacements()](int32_t number) {
+    std::erase_if(fields, [signatures = ActiveProtection().signatures](int32_t number) {
+        const auto own = std::ranges::find(signatures, number, &SignatureSettings::field);
         TFieldInfo field;
-        return !pdfGetFieldInfo(ActiveDocument(), number, &field) || field.type != kFieldSignature || field.signature ||
-               std::ranges::count(placed, number, &PlacedField::field);
+        return (own != signatures.end() && own->isPlaced) || !pdfGetFieldInfo(ActiveDocument(), number, &field) ||
+               field.type != kFieldSignature || field.signature;
     });
     return fields;
 }
 
-FieldsOfCopy::FieldsOfCopy(const SignaturePlacement* placement) {
-    if (!placement && waiting_.empty()) return;
-    scope_.emplace(kPlaceLabel, placement ? placement->page : PageOf(waiting_.front().field));
-    ForEach(waiting_, pdfDeleteField);
-    if (placement) signed_ = AddPlacedSignatureField(ActiveDocument(), *placement);
+FieldOfCopy::FieldOfCopy(const SignaturePlacement& placement) : scope_(kPlaceLabel, placement.page) {
+    number_ = AddField(placement, problem_);
 }
 
-FieldsOfCopy::~FieldsOfCopy() {
-    if (!scope_) return;
-    if (signed_) pdfDeleteField(ActiveDocument(), signed_);
-    ForEach(waiting_, pdfRestoreField);
-    scope_->Cancel();  // the document is as it was
+FieldOfCopy::~FieldOfCopy() {
+    if (number_) pdfDeleteField(ActiveDocument(), number_);
+    scope_.Cancel();  // the document is as it was
 }
 
 }  // namespace rireriredor::protect

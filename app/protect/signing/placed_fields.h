@@ -11,6 +11,8 @@
 
 namespace rireriredor::protect {
 
+inline constexpr char16_t kPlaceLabel[] = u"Place signature field";  // of the step
+
 enum SignatureAppearance : int { kStandardBox, kTypedName, kPicture };
 
 // In parts of the box's width and height, from its top left corner as the page is shown.
@@ -25,35 +27,28 @@ struct SignaturePlacement {
     std::vector<Stroke> strokes{};
 };
 
-struct PlacedField {
-    SignaturePlacement placement;
-    int32_t field = 0;  // 0 when it could not be made
-};
-
-// Makes the placement's field in the active document as an edit that can be undone, in place of those that were placed
-// before: one signature waits for the save, and a box that nobody signs must not look signed. Without a placement they
-// go all the same. Says so when it fails.
-void PlaceSignatureField(const SignaturePlacement* placement);
-// The signature fields that were placed since the file was opened or saved, and still exist. The last is the one to
-// sign.
-std::vector<PlacedField> ActivePlacements();
-// Those that the form has for its signers and nobody has signed.
+// Makes the placement's field in the active document, which stands on the screen alone until it is signed. It is no
+// step of the history: ChangeProtection makes one of it, together with its signature. 0 when it can't be made, with the
+// reason.
+int32_t PlaceSignatureField(const SignaturePlacement& placement, std::u16string& problem);
+// Empty signature fields that the form has for its signers.
 std::vector<int32_t> WaitingFields();
 
-// For as long as a copy is written, the document has the field that is signed there, and none that waits for the save.
-class FieldsOfCopy {
+// For as long as a copy is written, the document has the field that is signed there.
+class FieldOfCopy {
   public:
-    explicit FieldsOfCopy(const SignaturePlacement* placement);
-    ~FieldsOfCopy();
-    FieldsOfCopy(const FieldsOfCopy&) = delete;
-    FieldsOfCopy& operator=(const FieldsOfCopy&) = delete;
+    explicit FieldOfCopy(const SignaturePlacement& placement);
+    ~FieldOfCopy();
+    FieldOfCopy(const FieldOfCopy&) = delete;
+    FieldOfCopy& operator=(const FieldOfCopy&) = delete;
 
-    int32_t Signed() const { return signed_; }  // 0 without a placement, and when it could not be made
+    int32_t Number() const { return number_; }  // 0 when it could not be made
+    const std::u16string& Problem() const { return problem_; }
 
   private:
-    const std::vector<PlacedField> waiting_ = ActivePlacements();
-    std::optional<EditScope> scope_;
-    int32_t signed_ = 0;
+    EditScope scope_;
+    std::u16string problem_;
+    int32_t number_ = 0;
 };
 
 }  // namespace rireriredor::protect

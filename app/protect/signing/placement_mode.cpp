@@ -158,13 +158,17 @@ void OnPlacementDocChanged() {
 }
 
 void PaintPlacements(const Painter& painter) {
-    const std::vector<PlacedField> fields = ActivePlacements();
-    if (fields.empty() && !isPlacing) return;
+    const std::vector<SignatureSettings> signatures = ActiveProtection().signatures;
+    if (signatures.empty() && !isPlacing) return;
     const Clipping clipping(painter, DocumentArea());
-    const std::u16string label = ActiveProtection().signature ? u"Signature (on Save)" : u"Signature field";
-    for (const PlacedField& placed : fields) PaintField(painter, placed.field, label);
+    for (const SignatureSettings& signature : signatures) {
+        if (signature.field) PaintField(painter, signature.field, u"Signature (on Save)");
+    }
     if (isPlacing) {
-        for (const int32_t field : waitingFields) PaintField(painter, field, u"Signature field");
+        for (const int32_t field : waitingFields) {
+            if (!std::ranges::count(signatures, field, &SignatureSettings::field))
+                PaintField(painter, field, u"Signature field");
+        }
         PaintHint(painter);
     }
     if (!drag) return;

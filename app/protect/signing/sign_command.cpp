@@ -1,5 +1,7 @@
 #include "app/protect/signing/sign_command.h"
 
+#include <algorithm>
+
 #include "app/protect/saving/copies.h"
 #include "app/protect/signing/sign_dialog.h"
 #include "app/shell/dialogs/dialog.h"
@@ -14,20 +16,28 @@ namespace {
 constexpr char16_t kSignTitle[] = u"Sign", kStampTitle[] = u"Time Stamp Document";
 constexpr char16_t kUsualTimeStampServer[] = u"http://timestamp.digicert.com";
 
+std::u16string SignersOf(const Protection& protection) {
+    std::vector<std::u16string> names;
+    for (const SignatureSettings& signature : protection.signatures) {
+        if (!std::ranges::count(names, signature.signerName)) names.push_back(signature.signerName);
+    }
+    std::u16string text;
+    for (const std::u16string& name : names) text += (text.empty() ? u"" : u", ") + name;
+    return text;
+}
+
+// The copy has what waits for the save, too: it is what the next save would make, and one signature more.
 void SaveSignedCopy(const SignatureSettings& signature, const SignaturePlacement* placement) {
     const std::optional<std::u16string> path = AskCopyPath(u"Sign and Save Copy As", u"_signed");
     std::u16string error;
-    if (path && WriteProtectedCopy(*path,
-                                   {.encryption = ActiveProtection().NewEncryption(),
-                                    .signature = &signature,
-                                    .signatureField = signature.field},
-                                   placement, error)) {
-        const std::u16string text = u"Signed copy written:\n" + *path + u"\n\nSigned by: " + signature.signerName +
+    Protection protection = ActiveProtection();
+    protection.timeStampServer.clear();
+    placement ? protection.signatures.push_back(signature) : void(protection.Add(signature));
+    if (path && WriteProtectedCopy(*path, protection, placement, error)) {
+        const std::u16string text = u"Signed copy written:\n" + *path + u"\n\nSigned by: " + SignersOf(protection) +
                                     (signature.reason.empty() ? u"" : u"\nReason: " + signature.reason) +
                                     u"\n\nOpen the signed copy?";
-        const EncryptionSettings* encryption = ActiveProtection().NewEncryption();
-        if (Ask(text, kSignTitle, Tone::Information))
-            OpenDocument(*path, encryption ? encryption->openPassword : std::string());
+        if (Ask(text, kSignTitle, Tone::Information)) OpenDocument(*path, PasswordOfCopiesOf(ActiveTab()));
     }
     if (!error.empty()) Warn(u"The signed copy could not be written.\n\n" + error, kSignTitle);
 }
@@ -35,7 +45,8 @@ void SaveSignedCopy(const SignatureSettings& signature, const SignaturePlacement
 void SaveTimeStampedCopy(const std::u16string& server) {
     const std::optional<std::u16string> path = AskCopyPath(u"Time Stamp and Save Copy As", u"_timestamped");
     std::u16string error;
-    if (path && WriteProtectedCopy(*path, {.timeStampServer = server}, nullptr, error))
+    const Protection protection{.encryption = ActiveProtection().encryption, .timeStampServer = server};
+    if (path && WriteProtectedCopy(*path, protection, nullptr, error))
         Inform(u"Time-stamped copy written:\n" + *path, kStampTitle);
     if (!error.empty()) Warn(u"The time-stamped copy could not be written.\n\n" + error, kStampTitle);
 }
@@ -47,15 +58,21 @@ void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t wa
     signature.field = waitingField;
     const SignAnswer answer = RunSignDialog(signature, placement ? &*placement : nullptr);
     if (answer == SignAnswer::Cancel) return;
-    const SignaturePlacement* const placed = placement ? &*placement : nullptr;
-    if (answer == SignAnswer::SaveCopy) return SaveSignedCopy(signature, placed);
-    PlaceSignatureField(placed);
-    ActiveProtection().signature = signature;
-    ActiveProtection().hasFailed = false;
-    MarkDocumentDirty();
-    InvalidateDocumentArea();
-    Inform(u"The document will be signed by " + signature.signerName +
-               u" when it is saved.\n\nTo write a signed copy right now, use \"Sign and Save Copy As...\".",
+    if (answer == SignAnswer::SaveCopy) return SaveSignedCopy(signature, placement ? &*placement : nullptr);
+    std::u16string problem;
+    if (placement) signature.field = PlaceSignatureField(*placement, problem);
+    signature.isPlaced = placement && signature.field;
+    if (placement && !signature.isPlaced) {
+        Warn(u"The box for the signature could not be placed on the page." + problem +
+                 u"\n\nThe document can still be signed, but the signature will be invisible (no box on the page).",
+             kSignTitle);
+    }
+    Protection protection = ActiveProtection();
+    const std::u16string former = protection.Add(signature);
+    ChangeProtection(signature.isPlaced ? kPlaceLabel : u"Sign Document", protection);
+    Inform(u"The document will be signed by " + signature.signerName + u" when it is saved." +
+               (former.empty() ? u"" : u" This takes the place of the signature by " + former + u" that was waiting.") +
+               u"\n\nTo write a signed copy right now, use \"Sign and Save Copy As...\".",
            kSignTitle);
 }
 
@@ -64,29 +81,28 @@ void TimeStampDocumentCommand() {
     std::u16string server = ReadSettingString(kTimeStampServerSetting, u"");
     if (server.empty()) server = kUsualTimeStampServer;
     Dialog dialog(kStampTitle);
-    dialog.Text(u"Time stamp server (RFC 3161 URL):", server).Id(236).LabelAbove();
+    dialog.Text(u"Address of the time stamp server:", server).Id(236).LabelAbove();
     dialog.Note(
-        u"A document time stamp (PAdES DocTimeStamp) is fetched from the server over the network and embedded; the "
-        u"server "
-        u"must be reachable.  Applied on Save, or written into a copy now.");
+        u"A time stamp proves that the document was there at this time, as it is now. It comes from the server over "
+        u"the internet: with the next save, or into a copy now.");
     dialog.Answer(kSaveCopy, u"Time Stamp and Save Copy As...");
     dialog.Buttons(u"Apply on Save");
     dialog.check = [&] {
         return server.starts_with(u"http://") || server.starts_with(u"https://") ||
-               dialog.Refuse(u"Enter the time stamp server's URL (http:// or https://).");
+               dialog.Refuse(u"Enter the address of the time stamp server. It begins with http:// or https://.");
     };
     const int answer = dialog.Run();
     if (!answer) return;
     WriteSettingString(kTimeStampServerSetting, server);
     if (answer == kSaveCopy) return SaveTimeStampedCopy(server);
-    ActiveProtection().timeStampServer = server;
-    ActiveProtection().hasFailed = false;
-    MarkDocumentDirty();
-    Inform(u"A document time stamp from\n" + server + u"\nwill be added when the document is saved." +
-               (ActiveProtection().signature
-                    ? u"\n\nThe pending signature will carry this time stamp (signature time stamp)."
-                    : u""),
-           kStampTitle);
+    Protection protection = ActiveProtection();
+    protection.timeStampServer = server;
+    ChangeProtection(kStampTitle, protection);
+    Inform(
+        u"A time stamp from\n" + server + u"\nwill be added when the document is saved." +
+            (!protection.signatures.empty() ? u"\n\nThe signatures that wait for the save will carry this time stamp."
+                                            : u""),
+        kStampTitle);
 }
 
 }  // namespace rireriredor::protect

@@ -124,8 +124,7 @@ class SignDialog {
             if (!stored_) return Refuse(u"Choose a certificate from the store first.");
             signature_ = *stored_;
         } else {
-            if (path_.empty())
-                return Refuse(u"Choose the PKCS#12 (.pfx / .p12) file that holds your signing certificate.");
+            if (path_.empty()) return Refuse(u"Choose the file with your digital ID. Its name ends with .pfx or .p12.");
             std::u16string error;
             const std::optional<crypto::DigitalId> id = ReadPkcs12File(path_, base::EncodeUtf8(password_), error);
             if (!id) return Refuse(error);
@@ -147,7 +146,7 @@ class SignDialog {
     bool TakeAppearance() {
         const bool isTyped = placement_->appearance == kTypedName;
         placement_->text = isTyped && !typedName_.empty() ? typedName_ : signature_.signerName;
-        if (isTyped) WriteSettingString(u"SignTypedName", placement_->text);
+        if (isTyped) WriteSettingString(u"SignTypedName", typedName_);  // none: who signs next has a name too
         if (placement_->appearance == kPicture) {
             if (placement_->imagePath.empty()) return Refuse(u"Choose the image for the signature appearance.");
             if (!IsPicture(placement_->imagePath))

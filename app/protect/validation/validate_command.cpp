@@ -5,7 +5,6 @@
 
 #include "app/protect/certificates/certificate_window.h"
 #include "app/protect/pending_protection.h"
-#include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/documents/saving/saving.h"
@@ -103,8 +102,8 @@ std::u16string Summary(const Results& results) {
     if (!IsActiveFileUnchanged())
         text += u"  (Another program has changed the file since it was opened: this is NOT about the pages shown.)";
     if (IsDocumentDirty()) text += u"  (Unsaved changes are not part of the file's signatures.)";
-    if (ActiveProtection().signature || !ActivePlacements().empty())
-        text += u"  (A pending signature will be applied on Save.)";
+    if (!ActiveProtection().signatures.empty())
+        text += u"  (Signatures that wait for the next save are not in the file yet.)";
     return text;
 }
 
@@ -168,13 +167,7 @@ void Log(const ValidationRow& row) {
 
 std::optional<Results> CheckActiveFile() {
     const WaitCursor wait;
-    std::optional<Results> results = tavro::pdfVerifySignatures(ActivePath().c_str(), OpenPassword().c_str());
-    if (results && results->empty() && FileCarriesSignatures()) {
-        results->emplace_back().fieldName = u"Signature field";
-        results->back().details =
-            u"The document has a signature field but no signature value: it is prepared for signing, not signed.";
-    }
-    return results;
+    return tavro::pdfVerifySignatures(ActivePath().c_str(), OpenPassword().c_str());
 }
 
 std::vector<ListView::Column> Columns() {
@@ -237,14 +230,14 @@ class ValidationWindow {
 bool FileCarriesSignatures() {
     if (!HasDocument()) return false;
     std::optional<bool>& known = *carriesSignatures;
-    if (!known)
-        known = tavro::pdfImportIsSigned(ActiveDocument()) > 0 || tavro::pdfImportSignatureCount(ActiveDocument()) > 0;
+    if (!known) known = tavro::pdfImportHasSignatureField(ActiveDocument()) != 0;
     return *known;
 }
 
 void ValidateSignatures() {
     std::optional<Results> results = CheckActiveFile();
     if (!results) return Warn(u"The file could not be read:\n" + ActivePath(), kTitle);
+    if (results->empty()) return Inform(u"The file has no signatures any more:\n" + ActivePath(), kTitle);
     ValidationWindow window(std::move(*results));
 }
 

@@ -90,13 +90,17 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Protect",
      u"Passwords are applied when the document is saved. A forgotten password cannot be recovered. The reader shows "
      u"what a document's author allows and keeps that through every save, and it takes the permissions password to "
-     u"change it."},
+     u"change it. A password that you don't know stays as it is when you change the others."},
     {"Protect",
      u"After you have signed, others can fill in fields, comment and sign too, and your signature stays valid unless "
      u"it forbids that. Other changes end it, and the reader warns you before it saves them. To sign, you need a "
      u"digital ID: a PKCS#12 file, ending in .p12 or .pfx, and its password. Where a form has a field for your "
      u"signature, choose Place Signature and click it. A signer is trusted when the system or you trust who issued the "
      u"certificate."},
+    {"Protect",
+     u"\"Sign on Save\" signs with the next save, all the boxes that you have placed, such as those of a contract and "
+     u"its annex. Until then a line below the pages says what waits, and \"Call Off...\" takes it back. Prints and "
+     u"copies don't show a signature before it is made."},
     {"Protect",
      u"\"Valid\" says that what was signed is untouched, \"Modified since\" what was changed afterwards; the details "
      u"name the fields. Nothing is fetched to learn whether a certificate was revoked, and time stamps are not "

@@ -24,5 +24,7 @@ inline Service<Written(tavro::Handle document, const std::u16string& target, std
 inline Service<bool(tavro::Handle document, const std::u16string& target)> IsSaveDeclined;
 // The passwords and rights that the tab's next save applies in place of those of its file. They hold until they change.
 inline Service<std::optional<tavro::TProtection>(int32_t tab)> NewProtection;
+// Opens the copies of the tab that are written now, with those passwords or the file's own.
+inline Service<std::string(int32_t tab)> PasswordOfCopies;
 
 }  // namespace rireriredor::protect

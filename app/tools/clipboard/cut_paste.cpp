@@ -207,7 +207,7 @@ void Paste() {
     const PdfPt offset = PasteOffset(ActivePage(page), isOnClick);
     std::vector<int32_t> handles;
     {
-        EditScope scope(kLabel, page, EditOf::Annotations);
+        EditScope scope(kLabel, page);
         handles = CreateFromClipboard(ActivePage(page), offset);
         if (handles.empty()) return scope.Cancel();
         RecordCreation(kLabel, page, handles);

@@ -56,7 +56,7 @@ bool IsUnchanged(const Created& before, const Created& after) {
 }
 
 Handles WriteInScope(const std::u16string& label, const Created& shape) {
-    EditScope scope(label, shape.page, EditOf::Annotations);
+    EditScope scope(label, shape.page);
     const Handles handles = WriteShape(ActivePage(shape.page), shape);
     if (handles.empty()) {
         scope.Cancel();
@@ -78,7 +78,7 @@ std::u16string WhyNotCreated(const Created& shape) {
 
 // Null when the change was made; otherwise what to tell the user.
 const char16_t* ChangeInScope(const std::u16string& label, const Created& before, const Created& after) {
-    EditScope scope(label, before.page, EditOf::Annotations);
+    EditScope scope(label, before.page);
     EndPreview();
     const Snapshots old = TakeSnapshots(before.handles);
     const bool applied = ChangeShape(ActivePage(before.page), before, after);
@@ -97,7 +97,7 @@ const char16_t* ChangeInScope(const std::u16string& label, const Created& before
 }
 
 void DeleteInScope(const std::u16string& label, int32_t page, Handles handles) {
-    EditScope scope(label, page, EditOf::Annotations);
+    EditScope scope(label, page);
     if (!scope.IsOpen()) return;
     // An annotation may be gone already: a reply is deleted with its comment.
     std::erase_if(handles, [](int32_t handle) { return !tavro::pdfDeleteAnnot(ActiveDocument(), handle); });

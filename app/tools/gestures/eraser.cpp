@@ -124,7 +124,7 @@ void EraseAlong(PdfPt from, PdfPt to) {
         if (!touched.empty()) hits.emplace_back(&annot, std::move(touched));
     }
     if (hits.empty()) return;
-    EditScope scope(kLabel, erasing->page, EditOf::Annotations);
+    EditScope scope(kLabel, erasing->page);
     if (!scope.IsOpen()) return;
     for (const auto& [annot, touched] : hits) TakeStrokes(*annot, touched);
     PushUndo({.label = kLabel,

@@ -32,7 +32,7 @@ bool AddToAnnotation() {
     const AnnotPage page = ActivePage(drawn.page);
     std::vector<std::vector<float>> strokes;
     for (const std::span<const PdfPt> stroke : drawn.Strokes()) strokes.push_back(page.ToUser(stroke));
-    EditScope scope(ToolKindName(drawn.kind), drawn.page, EditOf::Annotations);
+    EditScope scope(ToolKindName(drawn.kind), drawn.page);
     const bool added = scope.IsOpen() && tavro::pdfSetInkStrokes(page.document, drawn.Handle(), strokes);
     added ? LeaveToLastStep() : scope.Cancel();
     PaintUntilPageHolds(drawn.page, drawn.handles);

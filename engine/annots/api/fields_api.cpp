@@ -14,6 +14,7 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
 #include "engine/document/records/action_records.h"
+#include "engine/document/records/output_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
@@ -295,6 +296,14 @@ int32_t pdfBeginFieldAppearance(Handle document, int32_t field) {
 
 int32_t pdfBeginSignatureAppearance(Handle document, int32_t field) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u""); });
+}
+
+int32_t pdfHoldBackField(Handle document, int32_t field) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        if (!FindFieldEntry(doc, field)) return false;
+        doc.signing->heldBackFields.push_back(field);
+        return true;
+    });
 }
 
 int32_t pdfDeleteField(Handle document, int32_t field) {

@@ -106,6 +106,7 @@ int32_t pdfSetModifiedNow(Handle document) {
 int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         doc.output->XmpMetadata.assign(static_cast<const char*>(bytes), bytes ? length : 0);
+        doc.output->hasOwnMetadata = true;
         return true;
     });
 }

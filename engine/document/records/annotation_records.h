@@ -35,6 +35,7 @@ struct AnnotRecord {
     IPtr<IPdfDict> dict;
     TTavroPdfPage* page = nullptr;  // whose `annotations` say where it lies in the order
     bool imported = false;
+    uint32_t listedAt = 0;  // for an imported one: in the /Annots of its page's file, from 0
     bool deleted = false;
     int32_t deletedWith = 0;        // the annotation whose deletion took this one
     IPtr<IPdfObj> drawnAppearance;  // the last one that a caller has drawn for it

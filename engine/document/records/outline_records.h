@@ -27,7 +27,7 @@ struct OutlineEntry {
     int32_t style = 0;     // 1 italic, 2 bold
     IPtr<IPdfObj> action;  // a copied action that does more, or something else, than going to a page
     OtherEntries other;
-    int32_t objectNumber = 0;
+    bool imported = false;
 
     // Where it leads while that still stands in its file; ResolveBookmarkPage looks it up.
     IPtr<IPdfObj> pendingDest;

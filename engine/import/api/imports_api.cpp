@@ -157,6 +157,11 @@ int32_t pdfImportIsCutOff(Handle document) {
         document, [](const TTavroPdfDoc& doc) { return doc.import->current && doc.import->current->parser->isCutOff; });
 }
 
+int32_t pdfImportIsOpenPassword(Handle document, const char* password) {
+    return ReadDocument(document,
+                        [&](const TTavroPdfDoc& doc) { return ImportHasOpenPassword(doc, ByteArgument(password)); });
+}
+
 int32_t pdfImportIsOwnerPassword(Handle document, const char* password) {
     return ReadDocument(document,
                         [&](const TTavroPdfDoc& doc) { return ImportHasOwnerPassword(doc, ByteArgument(password)); });

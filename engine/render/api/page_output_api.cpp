@@ -6,6 +6,7 @@
 #include "engine/api/render.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/held_back_fields.h"
 #include "engine/image/files/image_writer.h"
 #include "engine/render/page_strips.h"
 #include "engine/render/raster/target_bitmap.h"
@@ -51,8 +52,11 @@ struct Extent {
 bool PrintPage(const TTavroPdfDoc& doc, int32_t pageIndex, const TPrintPlace& place, PrintStripCallback callback,
                void* userData) {
     Size picture;
+    PageParts parts;
+    parts.annotations.printing = true;
     {
         const ReadLock lock(doc.lock);
+        parts.annotations.skipHandles = HeldBackWidgets(doc);
         if (pageIndex < 0) pageIndex = doc.openPage;
         const TTavroPdfPage* page = doc.PageAt(pageIndex);
         if (page) picture = SizeAt(page->Geometry(), place.dpi > 0 ? static_cast<uint32_t>(place.dpi) : kUsualDpi);
@@ -66,8 +70,6 @@ bool PrintPage(const TTavroPdfDoc& doc, int32_t pageIndex, const TPrintPlace& pl
     const int32_t left = across.Middle(shown.width), top = down.Middle(shown.height);
     if (scale < 1) picture = shown;
 
-    PageParts parts;
-    parts.annotations.printing = true;
     PageStrips strips(doc, pageIndex, picture.width, picture.height, parts);
     const auto rowOnPaper = [&](int32_t row) { return top + Rounded(1.0 * row * shown.height / picture.height); };
     for (int32_t row = 0; row < picture.height; row += strips.Rows()) {
@@ -104,7 +106,9 @@ bool WithPageRows(const TTavroPdfDoc& doc, int32_t page, int32_t dpi, int32_t wi
     const Size size = ImageSize(geometry, resolution, width, height);
     if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kLargestSide) return false;
 
-    PageStrips strips(doc, page - 1, size.width, size.height);
+    PageParts parts;
+    parts.annotations.skipHandles = HeldBackWidgets(doc);
+    PageStrips strips(doc, page - 1, size.width, size.height, parts);
     const Bitmap* strip = nullptr;
     std::vector<uint8_t> rgb(static_cast<size_t>(size.width) * 3);
     TargetBitmap row{rgb.data(), size.width, 1, size.width * 3, kPixelsRgb};

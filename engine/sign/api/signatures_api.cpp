@@ -4,6 +4,7 @@
 #include "engine/api/signatures.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
+#include "engine/document/held_back_fields.h"
 #include "engine/document/output.h"
 #include "engine/import/opened_source.h"
 #include "engine/sign/reading/signature_info.h"
@@ -47,8 +48,12 @@ void CloseAndSignFile(TTavroPdfDoc& doc, const TSigning& signing) {
     doc.openPage = -1;
 }
 
+const ImportSource* SourceOf(const TTavroPdfDoc& doc) {
+    return doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
+}
+
 std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
-    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
+    const ImportSource* source = SourceOf(doc);
     std::vector<TSigFieldInfo> signatures;
     if (!source) return signatures;
     for (const SignatureField& field : EnumSignatureFields(*source->parser).signatureFields) {
@@ -78,8 +83,8 @@ int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options) {
 }
 
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options, bool isToBeSigned) {
-    return ReadDocument(document,
-                        [&](const TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
 }
 
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context) {
@@ -87,6 +92,7 @@ int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context) {
         if (!take(context, bytes, length)) throw StreamError("The bytes were not taken");
     };
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        const HeldBackFields heldBack(doc);
         return take && Attempt(doc, "SaveUpdate", [&] { WriteUpdatedFile(doc, NewSinkOutput(sink)); });
     });
 }
@@ -156,6 +162,13 @@ int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info) {
 int32_t pdfImportSignatureCount(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
         return static_cast<int32_t>(std::ranges::count_if(SignaturesOf(doc), HasSignatureValue));
+    });
+}
+
+int32_t pdfImportHasSignatureField(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        const ImportSource* source = SourceOf(doc);
+        return source && !EnumSignatureFields(*source->parser).signatureFields.empty();
     });
 }
 

@@ -29,9 +29,7 @@ std::string SendTimeStampRequest(const std::string& url, std::string query, cons
                                           .userAgent = "TavroPDF-TSA/1.0",
                                           .isCancelled = isCancelled});
     if (!response.error.empty()) throw std::runtime_error("No time stamp from " + url + ": " + response.error);
-    if (response.status != kHttpOk) {
-        throw std::runtime_error("The time stamp server answered with HTTP status " + std::to_string(response.status));
-    }
+    if (response.status != kHttpOk) throw std::runtime_error("No time stamps are to be had from " + url);
     return std::move(response.body);
 }
 
@@ -80,10 +78,8 @@ std::string FetchTimeStampToken(const std::string& url, std::string_view digest,
     const auto response =
         ParseTimeStampResponse(SendTimeStampRequest(url, BuildTimeStampRequest(digest, nonce), isCancelled));
     if (!response) throw std::runtime_error("The server's answer is no time stamp");
-    if (response->status > kGrantedWithModifications || response->token.empty()) {
-        throw std::runtime_error("The time stamp server refused the request (status " +
-                                 std::to_string(response->status) + ")");
-    }
+    if (response->status > kGrantedWithModifications || response->token.empty())
+        throw std::runtime_error("The time stamp server refused the request. Try again later, or choose another one");
     std::string info;
     if (crypto::SignedMessage(response->token).CryptVerifyMessageSignature(info) != crypto::MessageError::None) {
         throw std::runtime_error("The server's signature on the time stamp is not valid");

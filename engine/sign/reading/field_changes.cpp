@@ -19,6 +19,8 @@ constexpr int kDeepest = 64;
 // What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
 // themselves, /Kids in the form, and the last two say nothing to anybody.
 const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P"};
+// Programs write these with a text that they draw themselves. They count for whoever draws it anew.
+const Keys kOfTypedField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DA", "MK"};
 // In an empty signature field that is signed, and in a signed one.
 const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "M", "P"}, kOfSignature = {"Kids"};
 // The others belong to the form: its fields are compared one by one, with all that it says for how they are drawn.
@@ -157,7 +159,7 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
         if (isSigned) notes_.signatures.try_emplace(name);
         return revisions_.HasSameEntries(old, later, isSigned ? kOfSignedField : kOfSignature);
     }
-    if (!revisions_.HasSameEntries(old, later, kOfField)) return false;
+    if (!revisions_.HasSameEntries(old, later, KeysOfField(was, is))) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
     if (revisions_.IsSame(old->Get("V"), later->Get("V"))) return true;
     const bool wasEmpty =
@@ -207,6 +209,10 @@ bool FieldChanges::AllowsNewWidget(const Widget& widget) {
 }
 
 bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& signature) {
+    const IPtr<IPdfDict> looks = revisions_.now.ResolveKeyDict(widget.later, "AP");
+    for (uint32_t i = 0; looks && i < looks->Count(); ++i) {  // others come with the mouse
+        if (RefObjNum(looks->ValueAt(i)) != RefObjNum(looks->Get("N"))) return false;
+    }
     int32_t& page = notes_.signatures[FullName(revisions_.now, widget.later)];
     const PageGeometry geometry =
         ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(widget.page));
@@ -224,6 +230,11 @@ bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& s
     return true;
 }
 
+const std::vector<std::string_view>& FieldChanges::KeysOfField(const FieldView& was, const FieldView& is) {
+    const bool isTyped = was.Type() == kFieldText || was.HasOptions();
+    return isTyped && !revisions_.IsSame(was.Inherited("V"), is.Inherited("V")) ? kOfTypedField : kOfField;
+}
+
 bool FieldChanges::AllowsWidget(const Widget& widget) {
     const std::vector<IPtr<IPdfDict>> old = ChainOf(revisions_.before, widget.old),
                                       later = ChainOf(revisions_.now, widget.later);
@@ -231,7 +242,7 @@ bool FieldChanges::AllowsWidget(const Widget& widget) {
     const bool isSignature = was.Type() == kFieldSignature;
     const KnownSignature* signature =
         isSignature && IsEmptyValue(was.Inherited("V")) ? LaterSignatureOf(widget.later) : nullptr;
-    const Keys& exceptions = signature ? kOfSignedField : isSignature ? kOfSignature : kOfField;
+    const Keys& exceptions = signature ? kOfSignedField : isSignature ? kOfSignature : KeysOfField(was, is);
     for (size_t i = 0; i < old.size(); ++i) {
         if (old.size() != later.size()) return false;
         revisions_.Match(old[i]->Get("Parent"), later[i]->Get("Parent"));  // a form may not list it
@@ -270,11 +281,15 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const bool isSaid = is.HasStates()
                             ? IsInStateOfValue(is) && (revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
                                                        IsDrawnForForm(was, is, widget))
-                            : hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && !HidesPage(widget, wasShown);
+                            : hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && HasTrueLetters(is) &&
+                                  StandsUpright(is, widget.page) && !HidesPage(widget, wasShown);
     // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
     const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
-    const bool showsAlike =
-        DrawnFlags(was) == DrawnFlags(is) && (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
+    const bool isDrawn = is.NormalAppearance() && !defaults_.needAppearances;
+    const bool hasSameStyle = revisions_.IsSame(was.dict->Get("DA"), is.dict->Get("DA")) &&
+                              revisions_.IsSame(was.dict->Get("MK"), is.dict->Get("MK"));
+    const bool showsAlike = (hasSameStyle || isDrawn) && DrawnFlags(was) == DrawnFlags(is) &&
+                            (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
     return notes_.NoteField(name, wasEmpty && isSaid && showsAlike ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
@@ -305,18 +320,22 @@ bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, con
     if (!LacksAppearance(was, oldDefaults_.needAppearances, nullptr) || !is.NormalAppearance()) return false;
     const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
     if (!is.HasStates())
-        return looks->Count() == 1 && values_.AreSaidBy(is) && HasKnownFonts(is) && !HidesPage(widget, true);
+        return looks->Count() == 1 && values_.AreSaidBy(is) && HasTrueLetters(is) && StandsUpright(is, widget.page) &&
+               !HidesPage(widget, true);
     constexpr double kLargestBox = 40;  // points
     const std::vector<double> rect = is.source.Numbers(is.dict->Get("Rect"));
     return rect.size() == 4 && std::abs(rect[2] - rect[0]) < kLargestBox && std::abs(rect[3] - rect[1]) < kLargestBox &&
            IsInStateOfValue(is);
 }
 
-// A font that an update brings along can show one letter for another.
+// Whether its letters are those of the signed revision, or of every reader.
 bool FieldChanges::HasKnownFonts(const FieldView& widget) {
     const ObjectSource& now = widget.source;
-    const IPtr<IPdfDict> fonts =
-        now.ResolveKeyDict(now.ResolveKeyDict(AsDict(widget.NormalAppearance()), "Resources"), "Font");
+    const IPtr<IPdfDict> resources = now.ResolveKeyDict(AsDict(widget.NormalAppearance()), "Resources"),
+                         fonts = now.ResolveKeyDict(resources, "Font");
+    for (uint32_t i = 0; resources && i < resources->Count(); ++i) {
+        if (resources->KeyAt(i) != "Font" && resources->KeyAt(i) != "ProcSet") return false;  // may have fonts, too
+    }
     for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
         const IPtr<IPdfDict> font = now.ResolveDict(fonts->ValueAt(i));
         const std::string kind = now.NameKey(font, "Subtype");
@@ -331,6 +350,26 @@ bool FieldChanges::HasKnownFonts(const FieldView& widget) {
         if (!isPlain && !isOfForm) return false;
     }
     return true;
+}
+
+// A font that an update brings along can show one letter for another.
+bool FieldChanges::HasTrueLetters(const FieldView& widget) {
+    const IPtr<IPdfDict> look = AsDict(widget.NormalAppearance());
+    if (!look || !widget.source.ResolveKeyDict(look, "Resources")) return HasSameFonts();
+    return HasKnownFonts(widget) || letters_.AreTrue(widget);
+}
+
+// Upside down, 006 reads 900.
+bool FieldChanges::StandsUpright(const FieldView& widget, int32_t page) {
+    if (!AsStream(widget.NormalAppearance())) return true;
+    const Matrix toShown =
+        ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(page)).UserToShown();
+    const auto text = TextOfAppearance(widget, fonts_);
+    return std::ranges::all_of(text->runs, [&](const TextRun& run) {
+        const Matrix place = run.toPage * toShown;  // y grows downwards
+        const bool isMirrored = place.a * place.d - place.b * place.c > 0;
+        return !isMirrored && place.a > -std::abs(place.b);
+    });
 }
 
 bool FieldChanges::HidesPage(const Widget& widget, bool replaces) {

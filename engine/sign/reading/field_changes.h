@@ -3,11 +3,14 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "engine/annots/fields/field_view.h"
 #include "engine/document/records/form_records.h"
 #include "engine/sign/reading/change_notes.h"
 #include "engine/sign/reading/later_changes.h"
+#include "engine/sign/reading/letter_shapes.h"
 #include "engine/sign/reading/page_pictures.h"
 #include "engine/sign/reading/revisions.h"
 #include "engine/sign/reading/shown_values.h"
@@ -42,6 +45,9 @@ class FieldChanges {
     bool AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const std::u16string& name);
     bool AllowsNewField(const IPtr<IPdfDict>& field, int depth);
 
+    // What may differ in a field besides what is judged by itself.
+    const std::vector<std::string_view>& KeysOfField(const FieldView& was, const FieldView& is);
+
     const KnownSignature* LaterSignatureOf(const IPtr<IPdfDict>& field) const;
     bool AllowsSignature(const Widget& widget, const KnownSignature& signature);
 
@@ -50,6 +56,8 @@ class FieldChanges {
     bool IsDrawnOtherwise(const FieldView& old, const FieldView& later);
     bool IsDrawnForForm(const FieldView& old, const FieldView& later, const Widget& widget);
     bool HasKnownFonts(const FieldView& widget);
+    bool HasTrueLetters(const FieldView& widget);
+    bool StandsUpright(const FieldView& widget, int32_t page);
     bool HidesPage(const Widget& widget, bool replaces);
 
     Revisions& revisions_;
@@ -59,7 +67,9 @@ class FieldChanges {
     const IPtr<IPdfDict> oldForm_, form_;
     const FormDefaults oldDefaults_, defaults_;
     std::optional<bool> hasSameFonts_;
+    ObjectCache fonts_;  // of today's file
     ShownValues values_;
+    LetterShapes letters_;
 };
 
 }  // namespace tavro

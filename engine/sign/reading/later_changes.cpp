@@ -26,7 +26,7 @@ const Keys kOfPermissions = {"UR", "UR3"};  // usage rights, which end with the 
 const Keys kOfInfo = {"ModDate", "Producer"};
 const Keys kOfPageNode = {"Kids", "Parent"};
 const Keys kOfPage = {"Annots", "Parent",  // walked into
-                      "LastModified"};
+                      "LastModified", "Tabs"};
 
 // The texts that describe a document: in its XMP packet by their names, in any order. Dates, identifiers and names of
 // programs change with any save.

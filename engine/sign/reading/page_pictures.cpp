@@ -1,11 +1,14 @@
 #include "engine/sign/reading/page_pictures.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <map>
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/content/operators/cached_values.h"
+#include "engine/content/reading/text_interpreter.h"
 #include "engine/render/annotation_appearances.h"
 #include "engine/render/page_renderer.h"
 
@@ -121,22 +124,104 @@ bool CanHideThings(const ExtraForm& form) {
     });
 }
 
+// Whether nothing but letters and whole grounds is drawn, so that all that is seen belongs to a letter. Slanted ones
+// reach beyond their own width.
+bool HasOnlyLetters(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& box) {
+    const auto content = ParseContentOps(source.GetDecodedStream(form));
+    return std::ranges::none_of(content->ops, [&](const PsrOp& op) {
+        if (op.op == PsrOperator::Rectangle)
+            return op.operands.size() != 4 || std::abs(op.operands[2].Number()) < box.Width() / 2;
+        return op.op == PsrOperator::MoveTo || op.op == PsrOperator::Shading || op.op == PsrOperator::XObject ||
+               op.op == PsrOperator::InlineImage || op.op == PsrOperator::Concat;
+    });
+}
+
 Mask WithoutRules(const Mask& edges) {
     return edges.Without(HorizontalRules(edges)).Without(HorizontalRules(edges.Turned()).Turned());
 }
+
+std::vector<IntRect> PlacesBesideDigits(const PageText& text, const Matrix& toPixels) {
+    constexpr double kReach = 0.3, kHeight = 0.75;  // shares of the font's size
+    std::vector<IntRect> places;
+    for (const TextRun& run : text.runs) {
+        for (size_t unit = 0; unit < run.text.size(); ++unit) {
+            if (run.text[unit] < u'0' || run.text[unit] > u'9') continue;
+            const CharExtent extent = CharOffsetInRun(run, unit);
+            const double reach = kReach * run.fontSize;
+            const Point low = run.At(extent.start - reach, 0),
+                        high = run.At(extent.end + reach, kHeight * run.fontSize);
+            places.push_back(IntRect::Around(toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised())));
+        }
+    }
+    return places;
+}
+
+bool IsOfWords(char16_t character) {
+    const int lower = character | 0x20;
+    return (character >= u'0' && character <= u'9') || (lower >= 'a' && lower <= 'z');
+}
+
+// Some letters of a text can be so small, thin or pale beside the others that it reads as another one.
+class Evenness {
+  public:
+    void Add(const TextRun& run, int ink) {
+        const double along = std::hypot(run.toPage.a, run.toPage.b), up = std::hypot(run.toPage.c, run.toPage.d);
+        Add(heights_, run.fontSize * up);
+        Add(widths_, run.fontSize * along);
+        Add(inks_, ink);
+    }
+    bool IsGiven() const {
+        constexpr double kLeast = 0.4;
+        return std::ranges::all_of(std::array{heights_, widths_, inks_},
+                                   [](const Range& range) { return range.least >= kLeast * range.most; });
+    }
+
+  private:
+    struct Range {
+        double least = 1e9, most = 0;
+    };
+    static void Add(Range& range, double value) { range = {std::min(range.least, value), std::max(range.most, value)}; }
+    Range heights_, widths_, inks_;
+};
+
+// A text can be put together out of letters that stand otherwise on the page, "19" for a 91, or lose its beginning.
+class LetterOrder {
+  public:
+    bool Allows(const TextRun& run, size_t unit, const CharExtent& extent, bool isOutside) {
+        const auto isPlain = [](char16_t character) { return character < 0x250; };  // and runs from the left
+        const Point at = run.At(extent.start, 0), step{at.x - last_.x, at.y - last_.y};
+        const double alongX = run.toPage.a, alongY = run.toPage.b, length = std::hypot(alongX, alongY);
+        const double size = run.fontSize * length, forward = (step.x * alongX + step.y * alongY) / length,
+                     aside = std::abs(step.x * alongY - step.y * alongX) / length;
+        const bool isSameLine = !isFirst_ && aside < size / 2;
+        const bool isInOrder = !isSameLine || !isPlain(run.text[unit]) || !wasPlain_ || forward > -size / 10;
+        const bool isBegun = !isFirst_ || !isOutside;
+        const bool isBack = isSameLine && wasOutside_ && !isOutside;
+        isFirst_ = false;
+        last_ = at;
+        wasPlain_ = isPlain(run.text[unit]);
+        wasOutside_ = isOutside;
+        return isInOrder && isBegun && !isBack;
+    }
+
+  private:
+    Point last_{};
+    bool isFirst_ = true, wasPlain_ = false, wasOutside_ = false;
+};
 
 }  // namespace
 
 // The part of the page around the look, without it and with it.
 struct PagePictures::Drawn {
     Bitmap page, covered;
+    std::vector<IntRect> besideDigits;  // where a further one would make it another number
 
     int Difference(size_t pixel) const { return Distance(page.pixels[pixel], covered.pixels[pixel]); }
 };
 
 PagePictures::PagePictures(PdfParserContext& signedFile) : file_(signedFile), pixelsLeft_(kMostPixels) {}
 
-PagePictures::Drawn PagePictures::Draw(const Look& look) {
+PagePictures::Drawn PagePictures::Draw(const Look& look, Ask asked) {
     Drawn drawn;
     PageContent page;
     const std::optional<Rect> box = ReadBBox(look.form.source, look.form.form);
@@ -172,6 +257,12 @@ PagePictures::Drawn PagePictures::Draw(const Look& look) {
     options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted, .cache = &cache_.Values()});
     RenderContentToRgb(page, options, cache_, drawn.page);
 
+    if (asked == Ask::ForDigits) {
+        const Matrix toPixels = page.geometry.UserToShown() * options.shownToPixels;
+        const auto text = CollectTextRuns(page, ParseContentOps(page.content), cache_.Values(),
+                                          {.above = options.above, .layers = &layers});
+        drawn.besideDigits = PlacesBesideDigits(*text, toPixels);
+    }
     options.above.push_back(look.form);
     RenderContentToRgb(page, options, cache_, drawn.covered);
     return drawn;
@@ -187,9 +278,24 @@ bool PagePictures::IsSeen(const Look& look) {
 
 bool PagePictures::Alters(const Look& look) {
     constexpr double kCloseBy = 1;  // points
-    const Drawn drawn = Draw(look);
+    const Drawn drawn = Draw(look, Ask::ForDigits);
     if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
-    const Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
+    Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
+    const IntRect& box = drawn.page.box;
+    for (const IntRect& place : drawn.besideDigits) {
+        const IntRect column =
+            IntRect{place.x0, place.y0 - place.Height() / 2, place.x1, place.y1 + place.Height() / 2}.Intersected(box);
+        for (int x = column.x0; x < column.x1; ++x) {
+            const auto isDrawn = [&](int y) {
+                return drawn.Difference(static_cast<size_t>((y - box.y0) * box.Width() + x - box.x0)) > kSeen;
+            };
+            int y = column.y0;
+            while (y < column.y1 && isDrawn(y)) ++y;
+            if (y == column.y1) continue;  // an upright line, such as the frame of a box
+            for (y = std::max(place.y0, box.y0); y < std::min(place.y1, box.y1); ++y)
+                shown.At(x - box.x0, y - box.y0) = 1;
+        }
+    }
     size_t altered = 0;
     for (size_t i = 0; i < shown.bits.size(); ++i) altered += shown.bits[i] && drawn.Difference(i) > kSeen;
     return altered > kFewPixels;
@@ -226,6 +332,35 @@ bool PagePictures::IsStroke(const Look& look) {
     return pixelsLeft_ >= 0 && (isFlat(painted) || isFlat(painted.Turned()));
 }
 
+double PagePictures::Alone::InkAt(Point point) const {
+    const Point at = toPixels.Apply(point);
+    const int x = static_cast<int>(std::floor(at.x)), y = static_cast<int>(std::floor(at.y));
+    const IntRect& box = picture.box;
+    return x < box.x0 || x >= box.x1 || y < box.y0 || y >= box.y1 ? 0 : Distance(*picture.At(x, y), ground);
+}
+
+std::optional<PagePictures::Alone> PagePictures::DrawAlone(const FieldView& widget) {
+    const IPtr<IPdfStreamObj> form = AsStream(widget.NormalAppearance());
+    const std::optional<Rect> box = form ? ReadBBox(widget.source, form) : std::nullopt;
+    if (!box) return std::nullopt;
+    PageContent blank;
+    blank.source = widget.source;
+    blank.geometry = PageGeometry(ReadMatrix(widget.source, form).Apply(*box), {}, 0);
+    RenderOptions options = OptionsForDpi(blank.geometry, 72 * kPixelsPerPoint);
+    if (options.area.Area() > kLargestPicture) return std::nullopt;
+    options.above = {{widget.source, form, {}, {}}};
+    Alone drawn;
+    ObjectCache values;
+    RenderCache cache(values);
+    RenderContentToRgb(blank, options, cache, drawn.picture);
+    drawn.toPixels = blank.geometry.UserToShown() * options.shownToPixels;
+    std::map<Pixel, int> counts;
+    for (const Pixel pixel : drawn.picture.pixels) ++counts[pixel];
+    const auto most = std::ranges::max_element(counts, {}, [](const auto& colour) { return colour.second; });
+    if (most != counts.end()) drawn.ground = most->first;
+    return drawn;
+}
+
 bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) {
     const IPtr<IPdfStreamObj> form = AsStream(widget.NormalAppearance());
     const std::optional<Rect> box = form ? ReadBBox(widget.source, form) : std::nullopt;
@@ -234,40 +369,45 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
     const auto text = TextOfAppearance(widget, values);
     if (!text->actualTexts.empty()) return false;
 
-    PageContent blank;
-    blank.source = widget.source;
-    blank.geometry = PageGeometry(ReadMatrix(widget.source, form).Apply(*box), {}, 0);
-    RenderOptions options = OptionsForDpi(blank.geometry, 72 * kPixelsPerPoint);
-    int64_t pixelsLeft = kLargestPicture;  // any number of letters can be as large as they want
-    if (options.area.Area() > pixelsLeft) return false;
-    options.above = {{widget.source, form, {}, {}}};
-    Bitmap picture;
-    RenderCache cache(values);
-    RenderContentToRgb(blank, options, cache, picture);
-
-    const Mask edges = EdgesOf(picture);
+    const std::optional<Alone> alone = DrawAlone(widget);
+    if (!alone) return false;
+    const Mask edges = EdgesOf(alone->picture);
     Mask others = WithoutRules(edges);
-    const Matrix toPixels = blank.geometry.UserToShown() * options.shownToPixels;
+    int64_t pixelsLeft = kLargestPicture;  // any number of letters can be as large as they want
+    const double slant = HasOnlyLetters(widget.source, form, *box) ? 0.25 : 0;  // of the font's size
+    LetterOrder order;
+    Evenness evenness;
     for (const TextRun& run : text->runs) {
         for (size_t unit = 0; unit < run.text.size(); ++unit) {
             if (run.text[unit] <= u' ' || run.text[unit] == u'\u00A0') continue;
             if (run.isHidden || run.isInvisible) return false;
             const CharExtent extent = CharOffsetInRun(run, unit);
             const Point low = run.At(extent.start, -0.3 * run.fontSize), high = run.At(extent.end, run.fontSize);
-            const IntRect letter = IntRect::Around(toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised()));
-            const int64_t inside = letter.Intersected(options.area).Area();
+            const IntRect letter =
+                IntRect::Around(alone->toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised()));
+            const int64_t inside = letter.Intersected(alone->picture.box).Area();
             if ((pixelsLeft -= inside) < 0) return false;
             const bool isOutside = inside < letter.Area() / 2;
             bool isSeen = isOutside && overflow == Overflow::Allowed;
+            if (!order.Allows(run, unit, extent, isOutside)) return false;
+            const int reach = 1 + Pixels(slant * run.size);
+            int ink = 0;
             for (int y = std::max(letter.y0 - 1, 0); y < std::min(letter.y1 + 1, edges.height); ++y) {
-                for (int x = std::max(letter.x0 - 1, 0); x < std::min(letter.x1 + 1, edges.width); ++x) {
-                    isSeen |= edges.At(x, y) != 0;
+                for (int x = std::max(letter.x0 - reach, 0); x < std::min(letter.x1 + reach, edges.width); ++x) {
                     others.At(x, y) = 0;
+                    isSeen |= x >= letter.x0 - 1 && x <= letter.x1 && edges.At(x, y) != 0;
+                    const Pixel* pixel = alone->picture.At(alone->picture.box.x0 + x, alone->picture.box.y0 + y);
+                    if (x >= letter.x0 && x < letter.x1) ink = std::max(ink, Distance(*pixel, alone->ground));
                 }
             }
+            // A digit can be squeezed into a line.
+            constexpr double kThinnest = 0.12;
+            if (IsOfWords(run.text[unit]) && extent.end - extent.start < kThinnest * run.fontSize) return false;
+            if (IsOfWords(run.text[unit]) && !isOutside) evenness.Add(run, ink);
             if (!isSeen) return false;
         }
     }
+    if (!evenness.IsGiven()) return false;
     // Bevelled and rounded frames are no rules.
     const int frame = Pixels(4);
     size_t drawn = 0;

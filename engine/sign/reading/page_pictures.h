@@ -7,6 +7,7 @@
 #include "engine/annots/fields/field_view.h"
 #include "engine/cos/parser_context.h"
 #include "engine/document/pages/page_content.h"
+#include "engine/render/raster/bitmap.h"
 #include "engine/render/render_cache.h"
 
 namespace tavro {
@@ -36,12 +37,23 @@ class PagePictures {
     // Whether it is nothing but strokes along or through lines of text: too thin for letters.
     bool IsStroke(const Look& look);
 
+    // An appearance by itself, as large as it says.
+    struct Alone {
+        Bitmap picture;
+        Matrix toPixels;  // from the appearance's own space
+        Pixel ground = 0;
+
+        double InkAt(Point point) const;  // how far its colour is from that of the ground
+    };
+    static std::optional<Alone> DrawAlone(const FieldView& widget);  // not when it is too large
+
     // Whether the appearance of a text field shows its text, each letter of it, and beside that only frames.
     static bool ShowsOnlyItsText(const FieldView& widget, Overflow overflow);
 
   private:
     struct Drawn;
-    Drawn Draw(const Look& look);
+    enum class Ask { ForPictures, ForDigits };
+    Drawn Draw(const Look& look, Ask asked = Ask::ForPictures);
 
     PdfParserContext& file_;
     RenderCache cache_;

@@ -117,7 +117,10 @@ struct Revisions::Comparison {
         }
         for (uint32_t i = 0; i < later->Count(); ++i) {
             const std::string key = later->KeyAt(i);
-            if (!old->Has(key) && !std::ranges::count(exceptions, key)) Add(nullptr, later->ValueAt(i), reach);
+            // Annotations need no /Type, and some programs add it.
+            const bool isNothing = key == "Type" && GetNameStr(later->ValueAt(i)) == "Annot";
+            if (!old->Has(key) && !isNothing && !std::ranges::count(exceptions, key))
+                Add(nullptr, later->ValueAt(i), reach);
         }
     }
     // For an object that is the same as far as it goes.

@@ -1,6 +1,7 @@
 #include "engine/sign/writing/later_edits.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <unordered_map>
 
@@ -8,7 +9,6 @@
 #include "engine/annots/fields/field_values.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/doc_importer.h"
-#include "engine/cos/serialize.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
@@ -20,6 +20,7 @@
 #include "engine/document/values/values.h"
 #include "engine/generate/font_objects.h"
 #include "engine/sign/writing/signature_widget.h"
+#include "engine/sign/writing/source_comparison.h"
 
 namespace tavro {
 namespace {
@@ -63,26 +64,48 @@ class TableCopier {
     }
 
   private:
+    // What holds no reference and no stream is the same in every file, and is shared.
     IPtr<IPdfObj> Copy(const IPtr<IPdfObj>& value) {
         if (!value) return NewPdfNull();
         if (RefObjNum(value)) return update_.ReferenceTo(NumberOf(RefObjNum(value)));
-        if (const IPtr<IPdfArray> array = AsArray(value)) {
-            const IPtr<IPdfArray> copy = NewPdfArray();
-            for (uint32_t i = 0; i < array->Size(); ++i) copy->Append(Member(array->Get(i)));
-            return copy;
-        }
+        if (const IPtr<IPdfArray> array = AsArray(value)) return CopyOfArray(array);
+        if (const IPtr<IPdfStreamObj> stream = AsStream(value)) return CopyOfStream(stream);
         const IPtr<IPdfDict> dict = AsDict(value);
-        if (!dict) return value;
-        const IPtr<IPdfStreamObj> stream = AsStream(value);
-        const bool isPlain = stream && !stream->Has("Filter");
-        const IPtr<IPdfDict> copy = isPlain  ? NewDataStream(DataOf(stream), doc_.output->compression)
-                                    : stream ? IPtr<IPdfDict>(NewPdfStreamObj())
-                                             : NewPdfDict();
-        for (uint32_t i = 0; i < dict->Count(); ++i) {
-            if (!stream || dict->KeyAt(i) != "Length") copy->Set(dict->KeyAt(i), Member(dict->ValueAt(i)));
+        return dict ? CopyOfEntries(dict) : value;
+    }
+
+    IPtr<IPdfObj> CopyOfStream(const IPtr<IPdfStreamObj>& stream) {
+        const bool isPlain = !stream->Has("Filter");
+        const IPtr<IPdfStreamObj> copy =
+            isPlain ? NewDataStream(DataOf(stream), doc_.output->compression) : NewPdfStreamObj();
+        for (uint32_t i = 0; i < stream->Count(); ++i) {
+            if (stream->KeyAt(i) != "Length") copy->Set(stream->KeyAt(i), Member(stream->ValueAt(i)));
         }
-        if (stream && !isPlain) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
+        if (!isPlain) copy->SetSharedData(stream->SharedData(), stream->DataSize());
         return copy;
+    }
+
+    IPtr<IPdfDict> CopyOfEntries(const IPtr<IPdfDict>& dict) {
+        IPtr<IPdfDict> copy;  // from the first entry that changes
+        for (uint32_t i = 0; i < dict->Count(); ++i) {
+            const IPtr<IPdfObj> before = dict->ValueAt(i), value = Member(before);
+            if (value == before) continue;
+            if (!copy) copy = CopyOfDict(dict);
+            copy->Set(dict->KeyAt(i), value);
+        }
+        return copy ? copy : dict;
+    }
+
+    IPtr<IPdfArray> CopyOfArray(const IPtr<IPdfArray>& array) {
+        IPtr<IPdfArray> copy;  // from the first element that changes
+        for (uint32_t i = 0; i < array->Size(); ++i) {
+            const IPtr<IPdfObj> before = array->Get(i), element = Member(before);
+            if (!copy && element == before) continue;
+            if (!copy) copy = NewPdfArray();
+            while (copy->Size() < i) copy->Append(array->Get(static_cast<uint32_t>(copy->Size())));
+            copy->Append(element);
+        }
+        return copy ? copy : array;
     }
 
     const TTavroPdfDoc& doc_;
@@ -95,6 +118,11 @@ bool IsNew(const AnnotRecord& annot) {
     return !annot.imported && annot.PageIndex() >= 0;
 }
 
+// A deleted page, such as one whose insertion was taken back, keeps its annotations.
+bool IsOfFile(const AnnotRecord& annot) {
+    return annot.imported && annot.page->Index() >= 0;
+}
+
 // The name of a signature field that was made in the document; such fields stand at the top of the form.
 std::optional<std::u16string> NewSignatureName(const AnnotRecord& annot) {
     if (!IsNew(annot) || GetNameStr(annot.dict->Get("FT")) != "Sig") return std::nullopt;
@@ -105,12 +133,14 @@ bool IsNothing(const IPtr<IPdfObj>& value) {
     return !value || value->Type() == kPdfNull;
 }
 
-std::set<std::string> KeysOf(const IPtr<IPdfDict>& one, const IPtr<IPdfDict>& other) {
-    std::set<std::string> keys;
-    for (const IPtr<IPdfDict>& dict : {one, other}) {
-        for (uint32_t i = 0; i < dict->Count(); ++i) keys.insert(dict->KeyAt(i));
-    }
-    return keys;
+// What an update can hold of a field.
+bool MayFieldChange(std::string_view key) {
+    return ChangesWithValue(key) || key == "BS" || key == "MK";
+}
+
+// Importing writes destinations in another way, and nobody edits them.
+bool MayCommentChange(std::string_view key) {
+    return key != "A" && key != "AA" && key != "Dest";
 }
 
 // Compares each annotation and field with the one in the file. So it does not matter who has changed them, and nothing
@@ -118,7 +148,12 @@ std::set<std::string> KeysOf(const IPtr<IPdfDict>& one, const IPtr<IPdfDict>& ot
 class EditWriter {
   public:
     EditWriter(const TTavroPdfDoc& doc, IncrementalUpdate& update)
-        : doc_(doc), update_(update), opened_(*doc.import->primary), copier_(doc, update) {
+        : doc_(doc),
+          update_(update),
+          opened_(*doc.import->primary),
+          copier_(doc, update),
+          values_(opened_),
+          pageObjects_(update.File().GetPageObjNums()) {
         copier_.KnowObjectsOf(opened_);
         const ObjectSource file(&update.File());
         formAsks_ = GetBoolOr(
@@ -126,95 +161,123 @@ class EditWriter {
     }
 
     LaterEdits Write() {
+        FindUnnumbered();
         for (const AnnotRecord& annot : *doc_.annots) {
-            if (annot.imported && AnnotType(doc_, annot) != kTypeWidget) WriteComment(annot);
+            if (IsOfFile(annot) && AnnotType(doc_, annot) != kTypeWidget) WriteComment(annot);
         }
         for (const FormFieldEntry& entry : doc_.forms->Fields) WriteField(entry);
         if (edits_.changesForm) WriteFormSettings();
         for (const AnnotRecord& annot : *doc_.annots) {
             if (IsNew(annot)) AddAnnotation(annot);
         }
+        WriteUnnumbered();
+        for (const auto& [page, changes] : lists_) ChangeList(update_, ObjectOfPage(page), changes);
+        for (const int32_t number : gone_) update_.Forget(number);
         return std::move(edits_);
     }
 
   private:
-    // Whether a value of the document is a copy of one in the file, or both are missing.
-    bool IsCopyOf(const IPtr<IPdfObj>& value, const IPtr<IPdfObj>& inFile) const {
-        if (IsNothing(value) || IsNothing(inFile)) return IsNothing(value) && IsNothing(inFile);
-        if (const int32_t number = RefObjNum(inFile)) {
-            return RefObjNum(value) ==
-                   static_cast<int32_t>(opened_.importer->MappedObjectNumber(static_cast<uint32_t>(number)));
+    // Annotations that have no number of their own in the file: they are written in the list of their page, or belong
+    // to several pages.
+    struct Unnumbered {
+        const AnnotRecord& annot;
+        int32_t sharedNumber;  // 0 for one in the list
+        IPtr<IPdfDict> inFile;
+    };
+
+    void FindUnnumbered() {
+        const ObjectSource file = opened_.Objects();
+        for (const AnnotRecord& annot : *doc_.annots) {
+            if (!IsOfFile(annot) || copier_.NumberInFile(annot.object)) continue;
+            const IPtr<IPdfDict> page = file.File()->GetPageDict(annot.page->sourcePage.index);
+            const IPtr<IPdfArray> list = file.ResolveKeyArray(page, "Annots");
+            const IPtr<IPdfObj> entry = list ? list->Get(annot.listedAt) : nullptr;
+            const IPtr<IPdfDict> inFile = file.ResolveDict(entry);
+            if (!inFile) throw StreamError("An annotation is not where it was");
+            unnumbered_.push_back({annot, RefObjNum(entry), inFile});
+            if (RefObjNum(entry)) values_.KnowCopy(annot.object, RefObjNum(entry));
         }
-        if (value->Type() != inFile->Type()) return false;
-        if (const IPtr<IPdfArray> array = AsArray(value), other = AsArray(inFile); array) {
-            bool isSame = array->Size() == other->Size();
-            for (uint32_t i = 0; isSame && i < array->Size(); ++i) isSame = IsCopyOf(array->Get(i), other->Get(i));
-            return isSame;
+    }
+
+    // Each becomes an object where it has changed, or something that was written refers to it. The annotations that a
+    // page shares with others refer to each other, so that it parts with all of them at once.
+    void WriteUnnumbered() {
+        for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {
+            const bool isWidget = AnnotType(doc_, annot) == kTypeWidget;
+            const bool isChanged =
+                annot.deleted || !ChangedKeys(annot.dict, inFile, isWidget ? MayFieldChange : MayCommentChange).empty();
+            if (!isChanged) continue;
+            if (isWidget) throw StreamError("A field that is no object of its own was changed");
+            NoteChange(annot, sharedNumber);
+            if (annot.deleted) {
+                lists_[annot.page->Index()].replaced[annot.listedAt] = 0;
+            } else {
+                copier_.NumberOf(annot.object);
+            }
         }
-        if (const IPtr<IPdfDict> dict = AsDict(value), other = AsDict(inFile); dict) {
-            return std::ranges::all_of(KeysOf(dict, other), [&](const std::string& key) {
-                return IsCopyOf(dict->Get(key.c_str()), other->Get(key.c_str()));
-            });
+        std::set<const TTavroPdfPage*> parting;
+        for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {
+            if (sharedNumber && (copier_.NumberInFile(annot.object) || changed_.contains(sharedNumber)))
+                parting.insert(annot.page);
+            gone_.erase(sharedNumber);
         }
-        return SerializedText(value) == SerializedText(inFile);
+        for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {
+            if (annot.deleted) continue;
+            if (sharedNumber && parting.contains(annot.page)) copier_.NumberOf(annot.object);
+            if (const int32_t number = copier_.NumberInFile(annot.object))
+                lists_[annot.page->Index()].replaced[annot.listedAt] = number;
+        }
     }
 
     std::vector<std::string> ChangedKeys(const IPtr<IPdfDict>& now, const IPtr<IPdfDict>& inFile,
                                          bool (*mayChange)(std::string_view)) const {
-        std::vector<std::string> changed;
-        for (const std::string& key : KeysOf(now, inFile)) {
-            if (mayChange(key) && !IsCopyOf(now->Get(key.c_str()), inFile->Get(key.c_str()))) changed.push_back(key);
-        }
+        std::vector<std::string> changed = values_.ChangedKeys(now, inFile, mayChange);
+        // Importing gives a widget that does not name its field the value of that.
+        const bool isOrphan = now->Has("Parent") && !inFile->Has("Parent");
+        if (isOrphan && changed == std::vector<std::string>{"V"}) changed.clear();
         return changed;
     }
 
     // The keys of what has changed, which the update now holds.
-    std::vector<std::string> WriteChanges(int32_t object, const IPtr<IPdfDict>& now, const TTavroPdfPage* page,
+    std::vector<std::string> WriteChanges(int32_t object, const IPtr<IPdfDict>& now,
                                           bool (*mayChange)(std::string_view)) {
         const int32_t number = copier_.NumberInFile(object);
-        if (!number) {
-            if (page && !StandsInList(now, *page, mayChange))
-                throw StreamError("An annotation that is no object of its own was changed");
-            return {};
-        }
-        const IPtr<IPdfDict> dict = update_.CopyOf(number);
-        const std::vector<std::string> changed = ChangedKeys(now, dict, mayChange);
-        // Importing gives a widget that does not name its field the value of that.
-        const bool isOrphan = now->Has("Parent") && !dict->Has("Parent");
-        if (changed.empty() || (isOrphan && changed == std::vector<std::string>{"V"})) return {};
+        if (!number) return {};
+        const IPtr<IPdfDict> inFile = AsDict(update_.Resolve(update_.ReferenceTo(number)));
+        if (!inFile) throw StreamError("An annotation is not where it was");
+        const std::vector<std::string> changed = ChangedKeys(now, inFile, mayChange);
+        if (changed.empty()) return {};
+        const IPtr<IPdfDict> dict = CopyOfDict(inFile);
         for (const std::string& key : changed) {
-            const IPtr<IPdfObj> value = now->Get(key.c_str());
+            const IPtr<IPdfObj> value = now->Get(key);
             IsNothing(value) ? dict->Remove(key) : dict->Set(key, copier_.Member(value));
         }
         update_.Replace(number, dict);
+        changed_.insert(number);
         return changed;
     }
 
-    // Whether the page's list has the annotation in it as it is now, and not as a reference.
-    bool StandsInList(const IPtr<IPdfDict>& now, const TTavroPdfPage& page, bool (*mayChange)(std::string_view)) const {
-        const ObjectSource file = opened_.Objects();
-        const IPtr<IPdfArray> list = file.ResolveKeyArray(file.File()->GetPageDict(page.sourcePage.index), "Annots");
-        for (uint32_t i = 0; list && i < list->Size(); ++i) {
-            const IPtr<IPdfDict> direct = AsDict(list->Get(i));
-            if (direct && ChangedKeys(now, direct, mayChange).empty()) return true;
-        }
-        return false;
-    }
-
     void WriteComment(const AnnotRecord& annot) {
-        // Importing writes destinations in another way, and nobody edits them.
-        const auto mayChange = [](std::string_view key) { return key != "A" && key != "AA" && key != "Dest"; };
         const int32_t number = copier_.NumberInFile(annot.object);
+        if (!number) return;
         if (annot.deleted) {
-            RemoveFromPage(update_, number, annot.page->Index());
-        } else if (WriteChanges(annot.object, annot.dict, annot.page, mayChange).empty()) {
+            lists_[annot.page->Index()].replaced[annot.listedAt] = 0;
+            gone_.insert(number);
+        } else if (WriteChanges(annot.object, annot.dict, MayCommentChange).empty()) {
             return;
         }
+        NoteChange(annot, number);
+    }
+
+    // The number is 0 for a comment in the list of its page.
+    void NoteChange(const AnnotRecord& annot, int32_t number) {
         NoteComment(annot);
         // The window of a note is no part of what it says.
-        if (ObjectSource(&doc_.objects).NameKey(annot.dict, "Subtype") != "Popup")
-            edits_.changedComments.push_back(number);
+        if (ObjectSource(&doc_.objects).NameKey(annot.dict, "Subtype") == "Popup") return;
+        edits_.changedComments.push_back(number ? number : ObjectOfPage(annot.page->Index()));
     }
+
+    int32_t ObjectOfPage(int32_t index) const { return pageObjects_.at(static_cast<size_t>(index)); }
 
     void NoteComment(const AnnotRecord& annot) {
         // Its scale is also an entry of the page.
@@ -224,15 +287,14 @@ class EditWriter {
 
     void WriteField(const FormFieldEntry& entry) {
         const AnnotRecord* widget = entry.HasWidget ? doc_.annots->Find(entry.WidgetAnnotHandle) : nullptr;
-        if (widget && !widget->imported) return;
+        if (widget && !IsOfFile(*widget)) return;
         if (entry.DeletedWith || (widget && widget->deleted)) throw StreamError("A field was deleted");
         const IPtr<IPdfDict> now = CopyOfDict(entry.FieldDict);
         if (widget) HideTypedPassword(doc_, *widget, now);
         const int32_t object = widget ? widget->object : entry.SourceObjectNumber;
         const IPtr<IPdfDict> inFile = AsDict(update_.Resolve(update_.ReferenceTo(copier_.NumberInFile(object))));
         const bool hadLook = inFile && !LacksAppearance({ObjectSource(&update_.File()), inFile}, formAsks_, nullptr);
-        const std::vector<std::string> changed =
-            WriteChanges(object, now, widget ? widget->page : nullptr, ChangesWithValue);
+        const std::vector<std::string> changed = WriteChanges(object, now, MayFieldChange);
         edits_.changesForm |= !changed.empty();
         // Whoever locks a field leaves it to others to draw what it shows.
         const auto saysMore = [&](const std::string& key) { return hadLook || (key != "AP" && key != "AS"); };
@@ -249,7 +311,7 @@ class EditWriter {
 
     void AddAnnotation(const AnnotRecord& annot) {
         const int32_t number = copier_.NumberOf(annot.object);
-        AddToPage(update_, number, annot.PageIndex());
+        lists_[annot.PageIndex()].added.push_back(number);
         if (annot.dict->Has("FT")) AddToForm(update_, number);
         const std::optional<std::u16string> name = NewSignatureName(annot);
         if (name) edits_.newSignatureFields.push_back({*name, number, nullptr});
@@ -260,7 +322,12 @@ class EditWriter {
     IncrementalUpdate& update_;
     const ImportSource& opened_;
     TableCopier copier_;
+    ValueComparison values_;
+    const std::vector<int32_t> pageObjects_;
     bool formAsks_ = false;  // for appearances
+    std::vector<Unnumbered> unnumbered_;
+    std::set<int32_t> changed_, gone_;      // objects of the file
+    std::map<int32_t, ListChanges> lists_;  // by page, from 0
     LaterEdits edits_;
 };
 

@@ -38,34 +38,28 @@ IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height
     return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
 }
 
-int32_t PageObject(IncrementalUpdate& update, int32_t index) {
-    const std::vector<int32_t> pages = update.File().GetPageObjNums();
-    const int32_t number = static_cast<size_t>(index) < pages.size() ? pages[static_cast<size_t>(index)] : 0;
-    if (number) return number;
-    throw StreamError("IncrSig: page objnum unresolved idx=" + std::to_string(index) + " of " +
-                      std::to_string(pages.size()));
-}
-
 }  // namespace
 
-void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex) {
-    const int32_t number = PageObject(update, pageIndex);
-    const IPtr<IPdfDict> page = update.CopyOf(number), own = update.CopyOf(annotation);
-    own->Set("P", update.ReferenceTo(number));
-    update.Replace(annotation, own);
-    if (update.AppendTo(*page, "Annots", update.ReferenceTo(annotation))) update.Replace(number, page);
-}
-
-void RemoveFromPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex) {
-    const int32_t number = PageObject(update, pageIndex);
-    const IPtr<IPdfDict> page = update.CopyOf(number);
-    const IPtr<IPdfArray> old = AsArray(update.Resolve(page->Get("Annots"))), rest = NewPdfArray();
+void ChangeList(IncrementalUpdate& update, int32_t page, const ListChanges& changes) {
+    const IPtr<IPdfDict> dict = update.CopyOf(page);
+    const IPtr<IPdfArray> old = AsArray(update.Resolve(dict->Get("Annots"))), list = NewPdfArray();
+    const auto append = [&](int32_t annotation, bool namesPage) {
+        const IPtr<IPdfDict> own = update.CopyOf(annotation);
+        if (namesPage || own->Has("P")) own->Set("P", update.ReferenceTo(page));
+        update.Replace(annotation, own);
+        list->Append(update.ReferenceTo(annotation));
+    };
     for (uint32_t i = 0; old && i < old->Size(); ++i) {
-        if (RefObjNum(old->Get(i)) != annotation) rest->Append(old->Get(i));
+        const auto replaced = changes.replaced.find(i);
+        if (replaced == changes.replaced.end()) {
+            list->Append(old->Get(i));
+        } else if (replaced->second) {
+            append(replaced->second, false);
+        }
     }
-    if (const int32_t list = RefObjNum(page->Get("Annots"))) return update.Replace(list, rest);
-    page->Set("Annots", rest);
-    update.Replace(number, page);
+    for (const int32_t annotation : changes.added) append(annotation, true);
+    dict->Set("Annots", list);
+    update.Replace(page, dict);
 }
 
 void EditForm(IncrementalUpdate& update, const std::function<void(const IPtr<IPdfDict>& form)>& change) {
@@ -99,7 +93,9 @@ int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
     widget->Set("Rect", MakeRectArray({}));
     widget->Set("F", NewPdfInt(kPrinted));
     const int32_t field = update.Add(widget);
-    AddToPage(update, field, update.File().GetPageCount() - 1);
+    const std::vector<int32_t> pages = update.File().GetPageObjNums();
+    if (pages.empty() || !pages.back()) throw StreamError("IncrSig: the last page is no object");
+    ChangeList(update, pages.back(), {.replaced = {}, .added = {field}});
     AddToForm(update, field);
     return field;
 }

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
+#include <vector>
 
 #include "engine/api/signatures.h"
 #include "engine/sign/writing/incremental_update.h"
@@ -10,9 +12,13 @@
 // The form's side of a signature, made in the update. Fields are named by their objects' numbers.
 namespace tavro {
 
-// Adds an annotation of the update to the /Annots of a page, from 0.
-void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex);
-void RemoveFromPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex);
+// What happens to the annotations of one page.
+struct ListChanges {
+    std::map<uint32_t, int32_t> replaced;  // by their places in the list, from 0; 0 for one that is gone
+    std::vector<int32_t> added;
+};
+// Writes the /Annots of a page, which gets a list of its own, since several pages may share one.
+void ChangeList(IncrementalUpdate& update, int32_t page, const ListChanges& changes);
 // Has `change` alter the interactive form's dictionary, which is made when there is none.
 void EditForm(IncrementalUpdate& update, const std::function<void(const IPtr<IPdfDict>& form)>& change);
 // Sets the form's /SigFlags, and adds a new field to its /Fields unless the field is 0.

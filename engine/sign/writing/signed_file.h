@@ -1,10 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/api/signatures.h"
-#include "engine/sign/writing/incremental_update.h"
+#include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/updated_file.h"
 #include "engine/writer/document_writer.h"
 #include "platform/base/files.h"
 #include "platform/crypto/digest.h"
@@ -12,9 +15,9 @@
 
 namespace tavro {
 
-// A signed file while it is made. It has two parts: the document, either written anew or as the bytes of the opened
-// file, and an update with the signature. So the writer knows nothing of signatures, the document never holds one that
-// is half made, and no file is kept in memory.
+// A signed file while it is made. It begins with the document, either written anew or as the bytes of the opened file,
+// and has an update behind it for each signature. So the writer knows nothing of signatures, the document never holds
+// one that is half made, and no file is kept in memory.
 //
 // Every failure is an exception, and the target is replaced only by a finished file.
 class SignedFile {
@@ -25,15 +28,26 @@ class SignedFile {
     void Finish();                                               // may wait for the time-stamp server
 
   private:
-    int32_t ChooseField(TTavroPdfDoc& doc, bool isIncremental);
-    std::optional<std::string> SignedUpdate(size_t& room);
-    std::string SignatureOver(const crypto::Digest& digest) const;
+    struct Signer {
+        TSigning signing;
+        std::optional<crypto::DigitalId> id;  // none for a time stamp
+        std::optional<std::u16string> field;  // that waits for the signature; none for a new one
+        bool hasOwnLook = false;
+    };
+    void BeginUpdate();
+    void PutIntoField(const Signer& signer, const std::vector<SignatureField>& fields);
+    int32_t ChooseField(const Signer& signer, const std::vector<SignatureField>& fields);
+    void AppendSignature(const Signer& signer);
+    std::optional<std::string> SignedUpdate(const Signer& signer, size_t& room);
+    std::string SignatureOver(const Signer& signer, const crypto::Digest& digest) const;
 
     const TSigning signing_;
-    const std::optional<crypto::DigitalId> id_;  // none for a time stamp
+    std::vector<Signer> signers_;
     base::SafeFileWriter file_;
-    crypto::Digest digest_{crypto::HashType::Sha256};  // of the first part
-    std::optional<IncrementalUpdate> update_;
+    std::string password_;  // that opens the file
+    bool isIncremental_ = false;
+    crypto::Digest digest_{crypto::HashType::Sha256};  // of what is written
+    std::shared_ptr<PreparedUpdate> prepared_;
     int32_t signature_ = 0;  // the number of its dictionary
 };
 

@@ -1,32 +1,20 @@
 #include "engine/sign/writing/updated_file.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "engine/cos/security.h"
-#include "engine/document/pages/page_content.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/records/output_records.h"
 #include "engine/import/opened_source.h"
 #include "engine/sign/reading/change_rights.h"
 #include "engine/sign/reading/signature_info.h"
-#include "engine/sign/writing/later_edits.h"
+#include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/source_comparison.h"
 #include "platform/base/ciphers.h"
 
 namespace tavro {
 namespace {
-
-bool HasPagesOf(const TTavroPdfDoc& doc, const ImportSource& source) {
-    PdfParserContext& file = *source.parser;
-    const std::vector<int32_t> objects = file.GetPageObjNums();
-    if (objects.size() != static_cast<size_t>(doc.PageCount())) return false;
-    for (int32_t i = 0; i < doc.PageCount(); ++i) {
-        const TTavroPdfPage& page = *doc.PageAt(i);
-        const bool isSame =
-            objects[static_cast<size_t>(i)] && page.sourcePage.source == source.id && page.sourcePage.index == i &&
-            !page.drawnOn &&
-            page.Geometry().Rotate() == ReadPageGeometry(ObjectSource(&file), file.GetPageDict(i)).Rotate();
-        if (!isSame) return false;
-    }
-    return true;
-}
 
 bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* security, const WriteOptions& options) {
     if (!options.keepsProtection) return !security && !options.encryption.value_or(doc.output->encryption).encrypt;
@@ -36,35 +24,59 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
             security->stringCipher == security->streamCipher);
 }
 
-IncrementalUpdate UpdateOf(const TTavroPdfDoc& doc) {
-    return {doc.import->primary->parser->FileBytes(), PasswordOf(doc, {.keepsProtection = true})};
+// Up to the last byte that a signature covers. One with a range that can't be has a say about the whole file.
+int64_t SignedLength(PdfParserContext& file, int64_t fileLength) {
+    int64_t length = 0;
+    for (const SignatureField& field : EnumSignatureFields(file).signatureFields) {
+        if (!field.value) continue;
+        const TSigFieldInfo info = ReadSignatureDictionary(ObjectSource(&file), field.value);
+        if (!HasSignatureValue(info)) continue;
+        const int64_t first = info.ByteRange[2], count = info.ByteRange[3];
+        const bool isInFile = first > 0 && count >= 0 && first <= fileLength && count <= fileLength - first;
+        length = std::max(length, isInFile ? first + count : fileLength);
+    }
+    return length;
 }
 
-// Whether a signature covers one of the objects.
-bool AreSigned(IncrementalUpdate& update, const std::vector<int32_t>& objects) {
-    int64_t signedEnd = 0;
-    for (const SignatureField& field : EnumSignatureFields(update.File()).signatureFields) {
-        if (!field.value) continue;
-        const TSigFieldInfo info = ReadSignatureDictionary(ObjectSource(&update.File()), field.value);
-        if (HasSignatureValue(info)) signedEnd = std::max(signedEnd, info.ByteRange[2]);
+// Who changes an annotation that several pages show has to know those of the others.
+void ImportSharedAnnotations(TTavroPdfDoc& doc) {
+    const ObjectSource file = doc.import->primary->Objects();
+    std::unordered_map<int32_t, TTavroPdfPage*> pageOf;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        TTavroPdfPage& page = *doc.PageAt(i);
+        const IPtr<IPdfDict> dict = file.File()->GetPageDict(page.sourcePage.index);
+        const IPtr<IPdfArray> list = file.ResolveKeyArray(dict, "Annots");
+        for (uint32_t k = 0; list && k < list->Size(); ++k) {
+            const int32_t number = RefObjNum(list->Get(k));
+            TTavroPdfPage* const other = number ? pageOf.try_emplace(number, &page).first->second : &page;
+            if (other == &page) continue;
+            for (TTavroPdfPage* const each : {other, &page}) {
+                if (each->annotationsPending) ImportPendingAnnotations(doc, *each);
+            }
+        }
     }
-    return std::ranges::any_of(objects, [&](int32_t object) { return update.OffsetOf(object) < signedEnd; });
 }
 
 }  // namespace
 
+PreparedUpdate::PreparedUpdate(const TTavroPdfDoc& doc)
+    : signedLength(SignedLength(*doc.import->primary->parser, doc.import->primary->parser->FileBytes()->Size())),
+      update(doc.import->primary->parser->FileBytes(), PasswordOf(doc, {.keepsProtection = true}), signedLength),
+      edits(AddLaterEdits(doc, update)) {}
+
 bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options) {
     const ImportSource* source = doc.import->primary.get();
     return source && !ChangedSource(doc) && options.pages.empty() &&
-           HasSameProtection(doc, source->parser->Security(), options) && HasPagesOf(doc, *source) &&
+           HasSameProtection(doc, source->parser->Security(), options) && DiffersOnlyInAnnotations(doc, *source) &&
            !source->parser->repairMode && RefObjNum(source->parser->GetTrailer()->Get("Root"));
 }
 
-UpdateAnswer MayUpdate(const TTavroPdfDoc& doc, const WriteOptions& options, bool isToBeSigned) {
+UpdateAnswer MayUpdate(TTavroPdfDoc& doc, const WriteOptions& options, bool isToBeSigned) {
     if (!CanTakeUpdate(doc, options)) return UpdateAnswer::Impossible;
     try {
-        IncrementalUpdate update = UpdateOf(doc);
-        const LaterEdits edits = AddLaterEdits(doc, update);
+        doc.signing->update = TakeUpdate(doc);
+        doc.signing->update->edition = doc.lock.Edits() + 1;  // when the caller has left the document
+        auto& [signedLength, update, edits, edition] = *doc.signing->update;
         const ChangeRights rights(update.File());
         const bool isAllowed = (rights.MayFillIn() || !(isToBeSigned || edits.changesForm)) &&
                                (rights.MayComment() || !edits.changesComments) &&
@@ -72,33 +84,50 @@ UpdateAnswer MayUpdate(const TTavroPdfDoc& doc, const WriteOptions& options, boo
                                    return rights.MayFillIn(field);
                                });
         if (!isAllowed) return UpdateAnswer::Forbidden;
-        return AreSigned(update, edits.changedComments) ? UpdateAnswer::ChangesSignedComments : UpdateAnswer::Possible;
+        const bool changesSigned = std::ranges::any_of(edits.changedComments, [&](int32_t object) {
+            const int64_t offset = update.OffsetOf(object);
+            return offset >= 0 && offset < signedLength;
+        });
+        return changesSigned ? UpdateAnswer::ChangesSignedComments : UpdateAnswer::Possible;
     } catch (const std::exception&) {
         return UpdateAnswer::Impossible;
     }
 }
 
-void WriteUpdatedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
-    IncrementalUpdate update = UpdateOf(doc);
-    AddLaterEdits(doc, update);
-    const std::string text = update.IsEmpty() ? "" : update.Write().text;
-    CopyOpenedFile(doc, out);
-    if (out->Tell() != update.BaseLength()) throw StreamError("The opened file has changed");
-    out->Write(text.data(), text.size());
+std::shared_ptr<PreparedUpdate> TakeUpdate(TTavroPdfDoc& doc) {
+    std::shared_ptr<PreparedUpdate> prepared = std::move(doc.signing->update);
+    const bool isCurrent = prepared && prepared->edition == doc.lock.Edits();
+    if (isCurrent) return prepared;
+    ImportSharedAnnotations(doc);
+    return std::make_shared<PreparedUpdate>(doc);
+}
+
+void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
+    if (!CanTakeUpdate(doc, {.keepsProtection = true})) throw StreamError("An update cannot hold all changes");
+    const std::shared_ptr<PreparedUpdate> prepared = TakeUpdate(doc);
+    CopyOpenedFile(doc, out, prepared->update.BaseLength());
+    prepared->update.Write(out);
     out->Flush();
 }
 
-void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
+void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, int64_t length) {
     const IPtr<IPdfStream> opened = doc.import->primary->parser->FileBytes();
     std::string block(size_t{1} << 20, '\0');
-    while (const uint64_t count = opened->Read(block.data(), block.size())) out->Write(block.data(), count);
-    if (!out->Tell() || out->Tell() != opened->Size()) throw StreamError("IncrSig: base read failed");
+    while (out->Tell() < length) {
+        const auto left = static_cast<uint64_t>(length - out->Tell());
+        const uint64_t count = opened->Read(block.data(), std::min<uint64_t>(block.size(), left));
+        if (!count) throw StreamError("IncrSig: base read failed");
+        out->Write(block.data(), count);
+    }
 }
 
 std::string PasswordOf(const TTavroPdfDoc& doc, const WriteOptions& options) {
-    if (!options.keepsProtection) return options.encryption.value_or(doc.output->encryption).userPassword;
-    const SecurityHandlerState* security = doc.import->primary ? doc.import->primary->parser->Security() : nullptr;
-    return security ? security->password : "";
+    const SecurityHandlerState* security = SecurityOfSource(doc);
+    const std::string known = security ? security->password : "";
+    if (options.keepsProtection) return known;
+    const EncryptionSettings settings = options.encryption.value_or(doc.output->encryption);
+    if (!settings.keepsUserPassword) return settings.userPassword;
+    return settings.keepsOwnerPassword ? known : settings.ownerPassword;
 }
 
 }  // namespace tavro

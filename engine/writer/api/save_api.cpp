@@ -9,6 +9,7 @@
 #include "engine/document/output.h"
 #include "engine/document/records/conformance_records.h"
 #include "engine/import/opened_source.h"
+#include "engine/writer/encryption_scope.h"
 #include "engine/writer/printed_document.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
@@ -21,8 +22,10 @@ EncryptionSettings SettingsOf(const TProtection& protection) {
     EncryptionSettings settings;
     settings.userPassword = ByteArgument(protection.openPassword);
     settings.ownerPassword = ByteArgument(protection.ownerPassword);
-    settings.encrypt =
-        !settings.userPassword.empty() || !settings.ownerPassword.empty() || protection.deniedPermissions != 0;
+    settings.keepsUserPassword = protection.keepsOpenPassword != 0;
+    settings.keepsOwnerPassword = protection.keepsOwnerPassword != 0;
+    settings.encrypt = !settings.userPassword.empty() || !settings.ownerPassword.empty() ||
+                       settings.keepsUserPassword || settings.keepsOwnerPassword || protection.deniedPermissions != 0;
     settings.strength = static_cast<int32_t>(protection.strength < kStrengths ? protection.strength : kUsualStrength);
     settings.permissions = MakePermissionsP(protection.deniedPermissions);
     return settings;
@@ -40,6 +43,13 @@ WriteOptions OptionsOf(const TTavroPdfDoc& doc, const TSaveOptions* given) {
     if (given->protection) options.encryption = SettingsOf(*given->protection);
     options.leavesMetadataPlain = given->protection && (given->protection->deniedPermissions & kMetadataInClear);
     return options;
+}
+
+int32_t pdfCanProtect(Handle document, const TProtection& protection) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        SecurityHandlerState state;
+        return PrepareEncryption(state, SettingsOf(protection), std::string(16, '\0'), SecurityOfSource(doc));
+    });
 }
 
 int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options) {

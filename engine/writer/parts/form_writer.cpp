@@ -38,7 +38,9 @@ constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;
 
 bool HasSignatureField(const SaveContext& save) {
     return std::ranges::any_of(save.doc.forms->Fields, [&](const FormFieldEntry& entry) {
-        return save.choice.Has(PageOfField(save.doc, entry)) && ViewOf(save.doc, entry).Type() == kFieldSignature;
+        const bool isWritten =
+            entry.HasWidget ? save.choice.Has(PageOfField(save.doc, entry)) : IsFieldPresent(save.doc, entry);
+        return isWritten && ViewOf(save.doc, entry).Type() == kFieldSignature;
     });
 }
 
@@ -106,7 +108,9 @@ uint32_t WriteForm(SaveContext& save) {
     } else if (forms.valuesChanged || !forms.XfaPackets.empty()) {
         settings->Remove("NeedAppearances");
     }
-    if (HasSignatureField(save) && !settings->Has("SigFlags")) {
+    if (!HasSignatureField(save)) {
+        settings->Remove("SigFlags");
+    } else if (!settings->Has("SigFlags")) {
         settings->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
     }
     const IPtr<IPdfDict> form = save.CarryEntries(settings);

@@ -88,7 +88,8 @@ TEST_F(Summarizing, WhatIsWrittenOnASummaryIsTheUsers) {
     const ScopedVariable cache("XDG_CACHE_HOME", Path("cache"));
     const std::string folder = Path("cache/RirerIredor/summaries/");
     Open(ReviewedPdf({{{kNote, kRedBox}}}));
-    Run({"command f-comments-summarize", [] { MarkDocumentDirty(); }, "key Ctrl+S", "file " + Path("mine.pdf")});
+    Run({"command f-comments-summarize", [] { const EditScope writing(u"Write", 1); }, "key Ctrl+S",
+         "file " + Path("mine.pdf")});
     EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path("mine.pdf"));
 
     // One that another program has changed is neither replaced nor tidied away.

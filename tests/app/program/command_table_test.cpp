@@ -37,9 +37,9 @@ const Ids kNeverEnabled = Words(
 const Ids kNeedOffice = Words("f-export-word f-share-evernote f-share-one-note");
 
 // Three pages with text, and on the first a filled field, a comment and the bead of an article.
-std::string Everything(const std::string& formEntries = "") {
-    return SmallPdf({"<</Type/Catalog/Pages 2 0 R/Threads[9 0 R]/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[7 0 R]" +
-                         formEntries + ">>>>",
+std::string Everything(const std::string& moreFields = "") {
+    return SmallPdf({"<</Type/Catalog/Pages 2 0 R/Threads[9 0 R]/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[7 0 R" +
+                         moreFields + "]>>>>",
                      "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 612 792]"
                      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
                      "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[7 0 R 8 0 R]>>",
@@ -47,7 +47,7 @@ std::string Everything(const std::string& formEntries = "") {
                      PdfStreamText(Line(72, 740, "Some words.") + "8 w 72 500 m 300 500 l S"),
                      "<</Subtype/Widget/F 4/FT/Tx/T(name)/V(Ann)/Rect[72 690 200 710]>>",
                      "<</Subtype/Square/F 4/Rect[300 650 400 720]/C[1 0 0]/IC[1 1 0]/Contents(Why?)>>", "<</F 10 0 R>>",
-                     "<</P 3 0 R/R[0 0 100 700]/N 10 0 R>>"});
+                     "<</P 3 0 R/R[0 0 100 700]/N 10 0 R>>", "<</FT/Sig/T(buyer)>>"});
 }
 
 void CopyPicture() {
@@ -135,7 +135,7 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
              "+f-form-export-email"},
         {{"command next-page"}, "+first-page +previous-page"},
         {{LetViewRest, "command last-page"}, "-next-page"},  // whose foot is still to be seen
-        {{opening(Everything("/SigFlags 1"), "signed.pdf")}, "-first-page -previous-page +next-page +f-sign-validate"},
+        {{opening(Everything(" 11 0 R"), "signed.pdf")}, "-first-page -previous-page +next-page +f-sign-validate"},
         {{"page 1 click 100 700", "type Bob"}, "+f-file-save +f-file-revert +f-edit-undo"},
         {{"command f-edit-undo"}, "-f-edit-undo +f-edit-redo -f-file-save -f-file-revert"},
         {{"command f-tool-select-annot", "page 1 click 350 680"}, "+f-edit-cut +copy"},
@@ -416,9 +416,9 @@ std::vector<Effect> EditingEffects(const StandInPrograms& programs) {
         Asks("f-sign-document", "Digital ID"),
         Asks("f-sign-digital-ids", "Your certificates", "Close"),
         Asks("f-sign-trusted-certs", "Trusted root", "Close"),
-        Asks("f-sign-time-stamp", "Time stamp server"),
+        Asks("f-sign-time-stamp", "time stamp server"),
         Effect{"f-sign-validate", nullptr, {"expect Validate Signatures", "key Esc"}}.After(
-            {opening(Everything("/SigFlags 1"))}),
+            {opening(Everything(" 11 0 R"))}),
     };
 }
 

@@ -76,8 +76,8 @@ TEST_F(Passwords, PendingSecurityBelongsToItsTabAndOutlivesSaves) {
 TEST_F(Passwords, WhatIsExtractedBeforeTheSaveIsProtectedLikeTheSavedFile) {
     Open(ThreePages());
     Run(Choose("open", "owner") + Steps{"press Apply on Save", "press OK", "command f-pages-extract",
-                                        "set Save as = " + Path("page.pdf"), "set Open the extracted file = off",
-                                        "expect gets the security that you have set", "press Extract", "press OK"});
+                                        "set Save as = " + Path("page.pdf"),
+                                        "expect gets the security that you have set", "press Extract", "key Ctrl+Tab"});
     EXPECT_TRUE(Says(Encryption("page.pdf", "open"), "is user password"));
     EXPECT_TRUE(Says(Encryption("page.pdf", "owner"), "is owner password"));
 
@@ -99,20 +99,58 @@ TEST_F(Passwords, AFileKeepsBothOfItsOwn) {
     EXPECT_EQ(Encryption("document.pdf", "owner"), protection);
 }
 
+// Whichever password opened the file, the other one is not known. It stays unless somebody changes it.
+TEST_F(Passwords, WhatIsNotTouchedInTheDialogStays) {
+    const auto locked = [&](const std::string& bits, const std::string& rights) {
+        Write("unlocked.pdf", ThreePages());
+        return Judge({"sh", "-c",
+                      "qpdf --allow-weak-crypto --encrypt open owner " + bits + " " + rights + " -- '" +
+                          Path("unlocked.pdf") + "' -"});
+    };
+    const Steps apply = {"press Apply on Save", "press OK", "command f-file-save"};
+    const struct {
+        const char *bits, *rights, *given;
+        Steps change;
+        const char* expected;  // of the new file
+    } cases[] = {
+        {"256", "--modify=none", "owner", {"set Printing allowed: = None"}, "print high resolution: not allowed"},
+        {"256", "", "owner", {"set #209 = off"}, "extract for any purpose: not allowed"},
+        {"256", "", "open", {"set #212 = off"}, "R = 6"},
+        {"128 --use-aes=y", "", "owner", {"set Encryption: = RC4 128-bit"}, "R = 3"},
+        {"128 --use-aes=y", "", "open", {"set Encryption: = RC4 128-bit"}, "R = 3"},
+        {"256", "", "owner", {"set #204 = off"}, "P = -4\n"},
+    };
+    for (const auto& [bits, rights, given, change, expected] : cases) {
+        SCOPED_TRACE(std::string(bits) + ' ' + rights + ", opened by " + given);
+        reader.emplace();
+        Open(locked(bits, rights), "document.pdf", {"set #101 = " + std::string(given), "press OK"});
+        Run(Steps{"command f-protect-password", "expect not known here"} + change + apply);
+        EXPECT_TRUE(Says(Encryption("document.pdf", "open"), "is user password"));
+        EXPECT_TRUE(Says(Encryption("document.pdf", "owner"), "is owner password"));
+        EXPECT_TRUE(Says(Encryption("document.pdf", "open"), expected));
+        EXPECT_FALSE(IsDocumentDirty());
+    }
+
+    // Another kind of encryption needs the passwords themselves.
+    reader.emplace();
+    Open(locked("256", ""), "document.pdf", {"set #101 = owner", "press OK"});
+    Run(Steps{"command f-protect-password", "set Encryption: = AES 128-bit", "press Apply on Save",
+              "expect cannot be kept with this kind of encryption", "press OK", "set #202 = open", "set #203 = open"} +
+        apply);
+    EXPECT_TRUE(Says(Encryption("document.pdf", "open"), "R = 4"));
+    EXPECT_TRUE(Says(Encryption("document.pdf", "owner"), "is owner password"));
+}
+
 TEST_F(Passwords, OnlyThePermissionsPasswordLiftsRestrictions) {
     OpenLocked(RichPdf());
     const auto remove = [&](const std::string& password) {
-        return Steps{"command f-protect-password",
-                     "expect Open Password: Yes",
-                     "press Remove Security...",
-                     "set #101 = " + password,
-                     "press OK",
-                     "file " + Path("open.pdf")};
+        return Steps{"command f-protect-password", "expect Open Password: Yes", "press Remove Security...",
+                     "set #101 = " + password, "press OK"};
     };
     Run(remove("open") + Steps{"expect That is not the permissions", "press OK"});
     Run(remove("wrong") + Steps{"expect That is not the permissions", "press OK"});
     EXPECT_EQ(Read("open.pdf"), "");
-    Run(remove("owner") + Steps{"expect Unprotected copy written", "press OK"});
+    Run(remove("owner") + Steps{"file " + Path("open.pdf"), "expect Unprotected copy written", "press OK"});
     EXPECT_TRUE(Says(Encryption("open.pdf", ""), "not encrypted"));
     ExpectRich("open.pdf", "");
 

@@ -31,6 +31,11 @@ class Signing : public ProtectTest {
     static Steps OnSave() { return {"press Sign on Save", "expect will be signed by Ann B. Иванова", "press OK"}; }
     Steps Copy(const std::string& name) const { return {"press Sign and Save Copy As...", "file " + Path(name)}; }
 
+    static Steps DeletePage(int page) {
+        return {"command f-pages-delete", "set Pages (e.g. 1-3,7) = " + std::to_string(page), "press Delete",
+                "press Yes"};
+    }
+
     std::string Pdfsig(const std::string& name, const std::string& password = "") const {
         return base::RunProgram({.program = "pdfsig", .arguments = {"-nocert", "-upw", password, Path(name)}}).output;
     }
@@ -62,9 +67,9 @@ TEST_F(Signing, ASaveSignsOnceAndTheNextOneWarns) {
     const auto refused = [](const std::string& text) {
         return Steps{"press Sign on Save", "expect " + text, "press OK"};
     };
-    Run(Steps{"command f-sign-document", "set #219 = " + ids.Path("ann.pem")} + refused("not a PKCS#12") +
+    Run(Steps{"command f-sign-document", "set #219 = " + ids.Path("ann.pem")} + refused("not a digital ID") +
         Steps{"set #219 = " + ids.Path("ann.p12")} + refused("with that password") + WithId() +
-        Steps{"set #219 = " + ids.Path("bare.p12")} + refused("no private key") + WithId() + OnSave() +
+        Steps{"set #219 = " + ids.Path("bare.p12")} + refused("without its private key") + WithId() + OnSave() +
         Steps{"command f-file-save"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 1);
     Run({"command f-sign-validate", "expect 1 signature: 1 valid.", "expect nobody vouches that the signer is Ann",
@@ -115,6 +120,28 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
     EXPECT_TRUE(Read("document.pdf") == before);
 }
 
+TEST_F(Signing, APageEditCountsAsLongAsItStands) {
+    const std::string font = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R" + font + ">>",
+                   PdfStreamText("BT /F 12 Tf 72 700 Td (Pay ten) Tj ET")}));
+    const Steps save = {"command f-file-save"}, cross = {"command f-fs-cross", "page 1 click 400 400", "key Esc"};
+    const Steps edit = {"command f-edit-text", "page 1 click 90 703 double", "set Text = Pay two", "press Apply"},
+                undo = {"command f-edit-undo"}, redo = {"command f-edit-redo"};
+    const auto text = [&] { return TextOfPdf(Path("document.pdf")); };
+    Run(Steps{"command f-sign-document"} + WithId() + OnSave() + save + edit + undo + cross + undo + redo + save);
+    EXPECT_EQ(ValidSignatures("document.pdf"), 1);
+    EXPECT_TRUE(Says(text(), "ten"));
+    const std::string before = Read("document.pdf");
+    Run(edit + undo + redo + save + Steps{"expect will be reported as invalid", "press Cancel"});
+    EXPECT_TRUE(Read("document.pdf") == before);
+    Run(save + Steps{"press OK"});
+    EXPECT_TRUE(Says(text(), "two"));
+    // The next save is written from the signed file again, and all edits since.
+    Run(cross + save);
+    EXPECT_TRUE(Says(text(), "two"));
+}
+
 // What others have signed is worth a question, also where the signature stays valid.
 TEST_F(Signing, CommentsThatWereSignedAreNotChangedUnasked) {
     Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -127,6 +154,10 @@ TEST_F(Signing, CommentsThatWereSignedAreNotChangedUnasked) {
         Steps{"expect Comments that were there", "press OK", "command f-sign-validate",
               "expect COMMENTS that were there", "press Close"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 1);
+    Run(Steps{"page 1 click 400 400"} + cross + save + Steps{"command f-sign-document"} + WithId() + OnSave() + save +
+        remove + Steps{"command f-sign-document"} + WithId() + Copy("copy.pdf") +
+        Steps{"expect Comments that were there", "press Cancel", "key Ctrl+Z"});
+    EXPECT_EQ(Read("copy.pdf"), "");
     Run(cross + save + remove + save + Steps{"command f-sign-validate", "press Close"});  // nobody has signed this one
 }
 
@@ -166,6 +197,7 @@ TEST_F(Signing, WhatTheListSaysIsWhatOthersSay) {
         tavro::EditPage(ActiveDocument(), 1);
         tavro::pdfFileAttachAnnot(ActiveDocument(), 90, 500, tavro::kAttachTag, u"noise", u"", u"", noise.data(),
                                   noise.size());
+        tavro::pdfRectangle(ActiveDocument(), 9, 9, 9, 9, 0);
         tavro::pdfCloseOpenPage(ActiveDocument());
     };
     const Steps save = {"command f-file-save"}, saveChanges = {"command f-file-save", "press OK"};
@@ -229,6 +261,86 @@ TEST_F(Signing, ThePlacedFieldIsTheOneThatIsSignedUnlessItWasUndone) {
     const std::string objects = Judge({"qpdf", "--json", Path("document.pdf")});
     EXPECT_FALSE(Says(objects, "Undone"));
     EXPECT_FALSE(Says(objects, "/Ink"));
+}
+
+// A contract and its annex: one save makes both, each over all before it.
+TEST_F(Signing, SeveralPlacedSignaturesAreMadeWithOneSave) {
+    for (const std::string& bytes : {ThreePages(), Locked(ThreePages())}) {
+        const bool isLocked = bytes != ThreePages();
+        const std::string password = isLocked ? "open" : "";
+        reader.emplace();
+        Open(bytes, "document.pdf", isLocked ? Steps{"set #101 = open", "press OK"} : Steps{});
+        Run(Place(1) + Steps{"set #227 = Contract"} + OnSave() + Place(2) + Steps{"set #227 = Annex"} + OnSave() +
+            Steps{"command f-sign-document"} + WithId() + OnSave() + Steps{"command f-sign-document"} + WithId() +
+            Steps{"press Sign on Save", "expect takes the place of", "press OK", "command f-file-save",
+                  "command f-sign-validate", "expect 3 signatures: 3 valid.", "expect Contract: Valid",
+                  "expect Annex: Valid", "press Close"});
+        EXPECT_EQ(ValidSignatures("document.pdf", password), 3);
+        const auto results =
+            tavro::pdfVerifySignatures(base::DecodeUtf8(Path("document.pdf")).c_str(), password.c_str()).value();
+        EXPECT_FALSE(std::ranges::any_of(results, &tavro::SignatureCheckResult::modifiedSince));
+        EXPECT_FALSE(IsDocumentDirty());
+    }
+}
+
+TEST_F(Signing, WhatWaitsIsAStepAndCanBeCalledOff) {
+    Open(ThreePages());
+    const auto callOff = [&](const std::string& what) {
+        const RECT bar = BandRect("waiting");
+        ASSERT_GT(bar.bottom, bar.top);
+        Run({"click " + std::to_string(bar.right - 40) + ' ' + std::to_string((bar.top + bar.bottom) / 2),
+             "press Without the " + what});
+    };
+    Run(Place() + OnSave() + Steps{"key Ctrl+Z"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"key Ctrl+Y"});
+    EXPECT_TRUE(IsDocumentDirty());
+    Run(Steps{"key Ctrl+Home"} + DeletePage(1) + Steps{"command f-file-save"});
+    EXPECT_EQ(Pdfsig("document.pdf").find("Signature #"), std::string::npos) << "its page is gone";
+
+    Run(Place() + OnSave() +
+        Steps{"command f-sign-time-stamp", "set #236 = http://127.0.0.1:9", "press Apply on Save", "press OK",
+              "command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
+              "press OK"});
+    callOff("time stamp");
+    callOff("password security");
+    callOff("signature by Ann B. Иванова on page 1");
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"key Ctrl+Z", "command f-file-save"});
+    EXPECT_EQ(ValidSignatures("document.pdf"), 1) << "calling off is a step, too";
+}
+
+// Nobody has signed yet: only the screen shows how it will look.
+TEST_F(Signing, ASignatureThatWaitsIsNotShownAsMadeElsewhere) {
+    Open(ThreePages());
+    Run(Place(1) + Steps{"set #227 = Waiting"} + OnSave() +
+        Steps{"command f-pages-extract", "set Save as = " + Path("page.pdf"), "set Open the extracted file = off",
+              "press Extract", "press OK", "command print", "file " + Path("printed.pdf")});
+    for (const char* copy : {"page.pdf", "printed.pdf"}) {
+        EXPECT_TRUE(Says(TextOfPdf(Path(copy)), "one")) << copy;
+        EXPECT_FALSE(Says(TextOfPdf(Path(copy)), "Waiting")) << copy;
+    }
+    EXPECT_EQ(Judge({"qpdf", "--json", Path("page.pdf")}).find("/Sig"), std::string::npos);
+    Run({"command f-file-save"});
+    EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Waiting"));
+}
+
+TEST_F(Signing, AnEmptyNameIsThatOfWhoeverSigns) {
+    ids.Make({.name = "bob", .issuer = "root", .commonName = "Bob"});
+    Open(ThreePages());
+    Run(Place(1) + OnSave() + Place(2) +
+        Steps{"set #219 = " + ids.Path("bob.p12"), "press Sign on Save", "press OK", "command f-file-save"});
+    EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Иванова") && Says(TextOfPdf(Path("document.pdf")), "Bob"));
+}
+
+TEST_F(Signing, AFileWhoseSignatureFieldIsGoneIsNotPreparedForSigning) {
+    Open(ThreePages());
+    Run(Steps{"command f-sign-document"} + WithId() + OnSave() + Steps{"command f-file-save"} + DeletePage(3) +
+        Steps{"command f-file-save", "press OK"});
+    reader.emplace();
+    OpenDocument(base::DecodeUtf8(Path("document.pdf")));
+    EXPECT_FALSE(IsEnabled("f-sign-validate"));
+    EXPECT_FALSE(Says(Judge({"qpdf", "--json", Path("document.pdf")}), "/SigFlags"));
 }
 
 TEST_F(Signing, AFieldThatWaitsIsSignedOnlyByWhoeverChoosesIt) {
@@ -406,8 +518,8 @@ TEST_F(Signing, ASilentServerCanBeGivenUpAndCostsNothing) {
     });
     Open(ThreePages());
     Run({TurnFirstPage, "command f-sign-time-stamp", "set #236 = ftp://a", "press Apply on Save",
-         "expect Enter the time stamp server's URL", "press OK", "set #236 = " + server.Url(), "press Apply on Save",
-         "press OK", "command f-file-save", "expect Waiting for", "press Cancel",
+         "expect Enter the address of the time stamp server", "press OK", "set #236 = " + server.Url(),
+         "press Apply on Save", "press OK", "command f-file-save", "expect Waiting for", "press Cancel",
          "expect The time stamp could not be obtained", "press OK"});
     EXPECT_EQ(Read("document.pdf"), ThreePages());
     EXPECT_TRUE(IsDocumentDirty());

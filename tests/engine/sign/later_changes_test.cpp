@@ -113,6 +113,12 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
     const std::string before = Signed(page);
     const auto listed = [&](const std::string& entry) { return With(page.at(3), "13 0 R]", "13 0 R " + entry + "]"); };
     const std::string nines = With(page.at(5), "/WinAnsiEncoding", "<</Differences[49/nine]>>");
+    const std::string claim = PdfStreamText(
+        "begincmap 1 begincodespacerange<00><FF>endcodespacerange 2 beginbfchar<30><0030><31><0031>endbfchar endcmap");
+    const auto filledIn = [&](const std::string& value, const std::string& content, const std::string& more = "") {
+        return Objects{{10, With(page.at(10), "/FT", more + "/V(" + value + ")/AP<</N 20 0 R>>/FT")},
+                       {20, PdfStreamText(content, std::string("/Subtype/Form/BBox[0 0 280 40]") + kFonts)}};
+    };
     const struct {
         const char* what;
         Objects objects;
@@ -137,6 +143,26 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
          {{10, With(page.at(10), "/FT", "/V(1)/AP<</N 20 0 R>>/FT")},
           {20, With(Look("1", ""), "5 0 R", "21 0 R")},
           {21, nines}},
+         "Overwritten"},
+        {"with a font that claims to show 100 as it is",
+         {{10, With(page.at(10), "/FT", "/V(100)/AP<</N 20 0 R>>/FT")},
+          {20, With(Look("100", ""), "5 0 R", "21 0 R")},
+          {21, With(nines, "/Encoding", "/ToUnicode 22 0 R/Encoding")},
+          {22, claim}},
+         "Overwritten"},
+        {"with the form's font, which claims that now",
+         {{6, With(page.at(6), "5 0 R", "21 0 R")},
+          {10, With(page.at(10), "/FT", "/V(100)/FT")},
+          {21, With(nines, "/Encoding", "/ToUnicode 22 0 R/Encoding")},
+          {22, claim}},
+         "Overwritten"},
+        {"upside down", filledIn("006", "BT/F 24 Tf -1 0 0 -1 60 30 Tm(006)Tj ET"), "Overwritten"},
+        {"with its digits in another order", filledIn("19", "BT/F 24 Tf 30 10 Td(1)Tj -20 0 Td(9)Tj ET"),
+         "Overwritten"},
+        {"with its first digit cut off", filledIn("1900", "BT/F 24 Tf -12 10 Td(1900)Tj ET"), "Overwritten"},
+        {"in a style of its own", filledIn("Bob", Words("Bob"), "/DA(/F 9 Tf 0 g)/MK<<>>"), "Filled"},
+        {"in white, by whoever draws it",
+         {{10, With(page.at(10), "/FT", "/V(100)/DA(/F 9 Tf 1 g)/FT")}},
          "Overwritten"},
         {"another value", {{9, With(page.at(9), "100", "900")}, {14, Look("900")}}, "Overwritten"},
         {"another value without another look", {{9, With(page.at(9), "100", "900")}}, "Overwritten"},
@@ -188,6 +214,9 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureKeepsClearOfThePage) {
                  {"over the sum", "0 200 280 240", Look("900 EUR"), "Modified"},
                  {"one more digit for the sum", "0 200 280 240",
                   PdfStreamText("BT/F 24 Tf 50 10 Td(0)Tj ET", "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts)),
+                  "Modified"},
+                 {"a digit before the sum", "0 200 8.5 240",
+                  PdfStreamText("BT/F 10 Tf 1 12 Td(9)Tj ET", "/Subtype/Form/BBox[0 0 8.5 40]" + std::string(kFonts)),
                   "Modified"},
                  {"over the sum on paper", "0 200 280 240]/F 36/X[", Look("900 EUR"), "Modified"}};
     for (const auto& [what, rect, look, verdict, seenOn] : cases) {

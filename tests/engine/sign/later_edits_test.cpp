@@ -1,5 +1,9 @@
 #include "engine/api/annotations.h"
+#include "engine/api/contents.h"
+#include "engine/api/drawing.h"
 #include "engine/api/fields.h"
+#include "engine/api/outline.h"
+#include "engine/api/page_assembly.h"
 #include "signing_desk.h"
 
 namespace tavro {
@@ -80,7 +84,7 @@ TEST_F(LaterEdits, LeaveSignaturesValidInEveryKindOfFile) {
         TSigning signing = By("ann");
         signing.isOnlySigned = true;
         signing.field = pdfFindField(third.document, u"buyer");
-        EXPECT_TRUE(Sign(third, "twice.pdf", signing, keep).starts_with(filled));
+        EXPECT_TRUE(Sign(third, "twice.pdf", signing, keep).starts_with(once));
         EXPECT_EQ(Verdicts("twice.pdf", password), "Valid Trusted Whole, Valid Trusted Filled");
         EXPECT_EQ(ValidElsewhere("twice.pdf", isLocked ? "-upw open" : ""), 2);
         EXPECT_EQ(Values(Source(Wide("twice.pdf"), false, password).document), "7Ж Yes b Ghana ");
@@ -115,6 +119,146 @@ TEST_F(LaterEdits, HoldWhatIsDifferentInCommentsAndNothingThatWasUndone) {
     pdfRestoreAnnot(second.document, notes[1]);
     pdfDeleteAnnot(second.document, reply);
     EXPECT_TRUE(SaveUpdate(second.document, "undone.pdf") == once);
+}
+
+// What the update holds is the engine's own finding, whatever was done and taken back before.
+TEST_F(LaterEdits, CanTellThatPagesAndAllElseAreAsTheyWere) {
+    Write("plain.pdf", Contract("/OCProperties<</OCGs[6 0 R]/D<<>>>>", "/Annots[5 0 R]",
+                                {"<</Subtype/Text/Rect[0 0 20 20]/Contents(kept)>>", "<</Type/OCG/Name(Plan)>>"}));
+    const std::string
+        once = SignOnTop("plain.pdf", "once.pdf", By("ann")),
+        other = SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[<</Subtype/Text/Rect[0 0 9 9]/Contents(new)>>]>>"});
+    const auto drawBox = [](Handle document) {
+        EditPage(document, 1);
+        pdfRectangle(document, 9, 9, 9, 9, 0);
+        pdfCloseOpenPage(document);
+    };
+    const auto turn = [](int32_t angle) {
+        return [=](Handle document) { pdfSetPageRotation(GetPageHandle(document, 1), angle); };
+    };
+    int32_t snapshot = 0;
+    const struct {
+        const char* what;
+        std::function<void(Handle)> change, undo;
+    } cases[] = {
+        {"content", [&](Handle document) { snapshot = pdfSnapshotPageContent(document, 1), drawBox(document); },
+         [&](Handle document) { pdfRestorePageContent(document, snapshot); }},
+        {"rotation", turn(90), turn(0)},
+        {"another page",
+         [&](Handle document) {
+             pdfInsertPagesOfBuffer(document, other.data(), other.size(), 1, nullptr, 0);
+             pdfGetPageAnnots(document, 1);
+         },
+         [](Handle document) { pdfDeletePage(document, 1); }},
+        {"title", [](Handle document) { pdfSetDocInfo(document, kInfoTitle, u"Offer"); },
+         [](Handle document) { pdfSetDocInfo(document, kInfoTitle, u""); }},
+        {"layer", [](Handle document) { SetLayerState(document, 1, 0); },
+         [](Handle document) { SetLayerState(document, 1, 1); }},
+        {"bookmark", [](Handle document) { pdfAddBookmark(document, u"Here", 0, 1, 0); }, {}},
+    };
+    for (const auto& [what, change, undo] : cases) {
+        SCOPED_TRACE(what);
+        const Source source(Wide("once.pdf"), false);
+        pdfSetModifiedNow(source.document);
+        change(source.document);
+        EXPECT_EQ(pdfCanUpdate(source.document), UpdateAnswer::Impossible);
+        if (!undo) continue;
+        undo(source.document);
+        EXPECT_EQ(pdfCanUpdate(source.document), UpdateAnswer::Possible);
+        EXPECT_TRUE(SaveUpdate(source.document, "undone.pdf") == once);
+    }
+    // The same content, but read and written since.
+    const Source source(Wide("once.pdf"), false);
+    pdfSnapshotPageContent(source.document, 1);
+    EditPage(source.document, 1);
+    pdfCloseOpenPage(source.document);
+    EXPECT_EQ(pdfCanUpdate(source.document), UpdateAnswer::Possible);
+}
+
+// Annotations may be written in the list of their page, and pages may share one list.
+TEST_F(LaterEdits, ChangeNothingElseInTheListsOfPages) {
+    const auto note = [](const std::string& text) {
+        return "<</Subtype/Text/Rect[0 0 20 20]/Contents(" + text + ")>>";
+    };
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Resources<<>>/Annots ";
+    Write("lists.pdf",
+          SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3>>",
+                    page + "[" + note("a") + note("b") + note("c") + "]>>", page + "6 0 R>>", page + "6 0 R>>",
+                    "[7 0 R 8 0 R]", note("x"), "<</Subtype/Text/Rect[0 0 9 9]/Contents(to x)/IRT 7 0 R>>"}));
+    const std::string once = SignOnTop("lists.pdf", "once.pdf", By("ann"));
+    // "a b(to a) | ..." for each page: each annotation with what it answers.
+    const auto saved = [&](const std::function<void(Handle)>& change) {
+        const Source source(Wide("once.pdf"), false);
+        change(source.document);
+        EXPECT_TRUE(IsPossible(pdfCanUpdate(source.document)));
+        EXPECT_TRUE(SaveUpdate(source.document, "changed.pdf").starts_with(once));
+        EXPECT_EQ(ValidElsewhere("changed.pdf"), 1);
+        EXPECT_NE(Verdicts("changed.pdf"), "Valid Trusted Modified");
+        const Source changed(Wide("changed.pdf"), false);
+        std::string text;
+        for (int32_t number = 1; number <= 3; ++number) {
+            for (const int32_t annotation : pdfGetPageAnnots(changed.document, number)) {
+                TAnnotationInfo info;
+                pdfGetAnnotInfo(changed.document, annotation, &info);
+                if (info.type != kTypeText) continue;
+                text += base::EncodeUtf8(info.contents);
+                if (info.inReplyTo) {
+                    pdfGetAnnotInfo(changed.document, info.inReplyTo, &info);
+                    text += ">" + base::EncodeUtf8(info.contents);
+                }
+                text += ' ';
+            }
+            text += "| ";
+        }
+        return text;
+    };
+    const auto at = [](Handle document, int32_t number, size_t place) {
+        return pdfGetPageAnnots(document, number).at(place);
+    };
+    EXPECT_EQ(saved([&](Handle document) { pdfDeleteAnnot(document, at(document, 1, 1)); }),
+              "a c | x to x>x | x to x>x | ");
+    EXPECT_EQ(saved([&](Handle document) { pdfAddAnnotReply(document, at(document, 1, 1), u"Bob", u"why"); }),
+              "a b c why>b | x to x>x | x to x>x | ");
+    EXPECT_EQ(saved([&](Handle document) { pdfDeleteAnnot(document, at(document, 2, 1)); }), "a b c | x | x to x>x | ");
+    for (const int32_t number : {2, 3}) {
+        EXPECT_EQ(
+            saved([&](Handle document) { pdfSetAnnotString(document, at(document, number, 0), kAnnotContents, u"y"); }),
+            number == 2 ? "a b c | y to x>y | x to x>x | " : "a b c | x to x>x | y to x>y | ");
+    }
+}
+
+// Whoever gets the file could read it there.
+TEST_F(LaterEdits, LeaveNothingOfARemarkThatWasDeletedAndNeverSigned) {
+    const std::string once = SignOnTop("plain.pdf", "once.pdf", By("ann"));
+    const auto remark = [&](const std::string& from, const std::string& to) {
+        const Source source(Wide(from), false);
+        EditPage(source.document, 1);
+        const int32_t note = pdfTextAnnot(source.document, 9, 9, 9, 9, u"Bob", u"accepts 4300", 0, 0);
+        pdfCloseOpenPage(source.document);
+        EXPECT_TRUE(note);
+        return SaveUpdate(source.document, to);
+    };
+    const auto withoutRemark = [&](const std::string& from, UpdateAnswer answer) {
+        const Source source(Wide(from), false);
+        for (const int32_t note : pdfGetPageAnnots(source.document, 1)) {
+            TAnnotationInfo info;
+            pdfGetAnnotInfo(source.document, note, &info);
+            if (info.type == kTypeText) pdfDeleteAnnot(source.document, note);
+        }
+        EXPECT_EQ(pdfCanUpdate(source.document), answer);
+        return SaveUpdate(source.document, "without.pdf");
+    };
+    const auto hasNote = [](const std::string& file) { return file.find("/Text") != std::string::npos; };
+    EXPECT_TRUE(hasNote(remark("once.pdf", "noted.pdf")));
+    const std::string clean = withoutRemark("noted.pdf", UpdateAnswer::Possible);
+    EXPECT_TRUE(clean.starts_with(once) && !hasNote(clean));
+    EXPECT_EQ(Verdicts("without.pdf"), "Valid Trusted Whole");
+
+    // A later signature covers it: then it has to stay, and the user is told.
+    const std::string twice = SignOnTop("noted.pdf", "twice.pdf", By("ann"));
+    EXPECT_TRUE(withoutRemark("twice.pdf", UpdateAnswer::ChangesSignedComments).starts_with(twice));
 }
 
 }  // namespace

@@ -158,6 +158,32 @@ TEST_F(Signing, TimeStampsVerifyElsewhereAndNothingInvisibleUsesUpAFieldThatWait
     }
 }
 
+TEST_F(Signing, SeveralAreMadeAtOnceEachOverThoseBeforeIt) {
+    Make({.name = "bob", .issuer = "root"});
+    const auto field = [](const char* name, int x) {
+        return std::string("<</Subtype/Widget/FT/Sig/T(") + name + ")/Rect[" + std::to_string(x) + " 9 " +
+               std::to_string(x + 90) + " 39]>>";
+    };
+    Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R 6 0 R]>>", "/Annots[5 0 R 6 0 R]",
+                               {field("Buyer", 9), field("Seller", 150)}));
+    for (const bool isIncremental : {false, true}) {
+        const Source source(Wide("form.pdf"), isIncremental);
+        TSigning signing = By("ann");
+        signing.field = pdfFindField(source.document, u"Buyer");
+        signing.later = {By("bob"), By("ann")};
+        signing.later[0].field = pdfFindField(source.document, u"Seller");
+        signing.later[1].field = kNewInvisibleField;
+        const std::string signedFile = Sign(source, "signed.pdf", signing);
+        EXPECT_EQ(signedFile.starts_with(Read("form.pdf")), isIncremental);
+        EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Whole, Valid Trusted Whole, Valid Trusted Whole");
+        EXPECT_EQ(ValidElsewhere("signed.pdf"), 3);
+
+        signing.later[1].field = signing.field;  // is taken by then
+        EXPECT_FALSE(pdfSaveSignedCopy(source.document, Wide("signed.pdf").c_str(), signing));
+        EXPECT_EQ(Read("signed.pdf"), signedFile);
+    }
+}
+
 TEST_F(Signing, AFailureIsToldAndLeavesNoTrace) {
     const TimeStampAuthority authority(*this, "root");
     const auto withQueryByte = [&](size_t fromEnd) {
@@ -167,11 +193,10 @@ TEST_F(Signing, AFailureIsToldAndLeavesNoTrace) {
         };
     };
     const std::pair<const char*, LoopbackServer::Handler> servers[] = {
-        {"HTTP status 500",
+        {"No time stamps are to be had",
          [&](auto, auto query) { return LoopbackServer::Answer(authority.Reply(query), "500 Error"); }},
         {"is no time stamp", [](auto, auto) { return LoopbackServer::Answer("<html>"); }},
-        {"refused the request (status 2)",
-         [&](auto, auto) { return LoopbackServer::Answer(authority.Reply("nonsense")); }},
+        {"refused the request", [&](auto, auto) { return LoopbackServer::Answer(authority.Reply("nonsense")); }},
         {"stamped something else", withQueryByte(4)},   // the nonce
         {"stamped something else", withQueryByte(20)},  // the digest
         {"signature on the time stamp", [&](auto, auto query) {

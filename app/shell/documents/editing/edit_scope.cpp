@@ -126,8 +126,7 @@ bool EditedPages::Has(int32_t page) const {
     return all || std::ranges::binary_search(pages, page);
 }
 
-EditScope::EditScope(std::u16string label, int32_t page, EditOf of)
-    : label_(std::move(label)), edited_{page <= 0, {}}, of_(of) {
+EditScope::EditScope(std::u16string label, int32_t page) : label_(std::move(label)), edited_{page <= 0, {}} {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     AddPage(page);
@@ -145,7 +144,6 @@ EditScope::~EditScope() {
         app.document.dirty |= !keepsClean_;
         app.document.unclaimed.isScopeChange |= !keepsClean_;
         app.document.edited |= !keepsClean_;
-        app.document.pagesEdited |= !keepsClean_ && of_ == EditOf::Pages;
         if (!app.edited) app.edited.emplace();
         app.edited->all |= edited_.all;
         for (const int32_t page : edited_.pages) Add(*app.edited, page);

@@ -13,9 +13,6 @@ struct EditedPages {
     bool Has(int32_t page) const;
 };
 
-// What a change is about. Comments and the values of fields can be saved without ending the signatures of a file.
-enum class EditOf { Pages, Annotations };
-
 // Stands round every change of the active document. While one is open no other thread reads the document; when it
 // closes, the document counts as changed and the pages that it names are drawn anew, no others. Of scopes within each
 // other the outermost does that, for all of them.
@@ -26,7 +23,7 @@ enum class EditOf { Pages, Annotations };
 //     PushUndo(...);
 class EditScope {
   public:
-    explicit EditScope(std::u16string label, int32_t page = 0, EditOf of = EditOf::Pages);  // 0: the whole document
+    explicit EditScope(std::u16string label, int32_t page = 0);  // 0: the whole document
     ~EditScope();
     EditScope(const EditScope&) = delete;
     EditScope& operator=(const EditScope&) = delete;
@@ -43,7 +40,6 @@ class EditScope {
   private:
     std::u16string label_;
     EditedPages edited_;
-    const EditOf of_;
     bool open_ = false, cancelled_ = false, keepsClean_ = false;
 };
 

@@ -7,13 +7,13 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/editing/edit_scope.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/disk_of_tab.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
-#include "app/shell/window/title.h"
 #include "engine/api/pages.h"
 
 namespace rireriredor {
@@ -41,7 +41,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     if (!(entry.*step)) return false;
     bool ok = false;
     {
-        EditScope scope(entry.label, entry.page, EditOf::Annotations);  // what else it is about is known
+        EditScope scope(entry.label, entry.page);
         app.document.unclaimed.isScopeClaimed = true;
         if (entry.keepsClean) scope.KeepClean();
         ok = scope.IsOpen() && (entry.*step)();
@@ -71,7 +71,7 @@ Gathered gathered;
 template <class Entries>
 bool RunAll(Entries&& entries, std::function<bool()> UndoEntry::*step, std::function<bool()> UndoEntry::*back) {
     const auto run = [](const UndoEntry& entry, const std::function<bool()>& change) {
-        EditScope scope(entry.label, entry.page, EditOf::Annotations);
+        EditScope scope(entry.label, entry.page);
         const bool isDone = scope.IsOpen() && change && change();
         if (!isDone) scope.Cancel();
         return isDone;
@@ -132,9 +132,7 @@ void ForgetChangesThatWereUndone() {
     const bool isAsItWas = std::ranges::all_of(document.undo, &UndoEntry::keepsClean);
     if (!isAsItWas || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
     document.edited = false;
-    document.redoEditsPages |= std::exchange(document.pagesEdited, false);
-    document.dirty = document.unclaimed.isMarked;
-    UpdateTitle();
+    UpdateDirty();
 }
 
 }  // namespace
@@ -173,9 +171,7 @@ bool Undo() {
 }
 
 bool Redo() {
-    if (!ApplyUndoStep(&TabRecord::redo, &TabRecord::undo, &UndoEntry::redo, u"redone.")) return false;
-    App().document.pagesEdited |= App().document.redoEditsPages;
-    return true;
+    return ApplyUndoStep(&TabRecord::redo, &TabRecord::undo, &UndoEntry::redo, u"redone.");
 }
 
 bool CanUndo() {

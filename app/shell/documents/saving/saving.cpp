@@ -63,19 +63,6 @@ bool IsEdited(Handle document) {
     return tab && tab->edited;
 }
 
-tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
-    if (tab.pagesEdited || tab.hasSavedPageEdits) return tavro::UpdateAnswer::Impossible;
-    const tavro::TSaveOptions options{.keepProtection = 1};
-    return tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
-}
-
-// Its signatures stay valid, and attachments that nobody has opened stay as they are.
-bool KeepsFileAsItIs(Handle document) {
-    const TabRecord* tab = TabOf(document);
-    const DocumentFacts* facts = FindDocumentFacts(document);
-    return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
-}
-
 // For pages that leave their document.
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
     return {.pages = pages.data(),
@@ -119,6 +106,29 @@ Written RunOnDocument(const std::u16string& title, const std::u16string& text,
     const bool goesOn = RunWithProgress(
         title, text, [&](Progress& progress) { isDone = work(progress); }, Appears::WhenItTakesLong);
     return isDone ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
+}
+
+// The engine compares the whole document with its file, and keeps what it has found for the save that follows. The
+// answer is there too when the user has given up meanwhile.
+Written FindAnswer(const TabRecord& tab, bool isToBeSigned, tavro::UpdateAnswer& answer) {
+    const tavro::TSaveOptions options{.keepProtection = 1};
+    return RunOnDocument(u"Save", SavingText(tab.path), [&](Progress& progress) {
+        answer = tavro::pdfCanUpdate(tab.working.document, &options, isToBeSigned);
+        return !progress.Cancelled();
+    });
+}
+
+tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
+    tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;
+    FindAnswer(tab, isToBeSigned, answer);
+    return answer;
+}
+
+// Its signatures stay valid, and attachments that nobody has opened stay as they are.
+bool KeepsFileAsItIs(Handle document) {
+    const TabRecord* tab = TabOf(document);
+    const DocumentFacts* facts = FindDocumentFacts(document);
+    return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
 }
 
 // `source` is about as large as what is written.
@@ -203,7 +213,7 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
     RememberOpenedFile(path);
     SaveActiveDocState();
     if (!opensAnew || ReopenActive(path, password, Accept::Unasked)) return true;
-    MarkDocumentDirty();  // the next save would be without what was put into the file
+    UpdateDirty();  // the next save would be without what was put into the file
     ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
     return false;
 }
@@ -222,7 +232,11 @@ void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
 
 // `agreed` is what the user knows to be lost under that name.
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption, const base::FileVersion& agreed) {
-    if (!MayLosePages(caption) || protect::IsSaveDeclined(ActiveDocument(), path)) return false;
+    if (!MayLosePages(caption)) return false;
+    const bool isSigned = FindDocumentFacts(ActiveDocument())->signedFile;
+    tavro::UpdateAnswer found;  // who asks for it next has it at once
+    if (isSigned && FindAnswer(App().document, false, found) != Written::Yes) return false;
+    if (protect::IsSaveDeclined(ActiveDocument(), path)) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     // Signatures, time stamps and passwords are put into the file, and the document knows nothing of them.
@@ -392,10 +406,9 @@ tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned) {
     return HasDocument() ? AnswerFor(TabAt(ActiveTab()), isToBeSigned) : tavro::UpdateAnswer::Impossible;
 }
 
-void MarkDocumentDirty() {
+void UpdateDirty() {
     if (!HasDocument()) return;
-    App().document.dirty = true;
-    App().document.unclaimed.isMarked = true;
+    App().document.dirty = App().document.edited || protect::IsProtectionPending(ActiveTab());
     UpdateTitle();
     InvalidateWindow();
 }

@@ -27,8 +27,9 @@ bool IsActiveFileUnchanged();  // by other programs, since the tab has opened it
 // comments and values of fields, as far as the signatures allow that, and these stay valid.
 tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned = false);
 
-// For a change that lies outside the engine's document until it is saved: a password, a signature.
-void MarkDocumentDirty();
+// For whoever changes what lies outside the engine's document until it is saved: a password, a signature. While
+// protect::IsProtectionPending says so, the document counts as changed.
+void UpdateDirty();
 
 // For who writes a tab's document in a way of their own: the live one, with all that was typed and all of its file.
 // Null with the reason, a sentence for the user, when there is none or what is being typed was refused.

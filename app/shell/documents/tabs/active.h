@@ -15,7 +15,7 @@ std::u16string ActiveFileName();  // without its folder
 std::u16string ActiveFileStem();  // without its folder and its extension
 int32_t PageCount();
 bool IsDocumentDirty();
-bool IsDocumentEdited();  // dirty, and by more than what MarkDocumentDirty was called for
+bool IsDocumentEdited();  // dirty, and by more than a password or a signature that waits
 
 // Serial numbers are never used again. A tab keeps its own until it is closed. A document's stands for one engine
 // document with its handles of pages, annotations and fields: saving and reverting open the file anew and so give the

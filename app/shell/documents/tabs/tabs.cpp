@@ -105,7 +105,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
 void EndHistory(TabRecord& tab) {
     tab.undo.clear();
     tab.redo.clear();
-    tab.dirty = tab.edited = tab.pagesEdited = tab.redoEditsPages = false;
+    tab.dirty = tab.edited = false;
     tab.unclaimed = {};
 }
 
@@ -186,7 +186,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     UnbindActive(Next::AnotherDocument);
     TabRecord& tab = app.document;
     EndHistory(tab);
-    tab.isFileWritten = tab.hasSavedPageEdits = false;
+    tab.isFileWritten = false;
     tab.documentState.clear();
     WorkingDocument old = std::exchange(tab.working, std::move(working));
     tab.path = path;
@@ -204,7 +204,6 @@ void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version) {
     tab.working.pathUtf8 = base::EncodeUtf8(path);
     tab.working.version = version;
     tab.isFileWritten = true;
-    tab.hasSavedPageEdits |= tab.pagesEdited;
     EndHistory(tab);
     DocumentFacts& facts = *FindDocumentFacts(tab.working.document);
     facts.missingPages = 0;  // the file does not say any more that it has them
