@@ -91,9 +91,6 @@ int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** byt
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
 // The same decoded as a text string (ISO 32000-2, 7.9.2.2); empty when it is missing.
 std::u16string pdfGetImportInfoText(Handle document, int32_t key);
-// The names of the fonts in the resources of the file's pages, each once and without the tag of a subset: at most
-// `limit`, in UTF-8, a line each.
-const char* pdfGetImportFontNames(Handle document, int32_t limit);
 const char* GetObjectText(Handle document, int32_t objectNumber);
 
 // Links of a page of the document, from 0: where they stand and the page that they lead to, 0 for none.

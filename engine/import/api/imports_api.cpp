@@ -13,7 +13,6 @@
 #include "engine/import/page_import.h"
 #include "engine/import/page_links.h"
 #include "engine/import/source_facts.h"
-#include "engine/import/source_fonts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -199,15 +198,6 @@ int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
 std::u16string pdfGetImportInfoText(Handle document, int32_t key) {
     return ReadDocument(document,
                         [&](const TTavroPdfDoc& doc) { return PdfTextToWide(GetImportInfo(doc, key).value_or("")); });
-}
-
-const char* pdfGetImportFontNames(Handle document, int32_t limit) {
-    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::string& lines = doc.handedOut->fontNames;
-        lines.clear();
-        for (const std::string& name : SourceFontNames(doc, limit)) lines += name + '\n';
-        return lines.c_str();
-    });
 }
 
 const char* GetObjectText(Handle document, int32_t objectNumber) {
