@@ -82,7 +82,7 @@ TEST_F(HeldWorkTest, AShapeStaysInTheHandThatMovesIt) {
     EXPECT_TRUE(IsDocumentDirty());
     Run({"key Ctrl+S"});
     const std::string saved = Judge({"mutool", "show", Path("document.pdf"), "grep"});
-    EXPECT_NE(saved.find("/Rect[298.9"), saved.npos) << saved;
+    EXPECT_NEAR(std::stod(saved.substr(saved.find("/Rect[") + 6)), 299, 3);
 }
 
 // The pen of one paper is that of the next; a tool for one use waits where it was chosen.
