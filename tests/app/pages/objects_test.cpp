@@ -136,12 +136,14 @@ TEST_F(Objects, LinksAndMarksStayWithTheWordsBehindANewOne) {
                     "<</Subtype/Link/Rect[95 678 115 689]/A<</S/URI/URI(http://b.example)>>>>"
                     "<</Subtype/Highlight/Rect[72 678 115 709]/QuadPoints[86 709 115 709 86 698 115 698 "
                     "72 689 95 689 72 678 95 678]>>]"}}));
-    const auto places = [] {
+    std::pair<float, float> secondLine;
+    const auto places = [&] {
         std::vector<double> left;
         for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
             tavro::TAnnotationInfo info;
             EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
             left.push_back(info.quadPoints.empty() ? info.rect.x0 : double{info.quadPoints[0]});
+            if (!info.quadPoints.empty()) secondLine = {info.quadPoints[8], info.quadPoints[10]};
         }
         return left;
     };
@@ -152,9 +154,16 @@ TEST_F(Objects, LinksAndMarksStayWithTheWordsBehindANewOne) {
     EXPECT_NEAR(moved[0], 95 + kTwoDigits, 0.01);
     EXPECT_NEAR(moved[1], 95, 0.01);
     EXPECT_NEAR(moved[2], 86 + kTwoDigits, 0.01);
+    EXPECT_EQ(secondLine, std::pair(72.0F, 95.0F));
     Run({"command f-edit-undo"});
     EXPECT_EQ(places(), (std::vector<double>{95, 95, 86}));
     EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Objects, APartOfALigatureIsALetterOfItsOwn) {
+    const std::string path = Open(PagesPdf({{Line(72, 700, "\\256nd")}}));
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = ind", "press Apply", "key Ctrl+S"});
+    EXPECT_EQ(TextOfPdf(path).substr(0, 4), "ind\n");
 }
 
 // As office programs write a font that they do not embed: only the letters in use have a width.

@@ -68,7 +68,9 @@ TEST_F(Passwords, PendingSecurityBelongsToItsTabAndOutlivesSaves) {
     EXPECT_TRUE(Says(Encryption("other.pdf", ""), "not encrypted"));
 
     OpenDocument(base::DecodeUtf8(first));
-    Run({"command f-file-save", TurnFirstPage, "command save-as", "file " + Path("later.pdf")});
+    Write("document.pdf", ThreePages() + "\n");
+    Run({"command f-file-save", "expect changed by another program", "press Replace", TurnFirstPage, "command save-as",
+         "file " + Path("later.pdf")});
     EXPECT_TRUE(Says(Encryption("document.pdf", "open"), "is user password"));
     EXPECT_TRUE(Says(Encryption("later.pdf", "owner"), "is owner password"));
 }
