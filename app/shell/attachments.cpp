@@ -15,6 +15,7 @@
 #include "platform/base/hash.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/user_folders.h"
 
 namespace rireriredor {
 namespace {
@@ -94,9 +95,14 @@ std::string FolderName(std::string_view bytes) {
     return base::HashText(bytes) + '-' + base::HashText(base::EncodeUtf8(ActivePath()));
 }
 
-std::u16string PathInFolder(const SafeFileName& name, const std::string& folder) {
-    return base::DecodeUtf8(
-        base::JoinPath(base::JoinPath(base::HandOverFolder(kFolder), folder), base::EncodeUtf8(name.fileName)));
+// Where an earlier copy lies, or there is room for one.
+std::u16string PathInFolder(const SafeFileName& name, const std::string& folder, size_t size) {
+    const std::string rest = base::JoinPath(folder, base::EncodeUtf8(name.fileName));
+    for (const std::string& cache : base::CacheFolders()) {
+        const std::string path = base::JoinPath(base::JoinPath(cache, kFolder), rest);
+        if (base::FileExists(path)) return base::DecodeUtf8(path);
+    }
+    return base::DecodeUtf8(base::JoinPath(base::HandOverFolder(kFolder, size), rest));
 }
 
 bool IsChangedExtraction(const std::u16string& path) {
@@ -118,7 +124,7 @@ void WarnOfBlockedAttachment(std::u16string_view name, const std::u16string& ext
 // which one he wants: no path when neither.
 OpenedAttachment ExtractAttachment(const SafeFileName& name, std::string_view bytes) {
     const std::string folder = FolderName(bytes);
-    std::u16string path = PathInFolder(name, folder);
+    std::u16string path = PathInFolder(name, folder, bytes.size());
     if (IsChangedExtraction(path)) {
         const Answer answer =
             AskOrCancel(u"You have changed this attachment since it was opened. Your copy is\n\n    " + path +
@@ -128,7 +134,7 @@ OpenedAttachment ExtractAttachment(const SafeFileName& name, std::string_view by
         if (answer == Answer::Yes) return {.path = path};
         if (answer == Answer::Cancel) return {};
         for (int number = 2; IsChangedExtraction(path); ++number)
-            path = PathInFolder(name, folder + '-' + base::FormatInt(number));
+            path = PathInFolder(name, folder + '-' + base::FormatInt(number), bytes.size());
     }
     const std::string file = base::EncodeUtf8(path);
     if (base::FileExists(file)) return {.path = path};  // it may be open already
@@ -179,7 +185,7 @@ bool IsAttachmentProbe() {
 }
 
 std::u16string ExtractionPath(const SafeFileName& name, std::string_view bytes) {
-    return PathInFolder(name, FolderName(bytes));
+    return PathInFolder(name, FolderName(bytes), bytes.size());
 }
 
 OpenedAttachment OpenAttachmentOutside(std::u16string_view name, const std::optional<std::string>& bytes,
@@ -202,14 +208,16 @@ void RemoveOldExtractions() {
     const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
     std::error_code error, ignored;
     std::vector<fs::path> old;
-    for (fs::directory_iterator folder(base::HandOverFolder(kFolder), error), end; !error && folder != end;
-         folder.increment(error)) {
-        const auto isOwn = [](const fs::directory_entry& file) {
-            return !IsChangedExtraction(base::DecodeUtf8(file.path().string()));
-        };
-        if (folder->last_write_time(ignored) >= yesterday) continue;
-        const fs::directory_iterator files(folder->path(), ignored);
-        if (std::all_of(begin(files), fs::end(files), isOwn)) old.push_back(folder->path());
+    const auto isOwn = [](const fs::directory_entry& file) {
+        return !IsChangedExtraction(base::DecodeUtf8(file.path().string()));
+    };
+    for (const std::string& cache : base::CacheFolders()) {
+        for (fs::directory_iterator folder(base::JoinPath(cache, kFolder), error), end; !error && folder != end;
+             folder.increment(error)) {
+            if (folder->last_write_time(ignored) >= yesterday) continue;
+            const fs::directory_iterator files(folder->path(), ignored);
+            if (std::all_of(begin(files), fs::end(files), isOwn)) old.push_back(folder->path());
+        }
     }
     for (const fs::path& folder : old) fs::remove_all(folder, ignored);
 }

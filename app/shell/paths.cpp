@@ -1,9 +1,11 @@
 #include "app/shell/paths.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "platform/base/files.h"
 #include "platform/base/text.h"
+#include "platform/base/user_folders.h"
 
 namespace rireriredor {
 namespace {
@@ -77,7 +79,10 @@ std::u16string WithoutPdfExtension(const std::u16string& path) {
 }
 
 bool IsMadeByProgram(const std::u16string& path) {
-    return base::EncodeUtf8(path).starts_with(base::CacheFolder() + "/");
+    const auto isAbove = [file = base::EncodeUtf8(path)](const std::string& cache) {
+        return file.starts_with(cache + "/");
+    };
+    return std::ranges::any_of(base::CacheFolders(), isAbove);
 }
 
 std::u16string AbsolutePath(const std::u16string& path) {

@@ -1,7 +1,6 @@
 #include "platform/base/files.h"
 
 #include <fcntl.h>
-#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -100,22 +99,6 @@ void FlushFolderOf(const std::string& path) {
     if (handle < 0) return;
     fsync(handle);  // some file systems have no such thing for folders
     close(handle);
-}
-
-std::string HomeFolder() {
-    if (const char* home = getenv("HOME"); home && *home) return home;
-    const passwd* user = getpwuid(getuid());
-    return user ? user->pw_dir : "/tmp";
-}
-
-std::string UserFolder(const char* variable, const char* usual) {
-    const char* value = getenv(variable);
-    const std::string parent = value && *value == '/' ? std::string(value) : JoinPath(HomeFolder(), usual);
-    std::string folder = JoinPath(parent, "RirerIredor");
-    std::error_code ignored;
-    std::filesystem::create_directories(parent, ignored);
-    mkdir(folder.c_str(), 0700);
-    return folder;
 }
 
 }  // namespace
@@ -295,29 +278,6 @@ bool WriteFileSafely(const std::string& path, std::string_view data, std::string
     const bool done = writer.Write(data.data(), data.size()) && writer.Commit();
     if (error) *error = writer.Error();
     return done;
-}
-
-std::string SystemTemporaryFolder() {
-    const char* folder = getenv("TMPDIR");
-    return folder && *folder == '/' ? folder : "/tmp";
-}
-
-TemporaryFolder::TemporaryFolder() {
-    std::string pattern = JoinPath(SystemTemporaryFolder(), "RirerIredor-XXXXXX");
-    if (mkdtemp(pattern.data())) path_ = pattern;
-}
-
-TemporaryFolder::~TemporaryFolder() {
-    std::error_code ignored;
-    if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
-}
-
-std::string ConfigFolder() {
-    return UserFolder("XDG_CONFIG_HOME", ".config");
-}
-
-std::string CacheFolder() {
-    return UserFolder("XDG_CACHE_HOME", ".cache");
 }
 
 }  // namespace base

@@ -8,6 +8,7 @@
 
 #include "platform/base/files.h"
 #include "platform/base/hash.h"
+#include "platform/base/user_folders.h"
 
 namespace base {
 namespace {
@@ -25,8 +26,8 @@ bool IsMark(const std::string& path) {
 
 }  // namespace
 
-std::string HandOverFolder(std::string_view name) {
-    const std::string folder = JoinPath(CacheFolder(), name);
+std::string HandOverFolder(std::string_view name, uint64_t bytes) {
+    const std::string folder = JoinPath(CacheFolderFor(bytes), name);
     mkdir(folder.c_str(), 0700);
     return folder;
 }
@@ -35,12 +36,14 @@ void RemoveOldHandOvers(std::string_view name) {
     namespace fs = std::filesystem;
     const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
     std::error_code error, ignored;
-    for (fs::directory_iterator entry(JoinPath(CacheFolder(), name), error), end; !error && entry != end;
-         entry.increment(error)) {
-        const std::string path = entry->path();
-        if (entry->last_write_time(ignored) >= yesterday || IsMark(path) || !IsAsMade(path)) continue;
-        fs::remove_all(path, ignored);
-        fs::remove(MarkOf(path), ignored);
+    for (const std::string& cache : CacheFolders()) {
+        for (fs::directory_iterator entry(JoinPath(cache, name), error), end; !error && entry != end;
+             entry.increment(error)) {
+            const std::string path = entry->path();
+            if (entry->last_write_time(ignored) >= yesterday || IsMark(path) || !IsAsMade(path)) continue;
+            fs::remove_all(path, ignored);
+            fs::remove(MarkOf(path), ignored);
+        }
     }
 }
 

@@ -64,7 +64,8 @@ Attachments::~Attachments() {
 
 std::u16string Attachments::FreePath(const std::u16string& path) {
     if (folder_.empty()) {
-        std::string pattern = base::JoinPath(base::HandOverFolder(kFolder), "RirerIredorEmail_XXXXXX");
+        const uint64_t size = base::StampOfFile(base::EncodeUtf8(path)).size;
+        std::string pattern = base::JoinPath(base::HandOverFolder(kFolder, size), "RirerIredorEmail_XXXXXX");
         if (!mkdtemp(pattern.data())) return {};
         folder_ = pattern;
     }

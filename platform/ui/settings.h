@@ -19,6 +19,6 @@ void RemoveSetting(const std::u16string& group, const std::u16string& name);
 void RemoveSettings(const std::u16string& group);  // and the groups below it
 std::vector<std::u16string> SettingNames(const std::u16string& group);
 std::vector<std::u16string> SettingGroups(const std::u16string& group);  // directly below it
-void SaveSettings();                                                     // what was changed is on disk then
+bool SaveSettings();  // false when what was changed can't be kept: it holds until the program ends
 
 }  // namespace desktop

@@ -1,8 +1,5 @@
 #include "app/export/targets/outside_targets.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
 
 #include "app/export/targets/office_conversion.h"
@@ -12,6 +9,7 @@
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/user_folders.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -44,13 +42,6 @@ std::vector<std::string> EnScriptCandidates() {
     return candidates;
 }
 
-bool MakePrivateFolder(const std::string& path) {
-    mkdir(path.c_str(), 0700);
-    struct stat status;
-    return lstat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
-           chmod(path.c_str(), 0700) == 0;
-}
-
 }  // namespace
 
 OfficeTargetAvailability FindOfficeTargets() {
@@ -78,7 +69,7 @@ std::u16string GetOfficeFakeFolder() {
     constexpr char kName[] = "rireriredor_office_fake";
     std::string folder = base::JoinPath(base::SystemTemporaryFolder(), kName);
     // The folder's name can be guessed, so another user may have created it first.
-    if (!MakePrivateFolder(folder)) MakePrivateFolder(folder = base::JoinPath(base::CacheFolder(), kName));
+    if (!base::MakePrivateFolder(folder)) base::MakePrivateFolder(folder = base::JoinPath(base::CacheFolder(), kName));
     return base::DecodeUtf8(folder + '/');
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cmath>
 #include <filesystem>
 #include <utility>
@@ -172,9 +173,15 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         const double skew = picture.IsEmpty() ? 0 : SkewOf(picture);
         tavro::Matrix toPage;
         if (skew != 0) picture = Straightened(picture, skew, toPage);
-        const bool isReady = !picture.IsEmpty() && !folder.Path().empty() && WritePgm(picture, name + ".pgm");
         if (cancel) return {.page = page};
-        if (!isReady) return {.page = page, .error = u"render failed"};
+        if (picture.IsEmpty()) return {.page = page, .error = u"A page could not be drawn."};
+        if (folder.Path().empty()) return {.page = page, .error = u"There is no temporary folder."};
+        if (!WritePgm(picture, name + ".pgm")) {
+            const std::string reason = base::SystemErrorText(errno);
+            return {.page = page,
+                    .error = base::DecodeUtf8("The temporary folder " + base::Directory(folder.Path()) +
+                                              " can't take the picture of a page: " + reason + ".")};
+        }
         const base::ProgramResult run =
             base::RunProgram(RecogniserCall(options, mode, name + ".pgm", name, zoom), [&] { return !cancel; });
         if (const std::string language = MissingLanguage(run.errors); !language.empty()) {

@@ -328,7 +328,7 @@ bool GenerateUserManual(const std::u16string& path, std::u16string* error) {
     if (!document) return fail(u"pdfNewPDF failed");
     if (!tavro::pdfCreateNewPDF(document.get(), path.c_str())) return fail(u"cannot create " + path);
     if (!WritePages(document.get())) return fail(u"page write failed");
-    return tavro::pdfCloseFile(document.get()) || fail(u"pdfCloseFile failed");
+    return tavro::pdfCloseFile(document.get()) || fail(u"It could not be written to\n" + path);
 }
 
 std::u16string ManualCachePath() {

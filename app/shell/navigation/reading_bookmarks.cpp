@@ -5,6 +5,7 @@
 
 #include "app/shell/documents/tabs/active.h"
 #include "app/shell/documents/tabs/tab_state.h"
+#include "app/shell/settings/lost_settings.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/pages.h"
 
@@ -42,7 +43,7 @@ bool IsPageMarked(int32_t page) {
 
 void TogglePageMark(int32_t page) {
     if (const int32_t number = NumberInFile(page)) {
-        ToggleReadingBookmark(ActivePath(), number);
+        if (ToggleReadingBookmark(ActivePath(), number)) WarnOfLostSettings();
     } else if (const Handle handle = tavro::GetPageHandle(ActiveDocument(), page);
                std::erase(edited->markedSince, handle) == 0) {
         edited->markedSince.push_back(handle);

@@ -5,12 +5,14 @@
 
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/services/pages.h"
+#include "app/shell/settings/lost_settings.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/settings.h"
 
 namespace rireriredor {
 namespace {
@@ -76,9 +78,11 @@ bool PreferencesDialog() {
     dialog.Text(u"Wheel lines:", values.wheelLines).Id(kWheel).Digits().Width(60).Beside();
     dialog.Choice(u"Pointer:", {u"Mouse mode", u"Touch mode (larger hit targets)"}, values.touch).Id(kPointer);
     dialog.EndGroup();
-    dialog.Note(u"Stored per user under " + base::DecodeUtf8(base::ConfigFolder()) + u".");
+    dialog.Note((desktop::SaveSettings() ? u"Stored per user under " : u"Not kept for the next time; can't write ") +
+                base::DecodeUtf8(base::ConfigFolder()) + u".");
     if (!dialog.Run()) return false;
     Store(values);
+    WarnOfLostSettings();
     Relayout();
     InvalidateWindow();
     return true;

@@ -54,7 +54,7 @@ void OpenAttachment(int32_t annotation) {
         ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(opened.path).c_str(),
                  bytes.size());
     if (opened.result == OpenedAttachment::NotWritten)
-        Fail(u"The attachment could not be written to the temporary folder.");
+        Fail(u"There is no room for a copy of the attachment, neither in your home folder nor in the temporary one.");
     if (opened.result == OpenedAttachment::NotStarted)
         Fail(u"No application is registered to open \"" + FileNameOfPath(opened.path) + u"\".\n\nIt was saved to:\n" +
              opened.path);

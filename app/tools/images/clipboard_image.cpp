@@ -36,7 +36,7 @@ std::optional<std::u16string> ClipboardImageToFile() {
     base::RemoveOldHandOvers(kClipStampsFolder);
     const std::string name =
         "clip_" + base::FormatInt(getpid()) + '_' + std::to_string(base::MonotonicMilliseconds()) + extension;
-    const std::string path = base::JoinPath(base::HandOverFolder(kClipStampsFolder), name);
+    const std::string path = base::JoinPath(base::HandOverFolder(kClipStampsFolder, bytes.size()), name);
     if (!base::WritePrivateFile(path, bytes)) return std::nullopt;
     base::RememberAsMade(path);
     return base::DecodeUtf8(path);

@@ -5,6 +5,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/lost_settings.h"
 #include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
@@ -43,6 +44,7 @@ void CreateCustomStamp(int32_t command) {
     std::vector<CustomStamp> stamps = LoadCustomStamps();
     stamps.push_back(*stamp);
     SaveCustomStamps(stamps);
+    WarnOfLostSettings();
     if (HasDocument()) SelectCustomStamp(*stamp, command);
 }
 
@@ -97,7 +99,9 @@ std::optional<StampSpec> StampOfClipboard(int32_t page) {
 
 void ArmClipboardStamp() {
     const std::optional<StampSpec> stamp = StampOfClipboard(CurrentPage());
-    if (!stamp) return Inform(u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp");
+    if (!stamp)
+        return Inform(u"The clipboard does not hold an image, or there is no room for a copy of it.",
+                      u"Paste Clipboard Image as Stamp");
     Arm(ToolKind::CustomStamp, *stamp, -1, cmd::kToolStampClipboard);
 }
 

@@ -122,8 +122,11 @@ std::vector<std::u16string> SettingGroups(const std::u16string& group) {
     return NamesIn(group, &QSettings::childGroups);
 }
 
-void SaveSettings() {
-    Store().sync();
+bool SaveSettings() {
+    // A store keeps its first failure for good; another one of the same file shares what was changed.
+    QSettings now(Store().fileName(), QSettings::IniFormat);
+    now.sync();
+    return now.status() != QSettings::AccessError;
 }
 
 }  // namespace desktop

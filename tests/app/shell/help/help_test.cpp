@@ -3,6 +3,7 @@
 #include "app/chrome/commands.h"
 #include "app/shell/help/user_manual.h"
 #include "app/shell/package.h"
+#include "app/shell/paths.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/desktop_entry.h"
 #include "reader/reader_test.h"
@@ -33,6 +34,14 @@ TEST_F(Help, TheManualNamesEveryShortcutAndIsWrittenWhenItIsOld) {
     std::filesystem::last_write_time(path, beforeTheProgram);
     ASSERT_TRUE(LocateUserManual(nullptr, nullptr));
     EXPECT_GT(std::filesystem::last_write_time(path), beforeTheProgram);
+}
+
+TEST_F(Help, TheManualOpensWithoutAHomeFolder) {
+    std::filesystem::create_directory(Path("tmp"));
+    const ScopedVariable home("XDG_CACHE_HOME", "/proc/nowhere"), temporary("TMPDIR", Path("tmp"));
+    Run({"key F1"});
+    EXPECT_TRUE(base::EncodeUtf8(ActivePath()).starts_with(Path("tmp/")));
+    EXPECT_TRUE(IsMadeByProgram(ActivePath()));  // so that saving asks for another place
 }
 
 TEST_F(Help, TellsOfTheCommandLineAndOpensTheHelpPage) {

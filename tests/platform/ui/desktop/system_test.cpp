@@ -1,8 +1,10 @@
 // Settings, printing, and other programs.
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -78,6 +80,23 @@ TEST(Settings, ThoseOfEarlierVersionsAreRead) {
     EXPECT_EQ(ReadSetting(u"Old", u"list"), SettingValue(Texts{u"/a%0A.pdf", u"/b\n"}));
     EXPECT_EQ(ReadSetting(u"Old", u"none"), SettingValue(Texts{}));
     RemoveSettings(u"Old");
+}
+
+TEST(Settings, SayWhenTheyCannotBeKept) {
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{.rlim_cur = 0, .rlim_max = before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    WriteSetting(u"Full", u"name", u"Ada");
+    const bool isKept = SaveSettings();
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, handler);
+    EXPECT_FALSE(isKept);
+    EXPECT_EQ(ReadSetting(u"Full", u"name"), SettingValue(u"Ada"));
+    EXPECT_TRUE(SaveSettings());
+    EXPECT_NE(base::ReadWholeFile(SettingsFile())->find("name=Ada"), std::string::npos);
+    RemoveSettings(u"Full");
 }
 
 // A program of the test's own stands in for the desktop's opener and writes down what it got.
