@@ -91,7 +91,7 @@ Folder::Folder(std::string qpdf) : qpdf_(std::move(qpdf)) {
 }
 
 void Folder::Follow(const std::string& name) {
-    files_[name] = {base::StampOfFile(name), LookByName(name)};
+    files_[name] = {{base::StampOfFile(name)}, LookByName(name)};
 }
 
 std::vector<const Look*> Folder::Looks() const {
@@ -113,7 +113,7 @@ void Folder::ExpectSound(const std::string& path) const {
     if (std::string text; Complaints(path, &text) > sourcesComplaints_) Fault("qpdf refuses " + path + ": " + text);
 }
 
-void Folder::CheckMayChange(const std::string& name, const base::FileStamp& before) const {
+void Folder::CheckMayChange(const std::string& name, const File& before) const {
     const auto hasHeard = [this](const std::string& text) { return heard_.find(text) != std::string::npos; };
     const auto isNamed = [&](const std::string& file) {
         return named_.contains(file) || hasHeard("Insert into | " + file + " |") ||
@@ -127,7 +127,7 @@ void Folder::CheckMayChange(const std::string& name, const base::FileStamp& befo
     bool isShown = false;
     for (const auto& [path, stamp] : unsaved_) {
         if (!isIt(path) && path != base::AbsolutePath(name)) continue;
-        if (stamp == before) return;
+        if (std::ranges::count(before.stamps, stamp)) return;
         isShown = true;
     }
     if (!isShown) Fault(name + " has changed, and nobody asked for that");
@@ -143,17 +143,21 @@ std::vector<std::string> Folder::AllNames() const {
     return names;
 }
 
-void Folder::Check() {
-    written_.clear();
+void Folder::Settle() {
     for (const std::string& name : AllNames()) {
         const File before = files_[name];
-        if (base::StampOfFile(name) == before.stamp) continue;
-        if (before.stamp != base::FileStamp()) CheckMayChange(name, before.stamp);
+        if (base::StampOfFile(name) == before.Stamp()) continue;
+        if (before.Stamp() != base::FileStamp()) CheckMayChange(name, before);
         Follow(name);
         if (base::Extension(name) != ".pdf" || !base::FileExists(name)) continue;
         ExpectSound(name);
-        written_.push_back({name, before.look, files_[name].look});
+        settled_.push_back({name, before.look, files_[name].look});
     }
+}
+
+void Folder::Check() {
+    Settle();
+    written_ = std::exchange(settled_, {});
     named_.clear();
     heard_.clear();
     unsaved_.clear();
@@ -161,12 +165,13 @@ void Folder::Check() {
         const TabRecord& tab = TabAt(index);
         const bool isTyping = index == ActiveTab() && IsTyping();
         if (tab.dirty || isTyping || !IsFileUnchanged(tab.working)) {
-            unsaved_[tab.working.pathUtf8] = tab.working.version.stamp;
+            ExpectSaveOf(tab.working);
         }
     }
 }
 
 void Folder::LetOthersWrite(const std::string& deed) {
+    Settle();
     std::istringstream words(deed);
     std::string verb, name, other;
     words >> verb >> name >> other;
@@ -178,9 +183,11 @@ void Folder::LetOthersWrite(const std::string& deed) {
     std::error_code ignored;
     if (verb == "delete" || verb == "link") fs::remove(name, ignored);
     if (verb == "link") fs::create_symlink(other, name, ignored);
-    Follow(name);
-    for (const std::string& each : AllNames()) {
-        if (base::StampOfFile(each) != files_[each].stamp) Follow(each);
+    if (verb == "touch") fs::last_write_time(name, fs::file_time_type::clock::now(), ignored);
+    for (const std::string& each : AllNames()) {  // links have changed with their file
+        const base::FileStamp now = base::StampOfFile(each);
+        if (now == files_[each].Stamp()) continue;
+        verb == "touch" ? files_[each].stamps.push_back(now) : Follow(each);
     }
 }
 

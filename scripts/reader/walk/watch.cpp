@@ -42,17 +42,16 @@ struct Opened : WorkingDocument {
     ~Opened() { CloseWorking(*this); }
 };
 
-// What a save of the tab would write.
-std::u16string SaveCopy(int32_t tab) {
+// What a save of the tab would write, or what it gives to others: its layers are then as they are shown.
+Look LookAsSaved(int32_t tab = ActiveTab(), Layers layers = Layers::AsSaved) {
     std::u16string error;
-    const std::optional<std::string> bytes = TabBytes(tab, &error);
-    if (!bytes) Fault("the document cannot be saved: " + base::EncodeUtf8(error));
-    if (!(std::ofstream(kCopy, std::ios::binary) << *bytes)) Fault("the copy cannot be written");
-    return base::DecodeUtf8(kCopy);
-}
-
-Look LookAsSaved(int32_t tab = ActiveTab()) {
-    return LookOf(Opened(SaveCopy(tab)).document);
+    const std::u16string copy = base::DecodeUtf8(kCopy);
+    const tavro::Handle document = CompleteDocument(tab, &error);
+    const tavro::TSaveOptions options{.layersAsShown = layers == Layers::AsShown};
+    if (!document || WriteCopy(document, copy, options, &error) != Written::Yes) {
+        Fault("the document cannot be saved: " + base::EncodeUtf8(error));
+    }
+    return LookOf(Opened(copy).document);
 }
 
 void ExpectSame(const Look& expected, const Look& found, const std::string& otherwise) {
@@ -138,6 +137,10 @@ void Watch::Heed(const std::string& line) {
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
     presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
+    if (verb == "command") touchedPage_ = 0;
+    if (verb == "page")
+        touchedPage_ = static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0));
+    if (line.ends_with(" Ctrl+S") && HasDocument()) folder_.ExpectSaveOf(App().document.working);
     if (verb == "file") folder_.Name(rest);
     if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
 }
@@ -163,7 +166,9 @@ void Watch::FollowTab(int32_t index) {
     if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
     document.history = history;
     if (index == ActiveTab()) {
-        CheckBackground(index);
+        // A comment that is added to a tab shows all of them again, if need be when the tab comes back.
+        if (std::exchange(document.hidesComments, comments::AreHidden()) == comments::AreHidden())
+            CheckBackground(index);
         document.inBackground.reset();
     } else if (!document.inBackground) {
         document.inBackground = LookOf(tab.working.document);
@@ -190,7 +195,12 @@ Look Watch::LookLike(const View& view, const std::u16string& path, const std::st
 
 void Watch::CheckSave(const Shown& before) {
     const WorkingDocument& now = App().document.working;
-    if (TabSerial() != before.tab || now.version.stamp == before.file) return;
+    if (TabSerial() != before.tab) return;
+    if (now.version.stamp == before.file) {
+        if (command_.find("save") == std::string::npos) return;
+        ExpectSame(before.look, LookOf(now.document), "a save that did not come to its end has changed the document");
+        return;
+    }
     FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
     const Look saved = LookLike(before.view, base::DecodePath(now.pathUtf8), facts.password);
@@ -206,8 +216,9 @@ void Watch::CheckSave(const Shown& before) {
 }
 
 void Watch::CheckStep(const BeforeStep& before) {
-    if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.look);
+    if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.given);
     if (TabSerial() != before.tab || DocumentSerial() != before.document || IsTyping()) return;
+    if (App().document.working.version.stamp != before.file) return;  // a save begins a new history
     const std::vector<UndoEntry>&undo = App().document.undo, &redo = App().document.redo;
     if (undo.size() < before.undo || undo.size() >= kUndoSteps) return;  // the step was an undo
     const Look now = LookAsSaved();
@@ -219,7 +230,8 @@ void Watch::CheckStep(const BeforeStep& before) {
     const std::string label = base::EncodeUtf8(undo.back().label);
     const size_t steps = undo.size() - before.undo;
     if (steps > presses_) Fault("one command has left several steps to undo, the last \"" + label + "\"");
-    if (command_.starts_with("f-pages-insert-") && redo.empty()) CheckTakenPages(before.look, now, ActiveTab());
+    if (command_.starts_with("f-pages-insert-") && redo.empty()) CheckTakenPages(before.given, now, ActiveTab());
+    CheckOtherPages(before.look, now);
     for (size_t step = 0; step < steps; ++step) {
         if (!Undo()) Fault("\"" + label + "\" cannot be undone");
     }
@@ -228,6 +240,16 @@ void Watch::CheckStep(const BeforeStep& before) {
         if (!Redo()) Fault("\"" + label + "\" cannot be redone");
     }
     ExpectSame(now, LookAsSaved(), "redoing \"" + label + "\" does not give what was there");
+}
+
+// Scripts may change any page when a field has a new value.
+void Watch::CheckOtherPages(const Look& before, const Look& now) {
+    if (!touchedPage_ || touchedPage_ > now.pages.size() || before.values != now.values) return;
+    if (before.pageCount != now.pageCount) return;
+    Look others = now;
+    others.pages[touchedPage_ - 1] = before.pages[touchedPage_ - 1];
+    others.ways = before.ways;
+    ExpectSame(before, others, "a step on page " + std::to_string(touchedPage_) + " has changed another one");
 }
 
 // Into files.
@@ -249,7 +271,7 @@ void Watch::CheckTakenPages(const Look& before, const Look& now, int32_t taker) 
     std::vector<const Look*> sources = folder_.Looks();
     std::vector<Look> tabs{before};
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (tab != taker) tabs.push_back(LookAsSaved(tab));
+        if (tab != taker) tabs.push_back(LookAsSaved(tab, Layers::AsShown));
     }
     for (const Look& tab : tabs) sources.push_back(&tab);
     if (command_ == "f-pages-insert-blank" || command_ == "f-pages-insert-clipboard") sources.push_back(&now);
@@ -349,7 +371,13 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
         if (!CommitTyping()) return;
         command_.clear();  // a gesture may come
         const TabRecord& tab = App().document;
-        const BeforeStep before{TabSerial(), DocumentSerial(), tab.undo.size(), tab.redo.size(), LookAsSaved()};
+        const BeforeStep before{TabSerial(),
+                                DocumentSerial(),
+                                tab.working.version.stamp,
+                                tab.undo.size(),
+                                tab.redo.size(),
+                                LookAsSaved(),
+                                LookAsSaved(ActiveTab(), Layers::AsShown)};
         Later([=, this] { CheckStep(before); });
     }};
 }
