@@ -31,7 +31,8 @@ void WriteInto(const std::string& path, std::string_view bytes) {
 std::vector<std::string> FilesInFolder() {
     std::vector<std::string> names;
     for (const auto& entry : fs::directory_iterator(".")) {
-        if (entry.is_regular_file()) names.push_back(entry.path().filename());
+        std::error_code isLoop;  // of links
+        if (entry.is_regular_file(isLoop)) names.push_back(entry.path().filename());
     }
     std::ranges::sort(names);
     return names;

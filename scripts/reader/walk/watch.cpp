@@ -43,7 +43,7 @@ struct Opened : WorkingDocument {
 };
 
 // What a save of the tab would write, or what it gives to others: its layers are then as they are shown.
-Look LookAsSaved(int32_t tab = ActiveTab(), Layers layers = Layers::AsSaved) {
+Look LookAsSaved(int32_t tab = ActiveTab(), Layers layers = Layers::AsSaved, bool hidesComments = false) {
     std::u16string error;
     const std::u16string copy = base::DecodeUtf8(kCopy);
     const tavro::Handle document = CompleteDocument(tab, &error);
@@ -51,7 +51,9 @@ Look LookAsSaved(int32_t tab = ActiveTab(), Layers layers = Layers::AsSaved) {
     if (!document || WriteCopy(document, copy, options, &error) != Written::Yes) {
         Fault("the document cannot be saved: " + base::EncodeUtf8(error));
     }
-    return LookOf(Opened(copy).document);
+    const Opened file(copy);
+    tavro::pdfHideComments(file.document, hidesComments);
+    return LookOf(file.document);
 }
 
 void ExpectSame(const Look& expected, const Look& found, const std::string& otherwise) {
@@ -154,6 +156,9 @@ void Watch::FollowTab(int32_t index) {
         // From a document of its own: looking imports what the tab's may not have imported yet.
         if (IsFileUnchanged(tab.working))
             document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
+        if (index == ActiveTab() && document.start && !tab.dirty && !IsTyping()) {
+            ExpectSame(LookAsSaved(), *document.start, "the tab does not show what its file is");
+        }
     }
     handles_.insert(tab.working.document);
     const size_t history = tab.undo.size() + tab.redo.size();
@@ -182,28 +187,17 @@ void Watch::CheckBackground(int32_t index) {
     }
 }
 
-Watch::View Watch::ViewOfActive() {
-    return {comments::AreHidden(), tavro::pdfListLayers(ActiveDocument())};
-}
-
-Look Watch::LookLike(const View& view, const std::u16string& path, const std::string& password) {
-    const Opened file(path, password);
-    tavro::pdfHideComments(file.document, view.hidesComments);
-    KeepLayersShown(view.layers, file.document);
-    return LookOf(file.document);
-}
-
-void Watch::CheckSave(const Shown& before) {
+void Watch::CheckSave(const BeforeSave& before) {
     const WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab) return;
     if (now.version.stamp == before.file) {
         if (command_.find("save") == std::string::npos) return;
-        ExpectSame(before.look, LookOf(now.document), "a save that did not come to its end has changed the document");
+        ExpectSame(before.look, LookAsSaved(), "a save that did not come to its end has changed the document");
         return;
     }
     FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
-    const Look saved = LookLike(before.view, base::DecodePath(now.pathUtf8), facts.password);
+    const Look saved = LookOf(Opened(base::DecodePath(now.pathUtf8), facts.password).document);
     if (facts.signedFile) {  // the signature's field is in the file alone
         for (const std::string& value : before.look.values) {
             if (!std::ranges::count(saved.values, value)) Fault("the signed file has lost that " + value);
@@ -230,7 +224,7 @@ void Watch::CheckStep(const BeforeStep& before) {
     const std::string label = base::EncodeUtf8(undo.back().label);
     const size_t steps = undo.size() - before.undo;
     if (steps > presses_) Fault("one command has left several steps to undo, the last \"" + label + "\"");
-    if (command_.starts_with("f-pages-insert-") && redo.empty()) CheckTakenPages(before.given, now, ActiveTab());
+    if (command_.starts_with("f-pages-insert-") && redo.empty()) CheckTakenPages(before.look, now, ActiveTab());
     CheckOtherPages(before.look, now);
     for (size_t step = 0; step < steps; ++step) {
         if (!Undo()) Fault("\"" + label + "\" cannot be undone");
@@ -297,9 +291,9 @@ void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const
 void Watch::CheckHistory() {
     if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
+    ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
+               "a copy is not what is shown");
     const Look end = LookAsSaved();
-    ExpectSame(LookOf(ActiveDocument()), LookLike(ViewOfActive(), base::DecodeUtf8(kCopy), {}),
-               "a saved copy is not what is shown");
     CheckAgainstJudges(kCopy, end);
 
     std::optional<Look>& start = documents_[DocumentSerial()].start;
@@ -360,9 +354,8 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "history") return {[this] { CheckHistory(); }};
     if (name == "shown") {
         return {[this] {
-            std::ignore = CommitTyping();  // after a refusal the save does not happen either
-            const Shown before{TabSerial(), App().document.working.version.stamp, ViewOfActive(),
-                               LookOf(ActiveDocument())};
+            if (!CommitTyping()) return;  // the save does not happen either
+            const BeforeSave before{TabSerial(), App().document.working.version.stamp, LookAsSaved()};
             Later([=, this] { CheckSave(before); });
         }};
     }

@@ -50,15 +50,9 @@ class Watch {
         std::optional<Look> inBackground;  // since its tab was left
         bool hidesComments = false;        // when it was last in front
     };
-    // How the user looks at a document. Nothing of that is saved.
-    struct View {
-        bool hidesComments = false;
-        std::vector<tavro::TLayerListing> layers;
-    };
-    struct Shown {
+    struct BeforeSave {
         uint64_t tab;
         base::FileStamp file;
-        View view;
         Look look;
     };
     struct BeforeStep {
@@ -70,7 +64,7 @@ class Watch {
 
     void FollowTab(int32_t index);
     void CheckBackground(int32_t index);
-    void CheckSave(const Shown& before);
+    void CheckSave(const BeforeSave& before);
     void CheckStep(const BeforeStep& before);
     void CheckOtherPages(const Look& before, const Look& now);
     void CheckGivenPages(const Look& given);
@@ -80,8 +74,6 @@ class Watch {
     std::vector<driver::Step> ScreenSteps();
     void CheckRest();
 
-    static View ViewOfActive();
-    static Look LookLike(const View& view, const std::u16string& path, const std::string& password);
     // After the step that comes next.
     void Later(std::function<void()> check) { later_ = {std::move(check), false}; }
 
