@@ -115,7 +115,9 @@ void Folder::ExpectSound(const std::string& path) const {
 }
 
 void Folder::CheckMayChange(const std::string& name, const File& before) const {
-    const auto hasHeard = [this](const std::string& text) { return heard_.find(text) != std::string::npos; };
+    const auto hasHeard = [this](const std::string& text, size_t since = 0) {
+        return heard_.find(text, since) != std::string::npos;
+    };
     const auto isNamed = [&](const std::string& file) {
         return named_.contains(file) || hasHeard("Insert into | " + file + " |") ||
                hasHeard("Insert into | " + base::AbsolutePath(file) + " |");
@@ -132,7 +134,7 @@ void Folder::CheckMayChange(const std::string& name, const File& before) const {
         isShown = true;
     }
     if (!isShown) Fault(name + " has changed, and nobody asked for that");
-    if (!hasHeard("by another program")) {
+    if (!hasHeard("by another program", before.heardBefore)) {
         Fault("what another program has written into " + name + " was replaced without a question");
     }
 }
@@ -161,6 +163,7 @@ void Folder::Check() {
     written_ = std::exchange(settled_, {});
     named_.clear();
     heard_.clear();
+    for (auto& [name, file] : files_) file.heardBefore = 0;
     unsaved_.clear();
     for (int32_t index = 0; index < TabCount(); ++index) {
         const TabRecord& tab = TabAt(index);
@@ -188,7 +191,12 @@ void Folder::LetOthersWrite(const std::string& deed) {
     for (const std::string& each : AllNames()) {  // links have changed with their file
         const base::FileStamp now = base::StampOfFile(each);
         if (now == files_[each].Stamp()) continue;
-        verb == "touch" ? files_[each].stamps.push_back(now) : Follow(each);
+        if (verb == "touch") {
+            files_[each].stamps.push_back(now);
+        } else {
+            Follow(each);
+            files_[each].heardBefore = heard_.size();
+        }
     }
 }
 

@@ -51,6 +51,7 @@ class Folder {
     struct File {
         std::vector<base::FileStamp> stamps;  // the present one, behind those from before it was touched
         std::optional<Look> look;
+        size_t heardBefore = 0;  // of heard_, when another program wrote it: what was asked before does not count
         base::FileStamp Stamp() const { return stamps.empty() ? base::FileStamp() : stamps.back(); }
     };
     void Settle();  // what the reader has written

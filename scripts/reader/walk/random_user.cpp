@@ -1,6 +1,7 @@
 #include "random_user.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <span>
 #include <string_view>
 
@@ -17,6 +18,7 @@ namespace rireriredor::walk {
 namespace {
 
 namespace input = desktop::testing;
+namespace fs = std::filesystem;
 
 constexpr int kMostTabs = 4, kMostPages = 24, kMostStepsInDialogs = 14;
 constexpr uint64_t kLargestFile = 1 << 20;  // copies of copies grow without end
@@ -311,7 +313,10 @@ std::string RandomUser::Attachment() {
 
 std::string RandomUser::OtherProgram() {
     const std::string verb = OneOf({"replace", "replace", "overwrite", "touch", "touch", "truncate", "delete", "link"});
-    const std::string file = OldFile({".pdf"}), other = OldFile({".pdf"});
+    const std::string other = OldFile({".pdf"});
+    // Mostly the one that the user has before him.
+    std::string file = HasDocument() ? fs::path(App().document.working.pathUtf8).filename().string() : "";
+    if (Chance(40) || !base::FileExists(file)) file = OldFile({".pdf"});
     if (verb == "truncate" || verb == "delete") brokenFile_ = file;
     if (verb == "link" && file == other) return "others replace " + file + " " + other;
     return "others " + verb + " " + file + " " + other;
@@ -391,7 +396,7 @@ std::string RandomUser::UseControl(const input::OfferedControl& control) {
 std::string RandomUser::InDialog(const Offer& offer) {
     if (++stepsInDialogs_ > kMostStepsInDialogs) return OneOf({"press Cancel", "press No", "press OK", "key Esc"});
     if (Chance(10)) return OneOf({"press Cancel", "key Esc"});
-    if (Chance(3)) return OtherProgram();
+    if (Chance(5)) return OtherProgram();
     switch (offer.kind) {
         case Offer::Kind::OldFile:
             return "file " + OldFile(offer.extensions);
