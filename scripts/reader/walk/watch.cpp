@@ -139,9 +139,9 @@ void Watch::Heed(const std::string& line) {
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
     presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
-    if (verb == "command") touchedPage_ = 0;
+    if (verb == "command") touchedPages_.clear();
     if (verb == "page")
-        touchedPage_ = static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0));
+        touchedPages_.insert(static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0)));
     if (line.ends_with(" Ctrl+S") && HasDocument()) folder_.ExpectSaveOf(App().document.working);
     if (verb == "file") folder_.Name(rest);
     if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
@@ -238,12 +238,13 @@ void Watch::CheckStep(const BeforeStep& before) {
 
 // Scripts may change any page when a field has a new value.
 void Watch::CheckOtherPages(const Look& before, const Look& now) {
-    if (!touchedPage_ || touchedPage_ > now.pages.size() || before.values != now.values) return;
-    if (before.pageCount != now.pageCount) return;
+    if (touchedPages_.empty() || before.values != now.values || before.pageCount != now.pageCount) return;
     Look others = now;
-    others.pages[touchedPage_ - 1] = before.pages[touchedPage_ - 1];
+    for (const size_t page : touchedPages_) {
+        if (page <= now.pages.size()) others.pages[page - 1] = before.pages[page - 1];
+    }
     others.ways = before.ways;
-    ExpectSame(before, others, "a step on page " + std::to_string(touchedPage_) + " has changed another one");
+    ExpectSame(before, others, "a step has changed a page that it did not touch");
 }
 
 // Into files.

@@ -87,7 +87,7 @@ class Watch {
     std::pair<std::function<void()>, bool> later_;  // whether its step has had its turn
     std::string command_;                           // the last one
     size_t presses_ = 1;                            // by the last step; each may place something
-    size_t touchedPage_ = 0;                        // by the last step outside dialogs; 0 when it was a command
+    std::set<size_t> touchedPages_;                 // since the last command: a shape may wait for more corners
     Picture screen_;
     size_t threadsAtStart_ = 0, heapAtStart_ = 0;
 };
