@@ -2,6 +2,7 @@
 
 // What must hold, whatever the user and other programs do:
 // - A saved file has what the document had, passes qpdf as well as the sources did, and looks the same in mutool.
+// - A save that fails or is stopped leaves the document as it was.
 // - One command is one step to undo, and nothing changes without a step. Undoing all gives the document as it was
 //   opened, and redoing gives the end again. A tab that does not count as changed has nothing to lose.
 // - What is done on a page leaves the others as they were.
