@@ -122,17 +122,17 @@ struct Gesture {
     Button button = Button::Left;
     unsigned modifiers = input::kNone;
     bool twice = false;
+    int key = 0;  // pressed in the middle of a drag, with the modifiers
 };
 
 std::optional<Gesture> ReadGesture(Words& words) {
     Gesture gesture;
     for (std::string word; !(word = words.Word()).empty();) {
-        int key = 0;
         if (word == "right" || word == "middle") {
             gesture.button = word == "right" ? Button::Right : Button::Middle;
         } else if (word == "double") {
             gesture.twice = true;
-        } else if (!ReadKey(word, key, gesture.modifiers) || key) {
+        } else if (!ReadKey(word, gesture.key, gesture.modifiers)) {
             return {};
         }
     }
@@ -152,16 +152,18 @@ struct Point {
 void Drag(HWND window, const std::vector<Point>& way, const Gesture& gesture,
           const std::function<POINT(Point)>& inWindow) {
     POINT at = inWindow(way.front());
-    input::PressMouse(window, at.x, at.y, gesture.button, gesture.modifiers);
+    const unsigned held = gesture.key ? input::kNone : gesture.modifiers;
+    input::PressMouse(window, at.x, at.y, gesture.button, held);
     for (size_t leg = 1; leg < way.size(); ++leg) {
         const Point from = way[leg - 1], to = way[leg];
         for (int move = 1; move <= kMovesInADrag; ++move) {
             const double share = double{1} * move / kMovesInADrag;
             at = inWindow({std::lerp(from.x, to.x, share), std::lerp(from.y, to.y, share)});
-            input::MoveMouse(window, at.x, at.y, gesture.modifiers);
+            input::MoveMouse(window, at.x, at.y, held);
+            if (gesture.key && leg == 1 && move == kMovesInADrag / 2) input::Key(gesture.key, gesture.modifiers);
         }
     }
-    input::ReleaseMouse(window, at.x, at.y, gesture.button, gesture.modifiers);
+    input::ReleaseMouse(window, at.x, at.y, gesture.button, held);
 }
 
 // Nothing when a number is left over.
@@ -188,7 +190,7 @@ Plan WindowMouseStep(const std::string& verb, Words& words) {
     const HWND window = GetActiveWindow();
     if (verb == "drop") return Do([=, file = words.Rest()] { input::Drop(window, at.x, at.y, {file}); });
     const std::optional<Gesture> gesture = ReadGesture(words);
-    if (!gesture) return Unreadable();
+    if (!gesture || (gesture->key && !drag)) return Unreadable();
     if (drag) return Do([=] { Drag(window, points, *gesture, Rounded); });
     if (verb == "wheel") return Do([=] { input::Wheel(window, at.x, at.y, delta, gesture->modifiers); });
     if (verb == "move") return Do([=] { input::MoveMouse(window, at.x, at.y, gesture->modifiers); });
@@ -234,6 +236,10 @@ void Reveal(int page, const std::vector<Point>& points) {
     }
 }
 
+bool HasPage(int page) {
+    return App().hasDocument && page >= 1 && page <= App().document.working.pageCount;
+}
+
 Plan PageStep(Words& words) {
     int page = 0;
     if (!words.Int(page)) return Unreadable();
@@ -241,12 +247,15 @@ Plan PageStep(Words& words) {
     const std::vector<Point> points = ReadPoints(words);
     const std::optional<Gesture> gesture = ReadGesture(words);
     const bool fits = verb == "drag" ? points.size() > 1 : (verb == "click" || verb == "move") && points.size() == 1;
-    if (!gesture || !fits) return Unreadable();
+    if (!gesture || !fits || (gesture->key && verb != "drag")) return Unreadable();
     if (input::WaitingForUser().identity) return Fail("the window takes no input");
-    if (!App().hasDocument || page < 1 || page > App().document.working.pageCount) return Fail("there is no such page");
+    if (!HasPage(page)) return Fail("there is no such page");
     return Do([=] {
         const HWND main = App().window.main;
-        const auto inWindow = [page](Point point) { return RevealPagePoint(page, point.x, point.y); };
+        // A key may have led to another document.
+        auto inWindow = [page, at = POINT{}](Point point) mutable {
+            return HasPage(page) ? at = RevealPagePoint(page, point.x, point.y) : at;
+        };
         Reveal(page, points);
         if (verb == "drag") return Drag(main, points, *gesture, inWindow);
         const POINT at = inWindow(points.front());

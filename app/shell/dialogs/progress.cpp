@@ -20,8 +20,13 @@ constexpr UINT kFrameMilliseconds = 40, kSweepMilliseconds = 1600;
 constexpr UINT_PTR kFrameTimer = 1;
 
 std::vector<HWND> openWindows;
+std::function<void()> workProbe;
 
 }  // namespace
+
+void SetWorkProbe(std::function<void()> probe) {
+    workProbe = std::move(probe);
+}
 
 void Progress::Report(std::u16string text) {
     const std::lock_guard guard(lock_);
@@ -29,6 +34,7 @@ void Progress::Report(std::u16string text) {
 }
 
 void Progress::Report(std::u16string text, int64_t done, int64_t total) {
+    if (workProbe) workProbe();
     const std::lock_guard guard(lock_);
     text_ = std::move(text);
     share_ = total > 0 ? std::clamp(static_cast<double>(done) / static_cast<double>(total), 0.0, 1.0) : -1;
@@ -110,6 +116,7 @@ namespace {
 struct Job {
     void Run() {
         try {
+            if (workProbe) workProbe();
             work(progress);
         } catch (...) {
             failure = std::current_exception();

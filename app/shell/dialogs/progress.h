@@ -69,6 +69,9 @@ class ProgressWindow : public Progress {
     WindowHandle* window_ = nullptr;
 };
 
+// For tests: called on the thread of such work, when it begins and with each of its reports.
+void SetWorkProbe(std::function<void()> probe);
+
 WindowHandle* OpenProgressWindow();  // the innermost, for the shell; null when no such work is going on
 
 }  // namespace rireriredor

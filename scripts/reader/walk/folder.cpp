@@ -31,7 +31,8 @@ void WriteInto(const std::string& path, std::string_view bytes) {
 std::vector<std::string> FilesInFolder() {
     std::vector<std::string> names;
     for (const auto& entry : fs::directory_iterator(".")) {
-        if (entry.is_regular_file()) names.push_back(entry.path().filename());
+        std::error_code isLoop;  // of links
+        if (entry.is_regular_file(isLoop)) names.push_back(entry.path().filename());
     }
     std::ranges::sort(names);
     return names;
@@ -91,7 +92,7 @@ Folder::Folder(std::string qpdf) : qpdf_(std::move(qpdf)) {
 }
 
 void Folder::Follow(const std::string& name) {
-    files_[name] = {base::StampOfFile(name), LookByName(name)};
+    files_[name] = {{base::StampOfFile(name)}, LookByName(name)};
 }
 
 std::vector<const Look*> Folder::Looks() const {
@@ -113,8 +114,10 @@ void Folder::ExpectSound(const std::string& path) const {
     if (std::string text; Complaints(path, &text) > sourcesComplaints_) Fault("qpdf refuses " + path + ": " + text);
 }
 
-void Folder::CheckMayChange(const std::string& name, const base::FileStamp& before) const {
-    const auto hasHeard = [this](const std::string& text) { return heard_.find(text) != std::string::npos; };
+void Folder::CheckMayChange(const std::string& name, const File& before) const {
+    const auto hasHeard = [this](const std::string& text, size_t since = 0) {
+        return heard_.find(text, since) != std::string::npos;
+    };
     const auto isNamed = [&](const std::string& file) {
         return named_.contains(file) || hasHeard("Insert into | " + file + " |") ||
                hasHeard("Insert into | " + base::AbsolutePath(file) + " |");
@@ -127,11 +130,11 @@ void Folder::CheckMayChange(const std::string& name, const base::FileStamp& befo
     bool isShown = false;
     for (const auto& [path, stamp] : unsaved_) {
         if (!isIt(path) && path != base::AbsolutePath(name)) continue;
-        if (stamp == before) return;
+        if (std::ranges::count(before.stamps, stamp)) return;
         isShown = true;
     }
     if (!isShown) Fault(name + " has changed, and nobody asked for that");
-    if (!hasHeard("by another program")) {
+    if (!hasHeard("by another program", before.heardBefore)) {
         Fault("what another program has written into " + name + " was replaced without a question");
     }
 }
@@ -143,30 +146,36 @@ std::vector<std::string> Folder::AllNames() const {
     return names;
 }
 
-void Folder::Check() {
-    written_.clear();
+void Folder::Settle() {
     for (const std::string& name : AllNames()) {
         const File before = files_[name];
-        if (base::StampOfFile(name) == before.stamp) continue;
-        if (before.stamp != base::FileStamp()) CheckMayChange(name, before.stamp);
+        if (base::StampOfFile(name) == before.Stamp()) continue;
+        if (before.Stamp() != base::FileStamp()) CheckMayChange(name, before);
         Follow(name);
         if (base::Extension(name) != ".pdf" || !base::FileExists(name)) continue;
         ExpectSound(name);
-        written_.push_back({name, before.look, files_[name].look});
+        settled_.push_back({name, before.look, files_[name].look});
     }
+}
+
+void Folder::Check() {
+    Settle();
+    written_ = std::exchange(settled_, {});
     named_.clear();
     heard_.clear();
+    for (auto& [name, file] : files_) file.heardBefore = 0;
     unsaved_.clear();
     for (int32_t index = 0; index < TabCount(); ++index) {
         const TabRecord& tab = TabAt(index);
         const bool isTyping = index == ActiveTab() && IsTyping();
         if (tab.dirty || isTyping || !IsFileUnchanged(tab.working)) {
-            unsaved_[tab.working.pathUtf8] = tab.working.version.stamp;
+            ExpectSaveOf(tab.working);
         }
     }
 }
 
 void Folder::LetOthersWrite(const std::string& deed) {
+    Settle();
     std::istringstream words(deed);
     std::string verb, name, other;
     words >> verb >> name >> other;
@@ -178,9 +187,16 @@ void Folder::LetOthersWrite(const std::string& deed) {
     std::error_code ignored;
     if (verb == "delete" || verb == "link") fs::remove(name, ignored);
     if (verb == "link") fs::create_symlink(other, name, ignored);
-    Follow(name);
-    for (const std::string& each : AllNames()) {
-        if (base::StampOfFile(each) != files_[each].stamp) Follow(each);
+    if (verb == "touch") fs::last_write_time(name, fs::file_time_type::clock::now(), ignored);
+    for (const std::string& each : AllNames()) {  // links have changed with their file
+        const base::FileStamp now = base::StampOfFile(each);
+        if (now == files_[each].Stamp()) continue;
+        if (verb == "touch") {
+            files_[each].stamps.push_back(now);
+        } else {
+            Follow(each);
+            files_[each].heardBefore = heard_.size();
+        }
     }
 }
 

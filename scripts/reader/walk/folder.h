@@ -28,11 +28,12 @@ class Folder {
 
     // A file may change when the user names it, or when a tab that has something to save shows it.
     void Name(const std::string& file) { named_.insert(file); }
+    void ExpectSaveOf(const WorkingDocument& tab) { unsaved_[tab.pathUtf8] = tab.version.stamp; }
     void Hear(const std::string& texts) { heard_ += texts + "\n"; }
     void Check();
 
     // Another program, by "replace A B" or "overwrite A B", with what B was at first, "truncate A", "delete A", or
-    // "link A B", which makes A another name of B.
+    // "link A B", which makes A another name of B. "touch A" gives it a new date.
     void LetOthersWrite(const std::string& deed);
 
     struct Written {
@@ -48,10 +49,13 @@ class Folder {
 
   private:
     struct File {
-        base::FileStamp stamp;
+        std::vector<base::FileStamp> stamps;  // the present one, behind those from before it was touched
         std::optional<Look> look;
+        size_t heardBefore = 0;  // of heard_, when another program wrote it: what was asked before does not count
+        base::FileStamp Stamp() const { return stamps.empty() ? base::FileStamp() : stamps.back(); }
     };
-    void CheckMayChange(const std::string& name, const base::FileStamp& before) const;
+    void Settle();  // what the reader has written
+    void CheckMayChange(const std::string& name, const File& before) const;
     void Follow(const std::string& name);
     std::vector<std::string> AllNames() const;
 
@@ -62,7 +66,7 @@ class Folder {
     std::set<std::string> named_;
     std::string heard_;
     std::map<std::string, base::FileStamp> unsaved_;  // of tabs with something to save: what they have read
-    std::vector<Written> written_;
+    std::vector<Written> settled_, written_;
 };
 
 }  // namespace rireriredor::walk

@@ -103,6 +103,8 @@ void AddFields(Handle document, Look& look) {
         tavro::TFieldInfo info;
         tavro::pdfGetFieldInfo(document, field, &info);
         if (info.type == tavro::kFieldSignature && !info.signature) look.disputedPages.insert(info.page);
+        // Imported when the document is saved.
+        if (info.type == tavro::kFieldSignature && info.page <= 0) continue;
         const bool secret = info.flags & tavro::kFieldFlagPassword;  // what is typed there is never saved
         fields.push_back(base::EncodeUtf8(u"field " + info.name + u" is \"" + (secret ? u"" : info.value) + u"\""));
     }

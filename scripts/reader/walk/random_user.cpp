@@ -1,6 +1,7 @@
 #include "random_user.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <span>
 #include <string_view>
 
@@ -17,6 +18,7 @@ namespace rireriredor::walk {
 namespace {
 
 namespace input = desktop::testing;
+namespace fs = std::filesystem;
 
 constexpr int kMostTabs = 4, kMostPages = 24, kMostStepsInDialogs = 14;
 constexpr uint64_t kLargestFile = 1 << 20;  // copies of copies grow without end
@@ -28,6 +30,8 @@ constexpr std::string_view kNever[] = {"exit", "f-read-", "f-sign-time-stamp", "
 constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edit-object", "hand", "select-text"};
 constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-",  "f-search-",
                                        "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-place", "f-panel-"};
+constexpr std::string_view kLongWork[] = {"save-as", "f-export-",         "f-pages-insert-f", "f-pages-extract",
+                                          "f-ocr-",  "f-comments-import", "f-watermark-",     "f-view-word-count"};
 constexpr std::string_view kAny[] = {""};
 constexpr std::string_view kPages[] = {"f-pages-"};
 constexpr std::string_view kPapers[] = {"f-pages-", "f-form-", "f-protect-", "f-sign-", "f-file-revert"};
@@ -64,12 +68,19 @@ std::string TakeFirst(std::deque<std::string>& lines) {
 }  // namespace
 
 std::string RandomUser::NextLine() {
+    const std::string line = Line();
+    isForNext_ = line.starts_with("check ") || line.starts_with("meanwhile ");
+    return line;
+}
+
+std::string RandomUser::Line() {
     const Offer offer = input::OfferOnScreen();
     const bool isModal = input::WaitingForUser().identity;
     if (!isModal) stepsInDialogs_ = 0;
     if (!isModal && planned_.empty()) answers_.clear();
     if (isModal && !answers_.empty()) return TakeFirst(answers_);
     if (isModal && closing_) return OneOf({"press No", "press Cancel", "press OK", "key Esc"});
+    if (!isModal && !closing_ && !isForNext_ && HasDocument() && Chance(5)) return InBetween();
     if (!isModal && !planned_.empty()) return TakeFirst(planned_);
     if (closing_) return Closing();
     --stepsLeft_;
@@ -77,12 +88,16 @@ std::string RandomUser::NextLine() {
     if (stepsLeft_ >= 0) return InWindow();
     const std::string first = CloseAll();
     planned_.push_front(first);
-    return NextLine();
+    return Line();
 }
 
 std::string RandomUser::InWindow() {
     if (!brokenFile_.empty() && Chance(10)) {
         return "others replace " + std::exchange(brokenFile_, {}) + " " + OldFile({".pdf"});
+    }
+    if (diskIsBad_ && Chance(15)) {
+        diskIsBad_ = false;
+        return "disk fine";
     }
     const std::string line = InDocument();
     if (!HasDocument() || !planned_.empty() || !answers_.empty() || !Chance(12)) return line;
@@ -98,13 +113,15 @@ std::string RandomUser::InDocument() {
         {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {16, &RandomUser::Open},
         {15, &RandomUser::Save},    {55, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
         {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll},
-        {40, &RandomUser::Pages},   {8, &RandomUser::Attachment}, {12, &RandomUser::OtherProgram}};
+        {40, &RandomUser::Pages},   {8, &RandomUser::Attachment}, {12, &RandomUser::OtherProgram},
+        {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}, {20, &RandomUser::Hide}};
     static constexpr Habit kPapersOnly[] = {
         {300, &RandomUser::OnPage}, {150, &RandomUser::Command}, {90, &RandomUser::Key},
         {60, &RandomUser::Type},    {40, &RandomUser::Undo},     {35, &RandomUser::Redo},
         {20, &RandomUser::Open},    {30, &RandomUser::Save},     {45, &RandomUser::SwitchTab},
         {10, &RandomUser::Close},   {45, &RandomUser::Check},    {25, &RandomUser::Sign},
-        {2, &RandomUser::CloseAll}, {150, &RandomUser::Pages},   {8, &RandomUser::OtherProgram}};
+        {2, &RandomUser::CloseAll}, {150, &RandomUser::Pages},   {8, &RandomUser::OtherProgram},
+        {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
@@ -113,7 +130,8 @@ std::string RandomUser::InDocument() {
     }
     if (gesturesLeft_ > 0) {
         --gesturesLeft_;
-        if (Chance(20)) planned_.push_back("key " + OneOf({"Enter", "Delete", "Ctrl+C", "Ctrl+X"}));
+        if (Chance(20))
+            planned_.push_back("key " + OneOf({"Enter", "Delete", "Ctrl+C", "Ctrl+X", "Ctrl+Z", "Ctrl+Z", "Ctrl+Y"}));
         return OnPage();
     }
     const std::span<const Habit> habits = work_ == Work::Papers ? std::span<const Habit>(kPapersOnly) : kAnything;
@@ -179,6 +197,7 @@ std::string RandomUser::OnPage() {
     const bool drags = Chance(55);
     std::string line = "page " + base::FormatInt(page) + (drags ? " drag" : " click");
     for (int points = !drags ? 1 : Chance(85) ? 2 : 4; points > 0; --points) line += Words(PointOn(page));
+    if (drags && Chance(6)) return line + " " + OneOf({"Esc", "Ctrl+Z", "Ctrl+Y", "Ctrl+S", "Ctrl+Tab", "Delete"});
     if (!drags && Chance(35)) return line + " " + OneOf({"double", "right"});
     return Chance(10) ? line + " " + OneOf({"Ctrl+", "Shift+"}) : line;
 }
@@ -248,9 +267,17 @@ std::string RandomUser::SwitchTab() {
     return TabCount() > 1 ? "tab " + base::FormatInt(1 + Below(static_cast<size_t>(TabCount()))) : Open();
 }
 
+// With something to save.
 std::string RandomUser::Save() {
-    planned_.push_back("command " + OneOf({"f-file-save", "f-file-save", "save-as"}));
-    return "check shown";
+    if (!IsDocumentDirty()) {
+        const int32_t page = App().CurrentPage();
+        const std::string from = Words(PointOn(page));
+        planned_ = {"command " + OneOf({"f-tool-rectangle", "f-tool-highlight", "f-tool-typewriter"}),
+                    "page " + base::FormatInt(page) + " drag" + from + Words(PointOn(page))};
+    }
+    planned_.insert(planned_.end(),
+                    {"check shown", "command " + OneOf({"f-file-save", "f-file-save", "f-file-save", "save-as"})});
+    return TakeFirst(planned_);
 }
 
 // Chance alone hardly ever gets through this dialog.
@@ -285,11 +312,44 @@ std::string RandomUser::Attachment() {
 }
 
 std::string RandomUser::OtherProgram() {
-    const std::string verb = OneOf({"replace", "replace", "overwrite", "truncate", "delete", "link"});
-    const std::string file = OldFile({".pdf"}), other = OldFile({".pdf"});
+    const std::string verb = OneOf({"replace", "replace", "overwrite", "touch", "touch", "truncate", "delete", "link"});
+    const std::string other = OldFile({".pdf"});
+    // Mostly the one that the user has before him.
+    std::string file = HasDocument() ? fs::path(App().document.working.pathUtf8).filename().string() : "";
+    if (Chance(40) || !base::FileExists(file)) file = OldFile({".pdf"});
     if (verb == "truncate" || verb == "delete") brokenFile_ = file;
     if (verb == "link" && file == other) return "others replace " + file + " " + other;
     return "others " + verb + " " + file + " " + other;
+}
+
+std::string RandomUser::Disk() {
+    diskIsBad_ = true;
+    planned_.push_front(Save());
+    return "disk " + OneOf({"locked", "broken", "full 0", "full 1000", "full 20000"});
+}
+
+std::string RandomUser::Meanwhile() {
+    planned_.push_front(Chance(50) ? Save() : CommandAmong(EnabledCommands(kLongWork)));
+    return "meanwhile " + base::FormatInt(Below(3)) + " " +
+           OneOf({"press Cancel", "press Cancel", "key Esc", "key Esc", "key Enter", "key Space", "key Delete",
+                  "key Ctrl+S", "key Ctrl+Z", "key Ctrl+W", "key Ctrl+Tab", "type x"});
+}
+
+// All comments, or a layer by its row in the panel.
+std::string RandomUser::Hide() {
+    const RECT& below = App().window.belowTabs;
+    const bool hasLayers = !tavro::pdfListLayers(ActiveDocument()).empty();
+    if (!hasLayers || Chance(30)) return "command " + OneOf({"f-comments-hide-all", "f-comments-show-all"});
+    const double x = below.left / 2.0, y = below.top + 40.0 + Below(120);
+    planned_.insert(planned_.end(), {"click" + Words({x, y}), "key Space"});
+    return "command f-panel-layers";
+}
+
+// What may come between any two keys or clicks.
+std::string RandomUser::InBetween() {
+    if (TabCount() < 2 || Chance(50)) return "key Ctrl+S";
+    if (Chance(60)) planned_.push_front("tab " + base::FormatInt(ActiveTab() + 1));
+    return "key Ctrl+Tab";
 }
 
 std::string RandomUser::Close() {
@@ -302,6 +362,7 @@ std::string RandomUser::Check() {
 
 std::string RandomUser::CloseAll() {
     closing_ = true;
+    if (std::exchange(diskIsBad_, false)) planned_.emplace_back("disk fine");
     for (int32_t tab = 1; tab <= TabCount(); ++tab) {
         planned_.insert(planned_.end(), {"tab " + base::FormatInt(tab), "check history"});
     }
@@ -335,6 +396,7 @@ std::string RandomUser::UseControl(const input::OfferedControl& control) {
 std::string RandomUser::InDialog(const Offer& offer) {
     if (++stepsInDialogs_ > kMostStepsInDialogs) return OneOf({"press Cancel", "press No", "press OK", "key Esc"});
     if (Chance(10)) return OneOf({"press Cancel", "key Esc"});
+    if (Chance(5)) return OtherProgram();
     switch (offer.kind) {
         case Offer::Kind::OldFile:
             return "file " + OldFile(offer.extensions);

@@ -24,6 +24,7 @@ class RandomUser {
   private:
     using Offer = desktop::testing::Offer;
 
+    std::string Line();
     std::string InWindow();
     std::string InDocument();
     std::string Command();
@@ -41,6 +42,10 @@ class RandomUser {
     std::string Pages();
     std::string Attachment();
     std::string OtherProgram();
+    std::string Disk();
+    std::string Meanwhile();
+    std::string Hide();
+    std::string InBetween();
     std::string Close();
     std::string Check();
     std::string CloseAll();
@@ -73,6 +78,8 @@ class RandomUser {
     int stepsInDialogs_ = 0;
     std::string lastText_ = "1";
     std::string brokenFile_;  // by another program, which will write it again
+    bool diskIsBad_ = false;
+    bool isForNext_ = false;  // the last line belongs to the one that comes next
     bool closing_ = false;
 };
 

@@ -25,6 +25,7 @@
 #include "random_user.h"
 #include "scripts/driver/open_script.h"
 #include "scripts/driver/steps.h"
+#include "trouble.h"
 #include "watch.h"
 
 namespace rireriredor::walk {
@@ -81,7 +82,11 @@ class Walk {
             if (steps.empty()) continue;
             std::cout << line << std::endl;
             watch_.Heed(line);
-            steps.emplace_back(PassTime);
+            if (!line.starts_with("check")) steps.insert(steps.begin(), Step([this] { trouble_.Begin(); }));
+            steps.emplace_back([this] {
+                trouble_.End();
+                PassTime();
+            });
             return steps;
         }
         Fault("nothing can be done; on the screen: " + input::TextsOnScreen());
@@ -98,18 +103,21 @@ class Walk {
 
     std::vector<Step> StepsOf(const std::string& line, bool isModal) {
         const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
-        if (verb != "check" && verb != "open" && verb != "tab" && verb != "others") {
+        if (verb == "others") return {[=, this] { watch_.LetOthersWrite(rest); }};
+        if (verb == "disk") return {[=, this] { trouble_.SetDisk(rest); }};
+        if (verb == "meanwhile") return {[=, this] { trouble_.DoMeanwhile(rest); }};
+        if (verb != "check" && verb != "open" && verb != "tab") {
             return driver::PlanStep(line, nullptr).deed.run ? std::vector<Step>{line} : std::vector<Step>();
         }
         if (isModal) return {};
         if (verb == "check") return watch_.Check(rest);
-        if (verb == "others") return {[=, this] { watch_.LetOthersWrite(rest); }};
         if (verb == "open") return {[rest] { OpenDocument(base::DecodePath(rest)); }};
         return {[rest] { ActivateTab(static_cast<int32_t>(base::ParseInteger(rest).value_or(0)) - 1); }};
     }
 
     const std::function<std::string()> nextLine_;
     Watch watch_;
+    Trouble trouble_;
     const void* open_ = nullptr;
 };
 

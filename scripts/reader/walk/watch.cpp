@@ -42,17 +42,18 @@ struct Opened : WorkingDocument {
     ~Opened() { CloseWorking(*this); }
 };
 
-// What a save of the tab would write.
-std::u16string SaveCopy(int32_t tab) {
+// What a save of the tab would write, or what it gives to others: its layers are then as they are shown.
+Look LookAsSaved(int32_t tab = ActiveTab(), Layers layers = Layers::AsSaved, bool hidesComments = false) {
     std::u16string error;
-    const std::optional<std::string> bytes = TabBytes(tab, &error);
-    if (!bytes) Fault("the document cannot be saved: " + base::EncodeUtf8(error));
-    if (!(std::ofstream(kCopy, std::ios::binary) << *bytes)) Fault("the copy cannot be written");
-    return base::DecodeUtf8(kCopy);
-}
-
-Look LookAsSaved(int32_t tab = ActiveTab()) {
-    return LookOf(Opened(SaveCopy(tab)).document);
+    const std::u16string copy = base::DecodeUtf8(kCopy);
+    const tavro::Handle document = CompleteDocument(tab, &error);
+    const tavro::TSaveOptions options{.layersAsShown = layers == Layers::AsShown};
+    if (!document || WriteCopy(document, copy, options, &error) != Written::Yes) {
+        Fault("the document cannot be saved: " + base::EncodeUtf8(error));
+    }
+    const Opened file(copy);
+    tavro::pdfHideComments(file.document, hidesComments);
+    return LookOf(file.document);
 }
 
 void ExpectSame(const Look& expected, const Look& found, const std::string& otherwise) {
@@ -138,6 +139,10 @@ void Watch::Heed(const std::string& line) {
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
     presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
+    if (verb == "command") touchedPages_.clear();
+    if (verb == "page")
+        touchedPages_.insert(static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0)));
+    if (line.ends_with(" Ctrl+S") && HasDocument()) folder_.ExpectSaveOf(App().document.working);
     if (verb == "file") folder_.Name(rest);
     if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
 }
@@ -151,6 +156,9 @@ void Watch::FollowTab(int32_t index) {
         // From a document of its own: looking imports what the tab's may not have imported yet.
         if (IsFileUnchanged(tab.working))
             document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
+        if (index == ActiveTab() && document.start && !tab.dirty && !IsTyping()) {
+            ExpectSame(LookAsSaved(), *document.start, "the tab does not show what its file is");
+        }
     }
     handles_.insert(tab.working.document);
     const size_t history = tab.undo.size() + tab.redo.size();
@@ -163,7 +171,9 @@ void Watch::FollowTab(int32_t index) {
     if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
     document.history = history;
     if (index == ActiveTab()) {
-        CheckBackground(index);
+        // A comment that is added to a tab shows all of them again, if need be when the tab comes back.
+        if (std::exchange(document.hidesComments, comments::AreHidden()) == comments::AreHidden())
+            CheckBackground(index);
         document.inBackground.reset();
     } else if (!document.inBackground) {
         document.inBackground = LookOf(tab.working.document);
@@ -177,23 +187,17 @@ void Watch::CheckBackground(int32_t index) {
     }
 }
 
-Watch::View Watch::ViewOfActive() {
-    return {comments::AreHidden(), tavro::pdfListLayers(ActiveDocument())};
-}
-
-Look Watch::LookLike(const View& view, const std::u16string& path, const std::string& password) {
-    const Opened file(path, password);
-    tavro::pdfHideComments(file.document, view.hidesComments);
-    KeepLayersShown(view.layers, file.document);
-    return LookOf(file.document);
-}
-
-void Watch::CheckSave(const Shown& before) {
+void Watch::CheckSave(const BeforeSave& before) {
     const WorkingDocument& now = App().document.working;
-    if (TabSerial() != before.tab || now.version.stamp == before.file) return;
+    if (TabSerial() != before.tab) return;
+    if (now.version.stamp == before.file) {
+        if (command_.find("save") == std::string::npos) return;
+        ExpectSame(before.look, LookAsSaved(), "a save that did not come to its end has changed the document");
+        return;
+    }
     FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
-    const Look saved = LookLike(before.view, base::DecodePath(now.pathUtf8), facts.password);
+    const Look saved = LookOf(Opened(base::DecodePath(now.pathUtf8), facts.password).document);
     if (facts.signedFile) {  // the signature's field is in the file alone
         for (const std::string& value : before.look.values) {
             if (!std::ranges::count(saved.values, value)) Fault("the signed file has lost that " + value);
@@ -206,8 +210,9 @@ void Watch::CheckSave(const Shown& before) {
 }
 
 void Watch::CheckStep(const BeforeStep& before) {
-    if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.look);
+    if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.given);
     if (TabSerial() != before.tab || DocumentSerial() != before.document || IsTyping()) return;
+    if (App().document.working.version.stamp != before.file) return;  // a save begins a new history
     const std::vector<UndoEntry>&undo = App().document.undo, &redo = App().document.redo;
     if (undo.size() < before.undo || undo.size() >= kUndoSteps) return;  // the step was an undo
     const Look now = LookAsSaved();
@@ -220,6 +225,7 @@ void Watch::CheckStep(const BeforeStep& before) {
     const size_t steps = undo.size() - before.undo;
     if (steps > presses_) Fault("one command has left several steps to undo, the last \"" + label + "\"");
     if (command_.starts_with("f-pages-insert-") && redo.empty()) CheckTakenPages(before.look, now, ActiveTab());
+    CheckOtherPages(before.look, now);
     for (size_t step = 0; step < steps; ++step) {
         if (!Undo()) Fault("\"" + label + "\" cannot be undone");
     }
@@ -228,6 +234,17 @@ void Watch::CheckStep(const BeforeStep& before) {
         if (!Redo()) Fault("\"" + label + "\" cannot be redone");
     }
     ExpectSame(now, LookAsSaved(), "redoing \"" + label + "\" does not give what was there");
+}
+
+// Scripts may change any page when a field has a new value.
+void Watch::CheckOtherPages(const Look& before, const Look& now) {
+    if (touchedPages_.empty() || before.values != now.values || before.pageCount != now.pageCount) return;
+    Look others = now;
+    for (const size_t page : touchedPages_) {
+        if (page <= now.pages.size()) others.pages[page - 1] = before.pages[page - 1];
+    }
+    others.ways = before.ways;
+    ExpectSame(before, others, "a step has changed a page that it did not touch");
 }
 
 // Into files.
@@ -249,7 +266,7 @@ void Watch::CheckTakenPages(const Look& before, const Look& now, int32_t taker) 
     std::vector<const Look*> sources = folder_.Looks();
     std::vector<Look> tabs{before};
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (tab != taker) tabs.push_back(LookAsSaved(tab));
+        if (tab != taker) tabs.push_back(LookAsSaved(tab, Layers::AsShown));
     }
     for (const Look& tab : tabs) sources.push_back(&tab);
     if (command_ == "f-pages-insert-blank" || command_ == "f-pages-insert-clipboard") sources.push_back(&now);
@@ -275,9 +292,9 @@ void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const
 void Watch::CheckHistory() {
     if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
+    ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
+               "a copy is not what is shown");
     const Look end = LookAsSaved();
-    ExpectSame(LookOf(ActiveDocument()), LookLike(ViewOfActive(), base::DecodeUtf8(kCopy), {}),
-               "a saved copy is not what is shown");
     CheckAgainstJudges(kCopy, end);
 
     std::optional<Look>& start = documents_[DocumentSerial()].start;
@@ -338,9 +355,8 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "history") return {[this] { CheckHistory(); }};
     if (name == "shown") {
         return {[this] {
-            std::ignore = CommitTyping();  // after a refusal the save does not happen either
-            const Shown before{TabSerial(), App().document.working.version.stamp, ViewOfActive(),
-                               LookOf(ActiveDocument())};
+            if (!CommitTyping()) return;  // the save does not happen either
+            const BeforeSave before{TabSerial(), App().document.working.version.stamp, LookAsSaved()};
             Later([=, this] { CheckSave(before); });
         }};
     }
@@ -349,7 +365,13 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
         if (!CommitTyping()) return;
         command_.clear();  // a gesture may come
         const TabRecord& tab = App().document;
-        const BeforeStep before{TabSerial(), DocumentSerial(), tab.undo.size(), tab.redo.size(), LookAsSaved()};
+        const BeforeStep before{TabSerial(),
+                                DocumentSerial(),
+                                tab.working.version.stamp,
+                                tab.undo.size(),
+                                tab.redo.size(),
+                                LookAsSaved(),
+                                LookAsSaved(ActiveTab(), Layers::AsShown)};
         Later([=, this] { CheckStep(before); });
     }};
 }

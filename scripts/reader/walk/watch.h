@@ -2,8 +2,10 @@
 
 // What must hold, whatever the user and other programs do:
 // - A saved file has what the document had, passes qpdf as well as the sources did, and looks the same in mutool.
+// - A save that fails or is stopped leaves the document as it was.
 // - One command is one step to undo, and nothing changes without a step. Undoing all gives the document as it was
 //   opened, and redoing gives the end again. A tab that does not count as changed has nothing to lose.
+// - What is done on a page leaves the others as they were.
 // - Pages that go from one document into another arrive as they were shown, and none of either is lost.
 // - No file changes that was not named for it, and what another program has written is not replaced unasked.
 // - The window shows what a fresh drawing of the document would.
@@ -47,28 +49,25 @@ class Watch {
         std::optional<Look> start;         // as it would be saved with all undone; nothing while that is not known
         size_t history = 0;                // steps to undo and to redo
         std::optional<Look> inBackground;  // since its tab was left
+        bool hidesComments = false;        // when it was last in front
     };
-    // How the user looks at a document. Nothing of that is saved.
-    struct View {
-        bool hidesComments = false;
-        std::vector<tavro::TLayerListing> layers;
-    };
-    struct Shown {
+    struct BeforeSave {
         uint64_t tab;
         base::FileStamp file;
-        View view;
         Look look;
     };
     struct BeforeStep {
         uint64_t tab, document;
+        base::FileStamp file;
         size_t undo, redo;
-        Look look;  // as it would be saved
+        Look look, given;  // as it would be saved, and as its pages go into other documents
     };
 
     void FollowTab(int32_t index);
     void CheckBackground(int32_t index);
-    void CheckSave(const Shown& before);
+    void CheckSave(const BeforeSave& before);
     void CheckStep(const BeforeStep& before);
+    void CheckOtherPages(const Look& before, const Look& now);
     void CheckGivenPages(const Look& given);
     void CheckTakenPages(const Look& before, const Look& now, int32_t taker);
     void CheckAgainstJudges(const std::string& path, const Look& shown, const std::string& password = {}) const;
@@ -76,8 +75,6 @@ class Watch {
     std::vector<driver::Step> ScreenSteps();
     void CheckRest();
 
-    static View ViewOfActive();
-    static Look LookLike(const View& view, const std::u16string& path, const std::string& password);
     // After the step that comes next.
     void Later(std::function<void()> check) { later_ = {std::move(check), false}; }
 
@@ -91,6 +88,7 @@ class Watch {
     std::pair<std::function<void()>, bool> later_;  // whether its step has had its turn
     std::string command_;                           // the last one
     size_t presses_ = 1;                            // by the last step; each may place something
+    std::set<size_t> touchedPages_;                 // since the last command: a shape may wait for more corners
     Picture screen_;
     size_t threadsAtStart_ = 0, heapAtStart_ = 0;
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -159,10 +161,16 @@ bool IsAnotherDocumentComing() {
 
 void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {
     const std::vector<tavro::TLayerListing> now = tavro::pdfListLayers(document);
-    if (!std::ranges::equal(before, now, {}, &tavro::TLayerListing::name, &tavro::TLayerListing::name)) return;
+    std::map<std::u16string, size_t> seen;  // several may have one name
+    std::vector<std::optional<bool>> wanted;
+    for (const tavro::TLayerListing& layer : now) {
+        size_t& first = seen[layer.name];
+        while (first < before.size() && before[first].name != layer.name) ++first;
+        wanted.push_back(first < before.size() ? std::optional(before[first++].visible) : std::nullopt);
+    }
     for (const bool visible : {true, false}) {  // showing one may hide others
         for (size_t i = 0; i < now.size(); ++i) {
-            if (before[i].visible == visible && now[i].visible != visible)
+            if (wanted[i] == visible && now[i].visible != visible)
                 tavro::pdfShowLayer(document, static_cast<int32_t>(i) + 1, visible);
         }
     }

@@ -13,6 +13,7 @@
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/remembered.h"
 #include "platform/ui/window.h"
+#include "reader/layered_pdf.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
 
@@ -202,6 +203,16 @@ TEST_F(Saving, ATabWithoutChangesShowsTheNewerFileOnceItIsWhole) {
     Write("document.pdf", ThreePages());
     EXPECT_FALSE(ui_test::PumpUntil([] { return PageCount() != 5; }, 2500));
     EXPECT_TRUE(IsDocumentDirty());
+}
+
+TEST_F(Saving, SwitchedLayersStaySoWhenTheNewerFileHasAnother) {
+    Open(LayeredPdf());
+    tavro::pdfShowLayer(ActiveDocument(), 1, 0);
+    Write("document.pdf", LayeredPdf("7 0 R 5 0 R"));
+    const auto layers = [] { return tavro::pdfListLayers(ActiveDocument()); };
+    ASSERT_TRUE(ui_test::PumpUntil([&] { return layers().size() == 2; }));
+    EXPECT_TRUE(layers()[0].visible);
+    EXPECT_FALSE(layers()[1].visible);
 }
 
 TEST_F(Saving, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
