@@ -79,6 +79,7 @@ bool MarkSelection(ToolKind kind) {
 
 void ToggleTool(ToolKind kind, int32_t command) {
     if (MarkSelection(kind)) return;
+    CloseEditor(true);  // with its text the tool has done its work, and is chosen for the next one
     if (Controller().toolKind == kind) return EndTool();
     SelectTool(kind, command);
 }

@@ -171,7 +171,7 @@ std::u16string RemarkOnPagesOf(Handle document) {
     const std::u16string bookmarks = countOf(tavro::pdfBookmarkCount(document), u" bookmark"),
                          files = countOf(attachments ? std::ssize(*attachments) : 0, u" attached file");
     const std::u16string things = bookmarks + (bookmarks.empty() || files.empty() ? u"" : u" and ") + files;
-    return things.empty() ? things : u"Only pages are inserted: " + things + u" will stay behind.";
+    return things.empty() ? things : u"Only pages are inserted, without " + things + u".";
 }
 
 std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem) {

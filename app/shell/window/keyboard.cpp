@@ -98,12 +98,13 @@ void OnOwnKey(const Shortcut& key) {
             return OnEscape();
         case VK_PRIOR:
         case VK_NEXT:
+            ForgetTypedPage();
             ScrollByScreen(key.key == VK_NEXT);
             return SettleRender();
         case VK_HOME:
-            return ScrollAndSettle(0);
         case VK_END:
-            return ScrollAndSettle(INT32_MAX);
+            ForgetTypedPage();
+            return ScrollAndSettle(key.key == VK_END ? INT32_MAX : 0);
         case VK_UP:
         case VK_DOWN:
             return ScrollBy(key.key == VK_DOWN ? step : -step);
@@ -173,6 +174,7 @@ void OnKeyDown(int key) {
     if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) return;
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
+        ForgetTypedPage();
         RunCommand(command->number);
         return;
     }

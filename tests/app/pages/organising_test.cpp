@@ -394,7 +394,7 @@ TEST_F(Organising, ItIsSaidWhatDoesNotComeWithThePages) {
     const std::string both = "file \"" + Path("b.pdf") + "\" \"" + Path("c.pdf") + "\"",
                       what = "1 bookmark and 1 attached file";
     Run({"command f-pages-insert-file", "file " + Path("b.pdf"), "expect " + what, "press Cancel",
-         "command f-pages-insert-file", both, "press Insert", "expect b.pdf: Only pages are inserted: " + what,
+         "command f-pages-insert-file", both, "press Insert", "expect b.pdf: Only pages are inserted, without " + what,
          "press OK", "command f-pages-insert-into-file", "expect " + what, "press Cancel", "command f-pages-delete",
          "set Pages (e.g. 1-3,7) = 7", "press Delete", "expect The bookmark that leads there", "press No"});
     Judge({"pdftoppm", "-jpeg", "-singlefile", Path("c.pdf"), Path("scan")});

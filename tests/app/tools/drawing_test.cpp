@@ -232,6 +232,17 @@ TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
     EXPECT_NE(TextOfPdf(Path("saved.pdf")).find("\u041F\u0440\u0438\u0432\u0435\u0442"), std::string::npos);
 }
 
+TEST_F(Annotating, TheToolOfATextIsChosenAgainForTheNextOne) {
+    Open(PagesToAnnotate());
+    for (const int top : {200, 150, 100}) {
+        const std::string y = std::to_string(top), bottom = std::to_string(top - 30);
+        Run({"command f-tool-textbox", "page 1 drag 100 " + y + " 200 " + bottom, "type Exhibit " + y});
+    }
+    Run({"command f-tool-textbox", "command f-tool-textbox", "page 1 drag 250 100 300 70"});  // chosen and dropped
+    ASSERT_EQ(Shapes().size(), 3u);
+    EXPECT_EQ(Shapes().back().text, u"Exhibit 100");
+}
+
 TEST_F(Annotating, TypedTextReadsAcrossTheScreenFromTheClick) {
     Open(PagesToAnnotate("/Rotate 90"));
     SetZoom(1);  // all of it is in view beside the format panel, however it is turned

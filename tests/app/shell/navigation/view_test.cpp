@@ -173,6 +173,18 @@ TEST(View, FitPageShowsAllOfThePage) {
     EXPECT_EQ(App().CurrentPage(), 2);
 }
 
+TEST(View, APageNumberThatWasNotEnteredGoesWhenAKeyTurnsThePage) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    for (const int key : {VK_NEXT, VK_PRIOR, VK_END, VK_HOME}) {
+        ui_test::Key('2');
+        EXPECT_EQ(TypedPage(), 2);
+        ui_test::Key(key);
+        EXPECT_EQ(TypedPage(), 0) << key;
+    }
+}
+
 // Whatever leaves only some pixels to scroll: then a press of the key would seem to do nothing.
 TEST(View, WherePagesFitEachPressAndEachTurnOfTheWheelShowsTheNext) {
     const TestFiles files;
