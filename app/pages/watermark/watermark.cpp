@@ -93,16 +93,26 @@ class WatermarkTemplates {
     uint32_t ImageLength() const { return static_cast<uint32_t>(image_.size()); }
 
     int32_t Draw(double width, double height) {
-        const int32_t handle = pdfBeginTemplate(document_, width, height);
+        // Joined letters overlap, as in Arabic, and would be darker there if each had the opacity.
+        const bool isInGroup = image_.empty() && settings_.opacity < 1;
+        int32_t handle =
+            isInGroup ? pdfBeginGroupTemplate(document_, width, height) : pdfBeginTemplate(document_, width, height);
         if (handle <= 0) return 0;
         const Point middle{width / 2, height / 2};
         pdfSaveGraphicsState(document_);
-        SetOpacity();
+        if (!isInGroup) SetOpacity();
         pdfSetFillColor(document_, settings_.colour);
         pdfRotateCoords(document_, settings_.angle, middle.x, middle.y);
-        const bool isDrawn = image_.empty() ? DrawText(middle) : DrawImage(middle, settings_.scale * width);
+        bool isDrawn = image_.empty() ? DrawText(middle) : DrawImage(middle, settings_.scale * width);
         pdfRestoreGraphicsState(document_);
         pdfEndTemplate(document_);
+        if (isDrawn && isInGroup) {
+            const int32_t group = std::exchange(handle, pdfBeginTemplate(document_, width, height));
+            if (handle <= 0) return 0;
+            SetOpacity();
+            isDrawn = pdfPlaceTemplate(document_, group, 0, 0, width, height);
+            pdfEndTemplate(document_);
+        }
         return isDrawn && pdfMarkWatermarkTemplate(document_, handle, MarkFor(settings_, image_).c_str()) ? handle : 0;
     }
 

@@ -71,9 +71,9 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"View",
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file: a layer that is switched off here is not shown, printed or "
-     u"exported, is off in what you extract, sign or mail, and is in the saved file as before. Escape ends what covers "
-     u"the page or moves it; a split ends when "
-     u"it is chosen again."},
+     u"exported, is off in what you extract, sign or mail, and is in the saved file as before. Whoever gets such a "
+     u"file can switch the layer on again; a print into a PDF file leaves it out. Escape ends what covers the page or "
+     u"moves it; a split ends when it is chosen again."},
     {"View",
      u"Attached files are opened as copies, unless they can run as programs. The document keeps its own: when you save "
      u"a copy, the reader asks where to."},
@@ -82,7 +82,9 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"a box. What you enter is saved with the document, and can also be exported on its own or taken from a data "
      u"file. Two halves that two people have filled in come together that way, and forms that were filled by several "
      u"people can be gathered in a sheet. Postcodes keep their leading zeros "
-     u"when you choose \"Text\" for their column as the spreadsheet opens it."},
+     u"when you choose \"Text\" for their column as the spreadsheet opens it. Amounts have a decimal point in a new "
+     u"sheet; where your spreadsheet expects a comma, choose English as the language there, or it takes them for "
+     u"texts."},
     {"Form",
      u"A form's own calculations run as you type. Amounts are taken as people write them, 1.500,50 or 1,500.50; one "
      u"that cannot be read leaves the sum empty. What you type into a password field is neither saved nor exported. "

@@ -44,6 +44,11 @@ int32_t pdfBeginTemplate(Handle document, double width, double height) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginTemplate(doc, width, height); });
 }
 
+int32_t pdfBeginGroupTemplate(Handle document, double width, double height) {
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return BeginTemplate(doc, width, height, {.isGroup = true}); });
+}
+
 int32_t pdfEndTemplate(Handle document) {
     return ChangeDocument(document, [](TTavroPdfDoc& doc) { return EndTemplate(doc); });
 }

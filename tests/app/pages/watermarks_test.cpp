@@ -110,6 +110,17 @@ TEST_F(Watermarks, ALongTextIsMadeSmallerUntilItFits) {
     }
 }
 
+TEST_F(Watermarks, JoinedLettersAreNoDarkerWhereTheyMeet) {
+    Open(NumberedPdf("A", 1));
+    Run({"command f-watermark-add", "set Text = \u0645\u0633\u0648\u062F\u0629", "set Rotation (degrees) = 0",
+         "set Opacity (%) = 30", "press Add"});
+    const Picture marked = PictureOf(Saved(), 1);
+    const size_t above = static_cast<size_t>(marked.width) * 300;  // with the page's own text
+    const std::string_view middle = std::string_view(marked.pixels).substr(above, above / 2);
+    const char darkest = std::ranges::min(middle, {}, [](char pixel) { return static_cast<uint8_t>(pixel); });
+    EXPECT_NEAR(static_cast<uint8_t>(darkest), 201, 2);  // red at 30 %
+}
+
 TEST_F(Watermarks, AnImageIsScaledAndOneThatCannotBeReadLeavesTheOldMark) {
     const std::string original = Open(NumberedPdf("A", 1));
     Write("black.pdf", PagesPdf({{"0 0 400 200 re f", "/MediaBox[0 0 400 200]"}}));
