@@ -121,7 +121,8 @@ void AttachmentsPanel::OpenSelectedAttachment() const {
     const auto confirm = [&](const SafeFileName& safe) { return ConfirmOpening(chosen.name, safe, *bytes); };
     const OpenedAttachment opened = OpenAttachmentOutside(chosen.name, bytes, confirm);
     if (opened.result == OpenedAttachment::NotWritten)
-        ReportFailure(u"This attachment is damaged or larger than 512 MB, or there is no room for a copy of it.");
+        ReportFailure(bytes ? u"There is no room on the disk for a copy of this attachment."
+                            : UnreadableAttachmentText());
     if (opened.result == OpenedAttachment::NotStarted)
         ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + opened.path);
 }
@@ -137,9 +138,7 @@ void AttachmentsPanel::SaveSelectedAttachmentAs() const {
                         .path = SanitizeAttachmentFileName(chosen.name).fileName});
     if (!target) return;
     const std::string path = base::EncodeUtf8(*target);
-    if (!bytes)
-        return ReportFailure(
-            u"This attachment cannot be read from the document: it is damaged, or larger than 512 MB.");
+    if (!bytes) return ReportFailure(UnreadableAttachmentText());
     if (!base::WriteFileSafely(path, *bytes))
         return ReportFailure(u"The attachment could not be written to\n" + *target +
                              u"\n\nChoose another folder, or see whether the disk is full.");

@@ -9,6 +9,7 @@
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/active.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"
@@ -178,6 +179,13 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
 bool IsBlockedExtension(std::u16string_view extension) {
     return IsListed(kBlockedExtensions,
                     LowerAscii((extension.starts_with(u'.') ? u"" : u".") + std::u16string(extension)));
+}
+
+std::u16string UnreadableAttachmentText() {
+    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
+    return facts && facts->hasLockedAttachments
+               ? u"This attachment is encrypted. To read it, open the document again and give its password."
+               : u"This attachment cannot be read: it is damaged, or larger than 512 MB.";
 }
 
 bool IsAttachmentProbe() {

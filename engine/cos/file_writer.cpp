@@ -3,6 +3,7 @@
 #include <string>
 
 #include "engine/cos/filters.h"
+#include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
 
 namespace tavro {
@@ -65,7 +66,9 @@ void FileWriter::Write(uint32_t number, const IPtr<IPdfObj>& object) {
 void FileWriter::WritePlain(uint32_t number, const IPtr<IPdfObj>& object) {
     slots_.SetOffset(number, out_->Tell());
     const IPtr<IPdfStreamObj> stream = isMetadataPlain_ ? AsStream(object) : nullptr;
-    if (!stream || GetNameStr(stream->Get("Type")) != "Metadata") return WriteIndirectObject(out_, number, 0, object);
+    if (!stream || GetNameStr(stream->Get("Type")) != "Metadata") {
+        return WriteIndirectObject(out_, number, 0, hasLockedAttachments_ ? BesideLockedAttachments(object) : object);
+    }
     WriteToStream(out_, std::to_string(number) + " 0 obj\n");
     SerializeObject(*stream, out_);
     WriteToStream(out_, "\nendobj\n");

@@ -33,6 +33,8 @@ class FileWriter {
     IPtr<IPdfDict> ExtraEntries(uint32_t number);
     // In an encrypted file whose /EncryptMetadata is false.
     void LeaveMetadataPlain() { isMetadataPlain_ = true; }
+    // In a file that has nothing but locked attachments encrypted.
+    void KeepLockedAttachments() { hasLockedAttachments_ = true; }
 
     // The cross-reference data and the end of the file. `trailer` has /Root and what else belongs there.
     void Finish(const IPtr<IPdfDict>& trailer);
@@ -49,7 +51,7 @@ class FileWriter {
 
     const IPtr<IPdfStream> out_;
     const FileLayout layout_;
-    bool isMetadataPlain_ = false;
+    bool isMetadataPlain_ = false, hasLockedAttachments_ = false;
     std::unordered_map<uint32_t, IPtr<IPdfDict>> extraEntries_;
     XrefSlotTable slots_;
     IPtr<IPdfStream> packedText_;

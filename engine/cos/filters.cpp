@@ -5,6 +5,7 @@
 
 #include "engine/cos/lexer.h"
 #include "engine/cos/number_format.h"
+#include "engine/cos/security.h"
 
 namespace tavro {
 namespace {
@@ -175,7 +176,7 @@ std::string ApplyStreamFilter(const std::string& filterName, std::string_view da
 std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve, ImageCodec* codec,
                                 uint64_t* budget) {
     if (codec) *codec = ImageCodec();
-    if (!stream || (budget && *budget == 0)) return std::string();
+    if (!stream || (budget && *budget == 0) || IsLocked(*stream)) return std::string();
 
     const FilterChain chain(stream, resolve);
     const std::string_view raw(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());

@@ -179,10 +179,18 @@ IPtr<IPdfObj> ObjectLoader::ReadObjectAt(int32_t objNum, int64_t offset) {
     ParsedIndirectObject parsed;
     if (lexer.Peek().intValue != objNum || !ParseIndirectObject(lexer, parsed, *this)) return {};
     if (!parsed.object) return NewPdfNull();  // "7 0 obj endobj"
-    if (!security_ || objNum == encryptObjNum_) return parsed.object;
-    if (IPtr<IPdfObj> plain = DecryptObject(*security_, parsed.object, objNum, parsed.generation)) return plain;
-    owner_.missedData = MissedData::Locked;
-    return NewPdfNull();
+    if (security_ && objNum == encryptObjNum_) return parsed.object;
+    const IPtr<IPdfObj> object =
+        security_ ? DecryptObject(*security_, parsed.object, objNum, parsed.generation) : parsed.object;
+    const IPtr<IPdfStreamObj> stream = AsStream(object);
+    if (!stream || !IsLocked(*stream)) return object;
+    if (security_) {
+        MissedData none = MissedData::None;
+        owner_.missedData.compare_exchange_strong(none, MissedData::Locked);  // the other kinds are worse
+    } else {
+        RemoveCryptFilter(*stream);  // left over by a program that took the protection off the file
+    }
+    return object;
 }
 
 std::shared_ptr<ObjectStream> ObjectLoader::ReadObjectStream(const XrefTable& table, int32_t streamNum) {

@@ -3,6 +3,7 @@
 #include <mutex>
 #include <shared_mutex>
 
+#include "engine/cos/security.h"
 #include "platform/base/system.h"
 
 namespace tavro {
@@ -84,7 +85,9 @@ std::string ObjectSource::GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCod
 
 std::optional<std::string> ObjectSource::GetWholeStream(const IPtr<IPdfObj>& stream) const {
     uint64_t budget = kMaxDecodedSize;
-    return AsStream(Resolve(stream)) ? TextBytes(stream, budget) : std::string();
+    const IPtr<IPdfStreamObj> whole = AsStream(Resolve(stream));
+    if (whole && IsLocked(*whole)) return std::nullopt;
+    return whole ? TextBytes(whole, budget) : std::string();
 }
 
 std::optional<std::string> ObjectSource::TextBytes(const IPtr<IPdfObj>& text, uint64_t& budget) const {

@@ -232,13 +232,23 @@ std::optional<std::string> OwnCryptFilter(const IPdfDict& stream) {
     return name.empty() ? "Identity" : name;
 }
 
-// A /Crypt filter goes once the stream is decrypted: it names an entry of /CF, which a saved file does not have.
-void RemoveFirstFilter(IPdfDict& stream) {
-    for (const char* key : {"Filter", "DecodeParms"}) {
-        const IPtr<IPdfArray> all = AsArray(stream.Get(key)), rest = NewPdfArray();
-        for (uint32_t i = 1; all && i < all->Size(); ++i) rest->Append(all->Get(i));
-        rest->Size() > 0 ? stream.Set(key, rest) : stream.Remove(key);
-    }
+// In place of what the file says for streams of its kind (ISO 32000-2, 7.6.6).
+void NameCryptFilter(IPdfDict& stream, const std::string& name) {
+    const IPtr<IPdfDict> crypt = NewPdfDict();
+    crypt->Set("Name", NewPdfName(name));
+    const auto withFirst = [&](const IPtr<IPdfObj>& first, const char* key) {
+        const IPtr<IPdfObj> old = stream.Get(key);
+        const IPtr<IPdfArray> all = NewPdfArray(), several = AsArray(old);
+        all->Append(first);
+        for (uint32_t i = 0; several && i < several->Size(); ++i) all->Append(several->Get(i));
+        if (old && !several) all->Append(old);
+        return all;
+    };
+    const IPtr<IPdfArray> filters = withFirst(NewPdfName("Crypt"), "Filter");
+    const IPtr<IPdfArray> parameters = withFirst(crypt, "DecodeParms");
+    while (parameters->Size() < filters->Size()) parameters->Append(NewPdfNull());
+    stream.Set("Filter", filters);
+    stream.Set("DecodeParms", parameters);
 }
 
 class ObjectDecryptor {
@@ -258,7 +268,7 @@ class ObjectDecryptor {
             case kPdfArray:
                 return Array(AsArray(value), depth);
             case kPdfStream:
-                if (!Stream(*AsStream(value))) return {};
+                Stream(*AsStream(value));
                 [[fallthrough]];
             case kPdfDict:
                 DecryptDictValues(*AsDict(value), depth);
@@ -295,17 +305,19 @@ class ObjectDecryptor {
         }
     }
 
-    // False without the key that it takes.
-    bool Stream(IPdfStreamObj& stream) {
+    void Stream(IPdfStreamObj& stream) {
         const int32_t cipher = StreamCipher(stream);
-        if (cipher == kCipherNone) return true;
-        if (!state_.ready) return false;
-        const std::string_view data(reinterpret_cast<const char*>(stream.Data()), stream.DataSize());
-        const Secret key(ComputeObjectKey(state_, cipher, objNum_, generation_));
-        const auto plain = std::make_shared<const std::string>(DecryptObjectData(cipher, key, data));
-        stream.SetSharedData({plain, reinterpret_cast<const uint8_t*>(plain->data())}, plain->size());
-        if (OwnCryptFilter(stream)) RemoveFirstFilter(stream);
-        return true;
+        if (cipher != kCipherNone && !state_.ready) {
+            if (!OwnCryptFilter(stream)) NameCryptFilter(stream, state_.embeddedFileFilter);
+            return;
+        }
+        if (cipher != kCipherNone) {
+            const std::string_view data(reinterpret_cast<const char*>(stream.Data()), stream.DataSize());
+            const Secret key(ComputeObjectKey(state_, cipher, objNum_, generation_));
+            const auto plain = std::make_shared<const std::string>(DecryptObjectData(cipher, key, data));
+            stream.SetSharedData({plain, reinterpret_cast<const uint8_t*>(plain->data())}, plain->size());
+        }
+        if (IsLocked(stream)) RemoveCryptFilter(stream);
     }
 
     int32_t StreamCipher(const IPdfStreamObj& stream) const {
@@ -381,6 +393,7 @@ void ReadCiphers(const EncryptDictionary& encrypt, SecurityHandlerState& state) 
     state.stringCipher = cipherOf("StrF");
     state.streamCipher = cipherOf("StmF");
     state.embeddedFileCipher = encrypt.Get("EFF") ? cipherOf("EFF") : state.streamCipher;
+    state.embeddedFileFilter = encrypt.Name("EFF");
     state.cipher = std::max({state.stringCipher, state.streamCipher, state.embeddedFileCipher});
     if (state.cipher == kCipherNone) state.cipher = versionCipher;
 }
@@ -593,6 +606,28 @@ bool IsSignatureDictionary(const IPdfDict& dict) {
 
 bool HasIdentityCryptFilter(const IPdfDict& stream) {
     return OwnCryptFilter(stream) == "Identity";
+}
+
+bool IsLocked(const IPdfDict& stream) {
+    return OwnCryptFilter(stream).value_or("Identity") != "Identity";
+}
+
+void RemoveCryptFilter(IPdfDict& stream) {
+    for (const char* key : {"Filter", "DecodeParms"}) {
+        const IPtr<IPdfArray> all = AsArray(stream.Get(key)), rest = NewPdfArray();
+        for (uint32_t i = 1; all && i < all->Size(); ++i) rest->Append(all->Get(i));
+        rest->Size() > 0 ? stream.Set(key, rest) : stream.Remove(key);
+    }
+}
+
+IPtr<IPdfObj> BesideLockedAttachments(const IPtr<IPdfObj>& object) {
+    const IPtr<IPdfStreamObj> stream = AsStream(object);
+    if (!stream || GetNameStr(stream->Get("Type")) != "EmbeddedFile" || OwnCryptFilter(*stream)) return object;
+    const IPtr<IPdfStreamObj> plain = NewPdfStreamObj();
+    SetEntries(plain, stream);
+    plain->SetSharedData(stream->SharedData(), stream->DataSize());
+    NameCryptFilter(*plain, "Identity");
+    return plain;
 }
 
 int MakePermissionsP(int deniedBits) {

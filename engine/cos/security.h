@@ -41,6 +41,7 @@ struct SecurityHandlerState {
     // A file can name another cipher, or none, for each of its kinds of data.
     int32_t stringCipher = kCipherRc4Short, streamCipher = kCipherRc4Short, embeddedFileCipher = kCipherRc4Short;
     std::map<std::string, int32_t> cryptFilters;  // the ciphers that single streams can ask for by name
+    std::string embeddedFileFilter;               // the one of attachments that ask for none
     bool encryptMetadata = true;
 
     // Only attachments are encrypted: all else can be read without a password.
@@ -59,10 +60,17 @@ bool IsUserPassword(const SecurityHandlerState& state, const std::string& passwo
 
 // Decrypts all strings and the stream data of one object as it was read from the file, and returns the object to use in
 // its place. Only for objects that stand in the file by themselves: what comes out of an object stream is plain
-// already, and so is the encryption dictionary. Empty for an encrypted attachment of a file that is read without its
-// password.
+// already, and so is the encryption dictionary. An encrypted attachment of a file that is read without its password
+// comes out locked.
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
                             uint16_t generation);
+
+// Whether the stream's data is still encrypted. Then it names the crypt filter that it needs.
+bool IsLocked(const IPdfDict& stream);
+// For a stream whose data is plain, whatever it says.
+void RemoveCryptFilter(IPdfDict& stream);
+// What is to be written for an object where attachments are the only encrypted data: one that is plain has to say so.
+IPtr<IPdfObj> BesideLockedAttachments(const IPtr<IPdfObj>& object);
 
 // Passwords that a new file takes over from an opened one, in place of those that are given. Nobody has to know them.
 struct KeptPasswords {

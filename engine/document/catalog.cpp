@@ -4,6 +4,7 @@
 
 #include "engine/api/documents.h"
 #include "engine/cos/filters.h"
+#include "engine/cos/security.h"
 #include "engine/document/records/outline_records.h"
 #include "engine/document/records/output_records.h"
 #include "engine/document/source/import_source.h"
@@ -156,7 +157,7 @@ std::optional<uint64_t> EmbeddedFileSize(const ObjectSource& source, const IPtr<
     if (stated >= 0) return stated;
     if (file && !file->Has("Filter")) return file->DataSize();
     const uint64_t most = std::min(budget, kSmall);
-    if (!file || file->DataSize() >= most) return {};
+    if (!file || IsLocked(*file) || file->DataSize() >= most) return {};
     uint64_t left = most - file->DataSize();
     const auto resolve = [&](const IPtr<IPdfObj>& value) { return source.Resolve(value); };
     const uint64_t size = DecodeStreamFilters(file, resolve, nullptr, &left).size();

@@ -78,10 +78,15 @@ void RefuseChangedSource(const TTavroPdfDoc& doc) {
 
 }  // namespace
 
-void RefuseLosses(const TTavroPdfDoc& doc) {
+void RefuseLosses(const TTavroPdfDoc& doc, bool keepsLockedAttachments) {
     RefuseChangedSource(doc);
     RefuseMissedData(doc.import->missedData);
-    for (const auto& source : doc.import->sources) RefuseMissedData(source->parser->missedData);
+    for (const auto& source : doc.import->sources) {
+        const MissedData missed = source->parser->missedData;
+        // Those of other files have other keys.
+        const bool isKept = keepsLockedAttachments && source == doc.import->primary && missed == MissedData::Locked;
+        if (!isKept) RefuseMissedData(missed);
+    }
 }
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options) {
@@ -99,6 +104,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
 
     FileWriter file(out, VersionText(doc, layout), layout, doc.output->headerComments);
     if (encryption.LeavesMetadataPlain()) file.LeaveMetadataPlain();
+    if (encryption.KeepsLockedAttachments()) file.KeepLockedAttachments();
     const uint32_t catalog = file.Allocate(), pageTree = file.Allocate();
     const uint32_t encrypt = encryption.IsActive() ? file.Allocate() : 0;
     if (encrypt) ExcludeObjectFromEncryption(encrypt);
@@ -118,7 +124,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
-    RefuseLosses(doc);
+    RefuseLosses(doc, encryption.KeepsLockedAttachments());
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
     const IPtr<IPdfDict> trailer = NewPdfDict();

@@ -17,6 +17,19 @@ std::string OwnerPassword(const EncryptionSettings& settings) {
     return password;
 }
 
+// The objects that references lead to stay behind in their file.
+IPtr<IPdfDict> WithoutReferences(const ObjectSource& file, const IPtr<IPdfDict>& dict, int depth = 0) {
+    constexpr int kDeepest = 3;  // /CF, a filter in it, and what a producer adds to that
+    const IPtr<IPdfDict> copy = NewPdfDict();
+    for (uint32_t i = 0; dict && depth <= kDeepest && i < dict->Count(); ++i) {
+        const IPtr<IPdfObj> value = file.Resolve(dict->ValueAt(i));
+        if (!value) continue;
+        const IPtr<IPdfDict> inner = AsDict(value);
+        copy->Set(dict->KeyAt(i), inner ? WithoutReferences(file, inner, depth + 1) : value);
+    }
+    return copy;
+}
+
 }  // namespace
 
 bool PrepareEncryption(SecurityHandlerState& state, const EncryptionSettings& settings, const std::string& fileId,
@@ -45,13 +58,18 @@ EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::
 EncryptionScope::EncryptionScope(PdfParserContext& opened, const std::string& fileId) : firstId_(fileId) {
     if (!opened.isEncrypted) return;
     const SecurityHandlerState* old = opened.Security();
-    if (!old || !old->ready)
-        throw StreamError(
-            "The attachments of the opened file are encrypted. To save changes of its pages, open it with its "
-            "password");
     const ObjectSource file(&opened);
     const IPtr<IPdfArray> ids = file.ResolveKeyArray(opened.GetTrailer(), "ID");
     firstId_ = ids ? GetStringBytes(file.Resolve(ids->Get(0))) : std::string();
+    if (!old || !old->ready) {
+        // The keys of the older ciphers depend on the numbers of the objects, and those change.
+        if (!old || old->cipher != kCipherAes256)
+            throw StreamError(
+                "The attachments of the opened file are encrypted. To save changes of its pages, open it with its "
+                "password");
+        kept_ = WithoutReferences(file, file.ResolveKeyDict(opened.GetTrailer(), "Encrypt"));
+        return;
+    }
     // Of a file that had only its attachments encrypted, all is encrypted now.
     state_.cipher = state_.stringCipher = state_.streamCipher = state_.embeddedFileCipher = old->cipher;
     state_.V = old->V;
@@ -72,6 +90,7 @@ EncryptionScope::~EncryptionScope() {
 }
 
 IPtr<IPdfDict> EncryptionScope::Dictionary() const {
+    if (kept_) return kept_;
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Filter", NewPdfName("Standard"));
     dict->Set("V", NewPdfInt(state_.V));

@@ -20,13 +20,15 @@ class EncryptionScope {
     EncryptionScope(const EncryptionSettings& settings, const std::string& fileId, bool leavesMetadataPlain = false,
                     const SecurityHandlerState* opened = nullptr);
     // Encrypts as an opened file is encrypted, if it is: the same passwords open the new file, also those that were
-    // never given.
+    // never given. Where they are needed for its attachments alone and none was given, nothing is encrypted: these are
+    // to be written as they are.
     EncryptionScope(PdfParserContext& opened, const std::string& fileId);
     ~EncryptionScope();
     EncryptionScope(const EncryptionScope&) = delete;
     EncryptionScope& operator=(const EncryptionScope&) = delete;
 
-    bool IsActive() const { return state_.ready; }
+    bool IsActive() const { return state_.ready || KeepsLockedAttachments(); }
+    bool KeepsLockedAttachments() const { return static_cast<bool>(kept_); }
     bool LeavesMetadataPlain() const { return !state_.encryptMetadata; }
     IPtr<IPdfDict> Dictionary() const;                       // /Encrypt; it must itself stay plain
     const std::string& FirstId() const { return firstId_; }  // of the trailer; the key depends on it
@@ -34,6 +36,7 @@ class EncryptionScope {
   private:
     std::string firstId_;
     SecurityHandlerState state_;
+    IPtr<IPdfDict> kept_;  // /Encrypt of the opened file
 };
 
 }  // namespace tavro

@@ -41,7 +41,7 @@ IPtr<IPdfDict> WriteLayers(SaveContext& save);                // gives /OCProper
 std::vector<uint32_t> WriteEmbeddedFiles(SaveContext& save);  // gives the numbers of their specifications
 
 // Throws when the new file would lack what could not be read: the old one may still have it.
-void RefuseLosses(const TTavroPdfDoc& doc);
+void RefuseLosses(const TTavroPdfDoc& doc, bool keepsLockedAttachments = false);
 
 void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree);
 

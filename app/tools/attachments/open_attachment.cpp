@@ -45,7 +45,7 @@ void OpenAttachment(int32_t annotation) {
     };
     if (!RunWithProgress(kTitle, u"Reading the file...", read, Appears::WhenItTakesLong)) return;
     if (!exists || (!wasRead && info.fileName.empty())) return Fail(u"This annotation has no embedded file.");
-    if (bytes.empty()) return Fail(u"The embedded file could not be read: it is damaged, or larger than 512 MB.");
+    if (bytes.empty()) return Fail(UnreadableAttachmentText());
 
     const OpenedAttachment opened =
         OpenAttachmentOutside(info.fileName.empty() ? u"attachment.bin" : info.fileName, bytes,

@@ -81,24 +81,6 @@ void AddReferences(const IPtr<IPdfObj>& value, std::vector<int32_t>& numbers) {
     for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddReferences(dict->ValueAt(i), numbers);
 }
 
-// An attachment that is not encrypted, in a file where that is the rule (ISO 32000-2, 7.6.6).
-void SayThatItIsPlain(const IPtr<IPdfObj>& object) {
-    const IPtr<IPdfStreamObj> stream = AsStream(object);
-    if (!stream || GetNameStr(stream->Get("Type")) != "EmbeddedFile" || HasIdentityCryptFilter(*stream)) return;
-    const IPtr<IPdfDict> identity = NewPdfDict();
-    identity->Set("Name", NewPdfName("Identity"));
-    const auto putFirst = [&](const char* key, const IPtr<IPdfObj>& first) {
-        const IPtr<IPdfObj> old = stream->Get(key);
-        const IPtr<IPdfArray> all = NewPdfArray(), several = AsArray(old);
-        all->Append(first);
-        for (uint32_t i = 0; several && i < several->Size(); ++i) all->Append(several->Get(i));
-        if (old && !several) all->Append(old);
-        stream->Set(key, all);
-    };
-    putFirst("Filter", NewPdfName("Crypt"));
-    putFirst("DecodeParms", identity);
-}
-
 }  // namespace
 
 IncrementalUpdate::IncrementalUpdate(const IPtr<IPdfStream>& file, const std::string& password, int64_t keptLength)
@@ -220,9 +202,9 @@ IncrementalUpdate::Offsets IncrementalUpdate::Write(const IPtr<IPdfStream>& out)
         if (!onlyHasLockedAttachments) encryption.emplace(file_, std::string());
         for (const int32_t number : needed) {
             const IPtr<IPdfObj>& object = objects_.at(number);
-            if (onlyHasLockedAttachments) SayThatItIsPlain(object);
             offsets[number] = begin + out->Tell();
-            WriteIndirectObject(out, static_cast<uint32_t>(number), GenerationOf(number), object);
+            WriteIndirectObject(out, static_cast<uint32_t>(number), GenerationOf(number),
+                                onlyHasLockedAttachments ? BesideLockedAttachments(object) : object);
         }
     }
     const int64_t start = begin + out->Tell();

@@ -261,7 +261,7 @@ TEST(ParserContext, OnlyAnAttachmentNeedsThePassword) {
     OpenedFile without(file);
     EXPECT_EQ(without.Objects().GetDecodedStream(NewPdfRef(4, 0)), "page");
     EXPECT_EQ(without.missedData, MissedData::None);
-    EXPECT_FALSE(AsStream(without.GetObject(5)));
+    EXPECT_FALSE(without.Objects().GetWholeStream(NewPdfRef(5, 0)));
     EXPECT_EQ(without.missedData, MissedData::Locked);
     EXPECT_FALSE(OpenedFile(file.bytes, "wrong").hasTrailer);
 

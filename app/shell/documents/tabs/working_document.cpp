@@ -83,7 +83,7 @@ std::optional<bool> Import(const SharedOpening& opening, const std::u16string& p
 OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
                                    std::string& password, Accept accept) {
     const Handle document = opening->record.document;
-    // A file that has only its attachments encrypted can be read without its password, but not saved.
+    // A file that has only its attachments encrypted can be read and saved without its password.
     bool opensWithout = false;
     const auto giveUp = [&](OpenResult result) {
         password.clear();

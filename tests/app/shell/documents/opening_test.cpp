@@ -187,7 +187,7 @@ TEST(Opening, AsksForThePasswordOfAttachmentsAndDoesWithout) {
     WorkingDocument working;
     ASSERT_EQ(OpenWorking(path, false, working), OpenResult::Opened);
     EXPECT_TRUE(answers.empty());
-    EXPECT_FALSE(tavro::pdfSaveCopy(working.document, copy.c_str(), &options));
+    EXPECT_TRUE(tavro::pdfSaveCopy(working.document, copy.c_str(), &options));
 
     ASSERT_EQ(OpenWorking(path, false, working), OpenResult::Opened);
     tavro::pdfImportCatalog(working.document);

@@ -180,6 +180,29 @@ TEST_F(Saving, AttachmentsThatNobodyHasOpenedStayAsTheyAre) {
     CloseWorking(saved);
 }
 
+// An update behind the file is not enough for them.
+TEST_F(Saving, ChangedPagesTakeAttachmentsAlongThatNobodyHasOpened) {
+    const std::string path =
+        Open(*base::ReadWholeFile(TEST_DATA "/encrypted_attachment.pdf"), "document.pdf", {"press Cancel"});
+    Write("mine.txt", "for all eyes");
+    TurnPage(1);
+    Run({"command f-tool-file-attach", "page 1 click 50 50", "file " + Path("mine.txt"), "key Ctrl+S", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty());
+    EXPECT_TRUE(IsTurned(path, 1, "reader"));
+    for (const std::string password : {"", "reader"}) {
+        WorkingDocument saved;
+        ASSERT_EQ(OpenWorking(WidePath("document.pdf"), false, saved, nullptr, password, Accept::Unasked),
+                  OpenResult::Opened);
+        EXPECT_EQ(tavro::pdfReadImportAttachment(saved.document, 0),
+                  password.empty() ? std::nullopt : std::optional<std::string>("for your eyes"));
+        std::string bytes;
+        for (const int32_t annotation : tavro::pdfGetPageAnnots(saved.document, 1))
+            tavro::pdfGetAnnotFile(saved.document, annotation, &bytes);
+        EXPECT_EQ(bytes, "for all eyes");
+        CloseWorking(saved);
+    }
+}
+
 TEST_F(Saving, LeavesAReadOnlyFileAndOffersAnotherName) {
     const std::string path = Open(ThreePages());
     ASSERT_EQ(chmod(path.c_str(), 0444), 0);
