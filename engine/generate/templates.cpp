@@ -184,7 +184,8 @@ std::vector<std::string> WatermarksOf(const TTavroPdfDoc& doc, int32_t page) {
     std::string text;
     std::vector<std::string> drawn;
     if (marks.empty() || !GetPageContent(doc, page - 1, text)) return drawn;
-    for (const PsrOp& op : ParseContentOps(text)->ops) {
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(text);
+    for (const PsrOp& op : content->ops) {
         const auto mark = op.op == PsrOperator::XObject ? marks.find(OperandText(op, 0)) : marks.end();
         if (mark != marks.end()) drawn.push_back(mark->second);
     }
