@@ -255,7 +255,9 @@ TEST(ParserContext, OnlyAnAttachmentNeedsThePassword) {
     ASSERT_TRUE(PrepareAes256Encryption(state, "user", "owner", -4, 5));
     PdfFile file = OnePage().Object(12, Aes256Dictionary(state, "/StmF/Identity/StrF/Identity"));
     file.Stream(4, "", "page");
-    file.Stream(5, "/Filter[/Crypt/AHx]/DecodeParms[<</Name/StdCF>>null]", EncryptObjectData(&state, "4142", 5, 0));
+    const std::string locked = EncryptObjectData(&state, "4142", 5, 0);  // any byte can be its last
+    file.Stream(5, "/Length " + std::to_string(locked.size()) + "/Filter[/Crypt/AHx]/DecodeParms[<</Name/StdCF>>null]",
+                locked);
     file.Table("/Encrypt 12 0 R");
 
     OpenedFile without(file);
