@@ -41,6 +41,18 @@ void TellAllTimed(const char* heading, Hook FeatureHooks::*hook, Arguments&&... 
     }
 }
 
+const PackageCommand* RowOf(const std::vector<PackageCommand>& table, int32_t command) {
+    const auto row = std::ranges::find(table, command, &PackageCommand::command);
+    return row == table.end() ? nullptr : &*row;
+}
+
+const PackageCommand* FindPackageCommand(int32_t command) {
+    for (const FeatureHooks& package : packages) {
+        if (const PackageCommand* row = RowOf(package.commands, command)) return row;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 void SetPackages(std::vector<FeatureHooks> table) {
@@ -48,21 +60,9 @@ void SetPackages(std::vector<FeatureHooks> table) {
 }
 
 const PackageCommand* FindCommand(int32_t command) {
-    const auto rowOf = [&](const std::vector<PackageCommand>& table) {
-        const auto row = std::ranges::find(table, command, &PackageCommand::command);
-        return row == table.end() ? nullptr : &*row;
-    };
-    for (const FeatureHooks& package : packages) {
-        if (const PackageCommand* row = rowOf(package.commands)) return row;
-    }
-    const PackageCommand* row = rowOf(ShellCommands());
-    return row ? row : rowOf(AppearanceCommands());
-}
-
-bool IsOfPackage(const PackageCommand& row) {
-    return std::ranges::any_of(packages, [&](const FeatureHooks& package) {
-        return !package.commands.empty() && &row >= &package.commands.front() && &row <= &package.commands.back();
-    });
+    if (const PackageCommand* row = FindPackageCommand(command)) return row;
+    const PackageCommand* row = RowOf(ShellCommands(), command);
+    return row ? row : RowOf(AppearanceCommands(), command);
 }
 
 void InitAll() {
@@ -140,7 +140,7 @@ bool RunCommand(int32_t command, int32_t argument) {
     const PackageCommand* row = features::FindCommand(command);
     if (!row || !row->enabled()) return false;
     // Saving, closing and other tabs are the shell's own, and wait for no disk.
-    if (features::IsOfPackage(*row) && !DoesDiskAnswer(App().document.working)) return true;
+    if (features::FindPackageCommand(command) && !DoesDiskAnswer(App().document.working)) return true;
     const CommandAction run = row->run;  // the tables go when the window does, which may be meanwhile
     run(argument);
     if (App().window.uiReady && !App().closing) chrome::ShowCommandStates();

@@ -93,7 +93,6 @@ namespace features {
 void SetPackages(std::vector<FeatureHooks> packages);
 
 const PackageCommand* FindCommand(int32_t command);  // the shell's own too; null for nobody's
-bool IsOfPackage(const PackageCommand& row);         // and not the shell's
 void InitAll();
 void CreatePanels();
 void OnDocChanged();
