@@ -451,8 +451,8 @@ class Replacement {
         if (isInsertion) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
         if (!edits.empty() && edits[0].end == line.raw.size()) part.end -= GapOfSpacing(line) * line.scale;
         part.width = part.end - part.start;
-        const bool isShortened = difference.text.empty() && !RunAt(difference.start - 1);
-        if (isShortened) part.width += KerningAt(line, difference.end);
+        const bool losesFirst = difference.text.empty() && !IsLetterAt(difference.start - 1);
+        if (losesFirst) part.width += KerningAt(line, difference.end);
         if (isInsertion && part.cell.kept == KeptEdge::Left) part.width += KerningAt(line, difference.start);
         for (size_t place = around.start; place < around.end; ++place) {
             if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
@@ -463,6 +463,8 @@ class Replacement {
         return part.start < HUGE_VAL ? std::optional(part) : std::nullopt;
     }
 
+    bool IsLetterAt(size_t place) const { return RunAt(place) && !IsBlank(flow_.text[place]); }
+
     bool EndsLine(size_t place) const {
         return !RunAt(place) && (place >= flow_.text.size() || flow_.text[place] == u'\n');
     }
@@ -470,7 +472,7 @@ class Replacement {
     // One of the letters that change or, where none do, of the text that gets more.
     size_t PlaceOfCell(const Difference& difference) const {
         for (size_t place = difference.start; place < difference.end; ++place) {
-            if (RunAt(place) && !IsBlank(flow_.text[place])) return place;
+            if (IsLetterAt(place)) return place;
         }
         const size_t before = difference.start - 1, behind = difference.end;
         const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before));
