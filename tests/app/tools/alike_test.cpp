@@ -445,6 +445,23 @@ TEST_F(Alike, ACalloutsLineLeavesTheSideNearestToItsTip) {
     }
 }
 
+TEST_F(Alike, ACalloutThatIsTurnedHasItsLineBesideItsText) {
+    for (const int page : {0, 90, 270}) {
+        Open(PagesToAnnotate("/Rotate " + std::to_string(page)), std::to_string(page) + ".pdf");
+        Run({"command f-tool-callout", "page 1 drag 60 60 200 150", "type see here", "key Ctrl+Enter"});
+        for (const double angle : {90, 180, 270, 45}) {
+            SCOPED_TRACE(std::to_string(page) + " " + std::to_string(angle));
+            Run({[] { SelectShapes(Shapes()); },
+                 Choose(FormatChange::Rotation, [=](FormatPanelState& state) { state.rotation = angle; })});
+            const tavro::TAnnotationInfo info = InfoOf(OnlyShape());
+            ASSERT_EQ(info.vertices.size(), 6u);
+            const PdfPt tip{info.vertices[0], info.vertices[1]}, end{info.vertices[4], info.vertices[5]};
+            EXPECT_TRUE(IsAbout({tip.x, tip.y, tip.x, tip.y}, {60, 60, 60, 60}));
+            EXPECT_LT(PointDistance(tip, end), PointDistance(tip, CentreOf(info.box)));
+        }
+    }
+}
+
 TEST_F(Alike, AnotherProgramsCalloutKeepsItsLineWhenItsTextChanges) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/FreeText/IT/FreeTextCallout/Rect[50 100 350 260]/RD[0 100 150 0]"
