@@ -195,6 +195,17 @@ TEST_F(Alike, FadingAndStretchingKeepWhatAnotherProgramDrew) {
         EXPECT_EQ(at(gap), kPaper);
         Run({Opacity(100)});
         EXPECT_EQ(at(ink), before);
+        // Half as large again, from the lower left corner on.
+        const tavro::AnnotSnapshot old = tavro::pdfSnapshotAnnot(ActiveDocument(), OnlyShape().Handle());
+        {
+            const EditScope scope(u"Resize", 1);
+            tavro::pdfSetAnnotRect(ActiveDocument(), OnlyShape().Handle(), 60, 60, 330, 105);
+        }
+        const auto stretched = [](PdfPt point) { return PdfPt{60 + 1.5 * (point.x - 90), 60 + 1.5 * (point.y - 90)}; };
+        EXPECT_EQ(at(stretched(ink)), before);
+        EXPECT_EQ(at(stretched(gap)), kPaper);
+        const EditScope scope(u"Resize", 1);
+        tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), old);
     }
     // From the corner on, which stands where the stroke ends, half as large again.
     Run({"command f-tool-select-annot", "page 1 click 125 125", "page 1 drag 200 150 250 175", "key Esc"});
