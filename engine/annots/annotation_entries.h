@@ -18,6 +18,7 @@ constexpr char kLargeIconKey[] = "TavroLargeIcon";      // a note's icon fills i
 constexpr char kLabelSizeKey[] = "TavroLabelSize";      // a measurement shows its contents in a box, in this size
 constexpr char kCaptionSizeKey[] = "TavroCaptionSize";  // of a line's caption
 constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a free text that stands at a slant
+constexpr char kMultipliesKey[] = "TavroMultiplies";    // what lies below shows through, as under a highlighter
 constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewport has this name; in one, marks it so
 constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
 

@@ -121,6 +121,10 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
         const bool hasOwn = type == kTypeStamp || type == kTypeSound || type == kTypeRedact;
         const bool isPicture = hasOwn && !HasGeneratedAppearance(table, annot.dict);
         if (isPicture || present == annot.drawnAppearance) return false;
+        // Many programs say in the picture alone that a stroke is a highlighter's.
+        const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(present));
+        if (form && !form->Has(kGeneratedKey) && WhatFormShows(doc.cache, table, form)->isBlended)
+            annot.dict->Set(kMultipliesKey, NewPdfBool(true));
     }
     StandIconUpright(table, annot);
     // From here on the result of a measurement of another program stands in the label.
