@@ -32,7 +32,8 @@ PackageCommand PairCommand(int32_t command, void (*set)(bool), bool (*isSet)(), 
 
 std::vector<PackageCommand> Commands() {
     return {{cmd::kCommentsPanel, ToggleCommentsPanel, HasDocument, IsCommentsPanelShown},
-            PairCommand(cmd::kCommentsShowAll, HideComments, AreCommentsHidden, false),
+            PairCommand(
+                cmd::kCommentsShowAll, [](bool show) { HideComments(!show); }, AreCommentsShown, true),
             PairCommand(cmd::kCommentsHideAll, HideComments, AreCommentsHidden, true),
             PairCommand(cmd::kCommentsOpenAllPopups, SetAllPopupsOpen, AreAllPopupsOpen, true),
             PairCommand(cmd::kCommentsCloseAllPopups, SetAllPopupsOpen, AreAllPopupsOpen, false),

@@ -60,7 +60,7 @@ bool BelongsToDocument(const ObjectSource& table, const IPtr<IPdfObj>& object) {
 // An annotation that stood upright on its old page does so on the new one, whatever their /Rotate.
 void TurnWithPage(const ObjectSource& table, const IPtr<IPdfDict>& dict, int degrees) {
     const std::string subtype = table.NameKey(dict, "Subtype");
-    if (degrees == 0 || subtype == "Popup" || table.IntKey(dict, "F", 0) & kAnnotNoRotate) return;
+    if (degrees == 0 || subtype == "Popup" || StaysUpright(table, dict)) return;
     const Matrix turn = Rotation(degrees);
     TransformAnnot(table, dict, turn);
     if (subtype == "FreeText" || subtype == "Stamp" || subtype == "Caret") {
@@ -87,7 +87,7 @@ AnnotCopy CopyAnnot(TTavroPdfDoc& doc, AnnotRecord& annot) {
         copy->layers.push_back(dict->Get("OC"));
         for (const char* key : {"P", "StructParent", "OC"}) dict->Remove(key);
         // A generated appearance uses whole font programs, which only their own document can subset.
-        copy->needsAppearance.push_back(HasGeneratedAppearance(table, dict));
+        copy->needsAppearance.push_back(!dict->Has("AP") || HasGeneratedAppearance(table, dict));
         if (copy->needsAppearance.back()) dict->Remove("AP");
         objects.push_back(dict);
         numbers[member->object] = static_cast<int32_t>(objects.size());

@@ -60,10 +60,6 @@ IPtr<IPdfArray> RescaleCoordinateArray(const ObjectSource& source, const IPtr<IP
     return result;
 }
 
-bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    return source.IntKey(annotation, "F", 0) & kAnnotNoRotate;
-}
-
 // Programs that leave the drawing to the reader often do not care for /Rect: it is empty, a hair wide as that of the
 // letter behind which an office program has a note, or lies somewhere else.
 Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& rect) {
@@ -123,6 +119,11 @@ void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Re
     annotation->Set("Rect", MakeRectArray(Rounded(outer)));
     const Rect d = Rounded({inner.x0 - outer.x0, inner.y0 - outer.y0, outer.x1 - inner.x1, outer.y1 - inner.y1});
     SetOrRemove(annotation, "RD", d == Rect{} ? nullptr : MakeRectArray(d));
+}
+
+bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const bool isBareNote = !annotation->Has("AP") && source.NameKey(annotation, "Subtype") == "Text";
+    return isBareNote || source.IntKey(annotation, "F", 0) & kAnnotNoRotate;
 }
 
 Matrix KeepUpright(const Rect& rect, int pageRotation) {

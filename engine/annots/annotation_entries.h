@@ -18,6 +18,7 @@ constexpr char kLargeIconKey[] = "TavroLargeIcon";      // a note's icon fills i
 constexpr char kLabelSizeKey[] = "TavroLabelSize";      // a measurement shows its contents in a box, in this size
 constexpr char kCaptionSizeKey[] = "TavroCaptionSize";  // of a line's caption
 constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a free text that stands at a slant
+constexpr char kMultipliesKey[] = "TavroMultiplies";    // what lies below shows through, as under a highlighter
 constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewport has this name; in one, marks it so
 constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
 
@@ -30,7 +31,9 @@ std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& 
 // The rectangle less its /RD: where the shape or the text itself lies.
 Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner);
-// Undoes the turn of a page about the rectangle's top left corner, as the flag NoRotate asks.
+// Whether it has the flag NoRotate, or counts as if it had: a note that the reader draws (ISO 32000-2, 12.5.6.4).
+bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+// Undoes the turn of a page about the rectangle's top left corner, for what stays upright.
 Matrix KeepUpright(const Rect& rect, int pageRotation);
 // Where an annotation is seen on a page with the given /Rotate, and the /Rect that puts it there.
 Rect ShownAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int pageRotation);

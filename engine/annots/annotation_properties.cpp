@@ -319,23 +319,8 @@ bool SetFreeTextStrings(TTavroPdfDoc& doc, int32_t handle, const std::string& ap
 bool SetFreeTextCallout(TTavroPdfDoc& doc, int32_t handle, Point anchor, double kneeOffset, int32_t ending) {
     const Change change(doc, handle, {kTypeFreeText});
     if (!change || !std::isfinite(anchor.x + anchor.y + kneeOffset)) return false;
-    const TextFrame frame = ReadTextFrame(change.table, change.dict);
-    // The line leaves the box on the side that is nearest to the anchor.
-    const Point tip = frame.ToPage().Inverted().Apply(anchor);
-    const struct {
-        double distance;
-        Point end, way;
-    } sides[] = {{-tip.x, {0, frame.height / 2}, {-1, 0}},
-                 {tip.x - frame.width, {frame.width, frame.height / 2}, {1, 0}},
-                 {tip.y - frame.height, {frame.width / 2, frame.height}, {0, 1}},
-                 {-tip.y, {frame.width / 2, 0}, {0, -1}}};
-    const auto& [distance, end, way] =
-        *std::ranges::max_element(sides, {}, [](const auto& side) { return side.distance; });
-    const double knee = distance > 0 ? std::min(kneeOffset, distance / 2) : kneeOffset;
-    const Point line[] = {anchor, frame.ToPage().Apply(Point{end.x + knee * way.x, end.y + knee * way.y}),
-                          frame.ToPage().Apply(end)};
     change.dict->Set("IT", NewPdfName("FreeTextCallout"));
-    change.dict->Set("CL", MakePointArray(line));
+    change.dict->Set("CL", MakePointArray(ReadTextFrame(change.table, change.dict).CalloutLine(anchor, kneeOffset)));
     return SetAnnotLineEndings(doc, handle, ending, kEndingNone);
 }
 

@@ -462,6 +462,22 @@ Matrix TextFrame::ToPage() const {
     return Matrix::Translate(-width / 2, -height / 2) * Rotation(angle) * Matrix::Translate(centre.x, centre.y);
 }
 
+std::array<Point, 3> TextFrame::CalloutLine(Point tip, double kneeOffset) const {
+    const Matrix toPage = ToPage();
+    const Point at = toPage.Inverted().Apply(tip);
+    const struct {
+        double distance;
+        Point end, way;
+    } sides[] = {{-at.x, {0, height / 2}, {-1, 0}},
+                 {at.x - width, {width, height / 2}, {1, 0}},
+                 {at.y - height, {width / 2, height}, {0, 1}},
+                 {-at.y, {width / 2, 0}, {0, -1}}};
+    const auto& [distance, end, way] =
+        *std::ranges::max_element(sides, {}, [](const auto& side) { return side.distance; });
+    const double knee = distance > 0 ? std::min(kneeOffset, distance / 2) : kneeOffset;
+    return {tip, toPage.Apply(Point{end.x + knee * way.x, end.y + knee * way.y}), toPage.Apply(end)};
+}
+
 TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const double angle = std::fmod(source.RealKey(annotation, "Rotate", 0), 360);
     TextFrame frame =
@@ -487,7 +503,13 @@ TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annota
 void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TextFrame& frame) {
     const TextFrame old = ReadTextFrame(source, annotation);
     std::vector<Point> line = PointsOf(source, annotation->Get("CL"));
-    if (line.size() >= 2 && old.width > 0 && old.height > 0) {
+    if (line.size() >= 2 && frame.angle != old.angle) {
+        // Turned with its box, the line would run across the text.
+        const Point knee = line[line.size() - 2], end = line.back();
+        const double offset = line.size() > 2 ? std::hypot(knee.x - end.x, knee.y - end.y) : 0;
+        const std::array<Point, 3> turned = frame.CalloutLine(line[0], offset);
+        annotation->Set("CL", MakePointArray(std::span(turned).first(std::min(line.size(), turned.size()))));
+    } else if (line.size() >= 2 && old.width > 0 && old.height > 0) {
         const Point end = old.ToPage().Inverted().Apply(line.back());
         const Matrix follow =
             old.ToPage().Inverted() *

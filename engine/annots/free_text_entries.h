@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "engine/api/free_text.h"
 #include "engine/cos/object_source.h"
 
@@ -40,9 +42,11 @@ struct TextFrame {
 
     Matrix ToPage() const;  // from its lower left corner
     Rect Bounds() const { return ToPage().Apply(Rect{0, 0, width, height}); }
+    // From the tip by a knee to the middle of the side that is nearest to it.
+    std::array<Point, 3> CalloutLine(Point tip, double kneeOffset) const;
 };
 TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
-// A callout's line stays at its anchor and follows the box.
+// A callout's line stays at its tip and follows the box; one that is turned has it on another side.
 void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TextFrame& frame);
 // For a rectangle that was stretched: a box at a slant keeps its shape and stays inside.
 void ScaleSlantedTextBox(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& stretch);

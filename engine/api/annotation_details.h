@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
 // What a program that keeps or exchanges comments needs beyond TAnnotationInfo.
@@ -42,9 +43,10 @@ int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes);
 
 // The picture that it shows, as XFDF carries it (ISO 19444-1): XML, before it is put into base64. Empty when there is
-// none, or one of many megabytes; setting fails for what is no appearance.
+// none, when the other entries say as much, and for one of many megabytes; setting fails for what is no appearance.
 std::string pdfGetAnnotAppearance(Handle document, int32_t annotation);
-int32_t pdfSetAnnotAppearance(Handle document, int32_t annotation, std::string_view xml);
+// The picture fills `rect`, or else the rectangle that the annotation has.
+int32_t pdfSetAnnotAppearance(Handle document, int32_t annotation, std::string_view xml, const Rect* rect = nullptr);
 
 // A text that the application keeps with an annotation for its own use. It is saved, copied and taken back with it, and
 // no reader shows it.

@@ -54,7 +54,8 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
         }
     }
     std::optional<ExtraForm> placed = form && rect ? FormInRect(source, form, *rect) : std::nullopt;
-    if (placed && (flags & kAnnotNoRotate)) placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
+    if (placed && StaysUpright(source, annotation))
+        placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
     return placed;
 }
 

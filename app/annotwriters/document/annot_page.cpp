@@ -57,17 +57,21 @@ std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TA
     return handles;
 }
 
+bool IsHiddenInItsFile(const tavro::TAnnotationInfo& info) {
+    const bool isReply = info.type == tavro::kTypeText && info.inReplyTo;
+    return info.hiding == tavro::kHiddenByFlags && !isReply;
+}
+
 const char16_t* WhyUntouchable(const tavro::TAnnotationInfo& info) {
-    switch (info.hiding) {
-        case tavro::kHiddenWithComments:
-            return u"All comments are hidden. Show them before you change or delete one.";
-        case tavro::kHiddenByLayer:
-            return u"This annotation lies on a layer that is hidden. Show the layer before you change or delete it.";
-        case tavro::kHiddenByFlags:
-            return u"This annotation is hidden in its file. It can be read, but not changed or deleted.";
-        default:
-            return info.flags & tavro::kAnnotLocked ? kLockedWarning : nullptr;
-    }
+    if (info.hiding == tavro::kHiddenWithComments)
+        return u"All comments are hidden. Show them before you change or delete one.";
+    if (info.hiding == tavro::kHiddenByLayer)
+        return u"This annotation lies on a layer that is hidden. Show the layer before you change or delete it.";
+    if (info.flags & tavro::kAnnotLocked) return kLockedWarning;
+    if (IsHiddenInItsFile(info))
+        return u"This annotation is hidden in its file. Choose Comment, Show / Hide, Show All before you change or "
+               u"delete it.";
+    return nullptr;
 }
 
 bool IsTextLocked(const tavro::TAnnotationInfo& info) {

@@ -43,6 +43,9 @@ class PageEditGuard {
 
 // The annotations of a type that are to be seen and whose rectangle holds the point, from the bottom to the top.
 std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TAnnotType type);
+// By a flag of its own, until somebody shows it. Replies have that flag in many files, so that no icon is drawn for
+// them, and are read in their thread.
+bool IsHiddenInItsFile(const tavro::TAnnotationInfo& info);
 // Nothing is changed or deleted that is locked, or that cannot be seen: for the user, why an annotation has to stay as
 // it is. Null when it need not.
 const char16_t* WhyUntouchable(const tavro::TAnnotationInfo& info);

@@ -216,7 +216,6 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
             return;
         case kTypeStamp:
             spec.iconName = source.Value("icon");
-            spec.appearance = base::DecodeBase64(source.ChildText("appearance"));
             spec.turns = static_cast<int32_t>(source.Number("turns")) & 3;
             return;
         case kTypeFreeText:
@@ -258,6 +257,7 @@ std::optional<CommentSpec> ReadComment(const Source& source) {
     spec.mayLackDates = true;
     if (source.Has("flags")) spec.newFlags = spec.flags = FlagsOf(source.Value("flags"));
     ReadLook(source, spec);
+    spec.appearance = base::DecodeBase64(source.ChildText("appearance"));
     ReadWhatItsTypeHas(source, spec);
     if (!HasEnoughPoints(spec)) return {};
     return spec;

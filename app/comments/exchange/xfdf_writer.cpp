@@ -143,7 +143,8 @@ std::string OwnAttributes(const CommentSpec& record) {
                 NumberAttribute("own:label-size", scale->labelSize) + NumberAttribute("own:ticks", scale->tickLength);
         if (!record.measureUnits.empty()) text += Attribute("own:units", base::EncodeBase64(record.measureUnits));
     }
-    return text.empty() ? text : Attribute("xmlns:own", kOwnNamespace) + text;
+    const bool hasOwnElement = !record.appearance.empty() && record.type != kTypeStamp;
+    return text.empty() && !hasOwnElement ? text : Attribute("xmlns:own", kOwnNamespace) + text;
 }
 
 std::string Children(const CommentSpec& record) {
@@ -154,7 +155,8 @@ std::string Children(const CommentSpec& record) {
                         appearance.empty() ? "0 g /Helv 12 Tf" : base::XmlEscape(base::DecodeUtf8(appearance)));
         text += Element("defaultstyle", base::XmlEscape(record.style.defaultStyle));
     }
-    if (record.type == kTypeStamp) text += Element("appearance", base::EncodeBase64(record.appearance));
+    // The standard has the element for stamps alone.
+    text += Element(record.type == kTypeStamp ? "appearance" : "own:appearance", base::EncodeBase64(record.appearance));
     std::string gestures;
     for (const std::vector<float>& stroke : record.strokes) gestures += Element("gesture", Numbers(stroke, ';'));
     return text + Element("inklist", gestures);

@@ -167,6 +167,8 @@ void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     // After the flags: what does not turn with its page has another rectangle in the file.
     const Rect& r = spec.rect;
     pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
+    if (spec.type != kTypeStamp && !spec.appearance.empty())
+        pdfSetAnnotAppearance(document, handle, spec.appearance, &spec.rect);
     for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
                                      std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
         if (!date->empty() || spec.mayLackDates) pdfSetAnnotString(document, handle, kind, date->c_str());
@@ -274,9 +276,6 @@ bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer
               [&] { return pdfSetMeasureUnits(document, handle, newer.measureUnits); });
     }
     renew(Differ(old.opacity, newer.opacity), [&] { return pdfSetAnnotOpacity(document, handle, newer.opacity); });
-    // The picture of a stamp shows its opacity already.
-    renew(!newer.appearance.empty() && (old.appearance != newer.appearance || Differ(old.opacity, newer.opacity)),
-          [&] { return pdfSetAnnotAppearance(document, handle, newer.appearance); });
     return isRenewed;
 }
 
@@ -285,10 +284,14 @@ bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer
 bool RenewComment(Handle document, const CommentSpec& newer) {
     AnnotInfo record;
     if (!ReadAnnotation(document, newer.existing, record)) return false;
+    const CommentSpec old = DescribeComment(document, record);
     // A reply is nothing but its text.
-    bool isRenewed = !record.IsReply() && RenewLook(document, DescribeComment(document, record), newer);
+    bool isRenewed = !record.IsReply() && RenewLook(document, old, newer);
     if (WithLineBreaks(newer.contents, u"\n") != WithLineBreaks(record.contents, u"\n"))
         isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
+    // The picture shows all of that already.
+    if (!newer.appearance.empty() && (isRenewed || old.appearance != newer.appearance))
+        isRenewed |= pdfSetAnnotAppearance(document, newer.existing, newer.appearance, &newer.rect) != 0;
     if (isRenewed) pdfSetAnnotString(document, newer.existing, kAnnotModificationDate, newer.modificationDate.c_str());
     return isRenewed;
 }
@@ -297,7 +300,7 @@ CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
     CommentSpec spec;
     static_cast<AnnotInfo&>(spec) = record;
     if (spec.type == kTypeFreeText) DescribeFreeText(document, spec);
-    if (spec.type == kTypeStamp) spec.appearance = pdfGetAnnotAppearance(document, spec.id);
+    if (!spec.IsReply()) spec.appearance = pdfGetAnnotAppearance(document, spec.id);
     if (spec.type == kTypeStamp && spec.appearance.empty()) spec.turns = pdfGetStampTurns(document, spec.id);
     pdfGetLineDetails(document, spec.id, &spec.line);
     if (TAnnotMeasurement measurement; pdfGetAnnotMeasurement(document, spec.id, &measurement))

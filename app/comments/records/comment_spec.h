@@ -22,7 +22,7 @@ struct CommentSpec : AnnotInfo {
     std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
-    std::string appearance;  // of a stamp: pdfGetAnnotAppearance
+    std::string appearance;  // pdfGetAnnotAppearance
     int32_t turns = 0;       // of a stamp without one: pdfSetStampTurns
 
     tavro::TLineDetails line;

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "app/annotwriters/document/annot_page.h"
 #include "app/comments/records/comment_list.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/records/marked_words.h"
@@ -40,13 +41,19 @@ std::u16string FlattenRowText(std::u16string_view text) {
 
 namespace {
 
+std::u16string TypeOf(const AnnotInfo& record) {
+    const std::u16string type = record.IsReply() ? u"Reply" : AnnotTypeName(record.type);
+    const bool isHidden = tools::IsHiddenInItsFile(record) || record.hiding == tavro::kHiddenByLayer;
+    return isHidden ? type + u" (hidden)" : type;
+}
+
 CommentsPanelRow RowOf(const Entry& entry) {
     const AnnotInfo& record = *entry.record;
     return {.id = record.id,
             .title = record.author,
             .text = FlattenRowText(record.contents.empty() ? record.subject : record.contents),
             .rightLabel = u"p. " + base::IntToWide(record.page),
-            .type = record.IsReply() ? u"Reply" : AnnotTypeName(record.type),
+            .type = TypeOf(record),
             .iconName = CommentIconName(record.type),
             .color = record.color,
             .isBareMark = IsBareMark(record),

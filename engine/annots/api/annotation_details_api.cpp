@@ -101,10 +101,16 @@ int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y
 std::string pdfGetAnnotAppearance(Handle document, int32_t annotation) {
     return AskAnnot(document, annotation, AppearanceXml);
 }
-int32_t pdfSetAnnotAppearance(Handle document, int32_t annotation, std::string_view xml) {
+int32_t pdfSetAnnotAppearance(Handle document, int32_t annotation, std::string_view xml, const Rect* rect) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
-        return annot && SetAppearanceXml(doc, *annot, xml);
+        if (!annot || !SetAppearanceXml(doc, *annot, xml)) return false;
+        if (!rect) return true;
+        const ObjectSource table(&doc.objects);
+        const Rect stored = StoredAnnotRect(table, annot->dict, rect->Normalised(), annot->page->Geometry().Rotate()),
+                   inner = AnnotInnerRect(table, annot->dict).Intersected(stored);
+        SetAnnotRects(annot->dict, stored, inner.IsEmpty() ? stored : inner);
+        return true;
     });
 }
 

@@ -6,9 +6,11 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/measurements.h"
 #include "engine/content/operators/content_serializer.h"
 #include "engine/cos/filters.h"
+#include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -161,14 +163,27 @@ class Reader {
     std::unordered_map<std::string, int32_t> defined_;
 };
 
+// Whether the other entries do not tell all that the appearance shows. Plain highlights look alike in all programs.
+bool SaysMoreThanEntries(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfStreamObj>& form) {
+    const TAnnotType type = AnnotType(doc, annot);
+    if (type == kTypeStamp) return true;
+    if (form->Has(kGeneratedKey)) return annot.dict->Has(kMultipliesKey);
+    const ShownThings& shown = *WhatFormShows(doc.cache, ObjectSource(&doc.objects), form);
+    return type != kTypeHighlight || !shown.isBlended || shown.curves;
+}
+
 }  // namespace
 
 std::string AppearanceXml(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    constexpr size_t kLargestUsual = 256 << 10;  // of what is drawn anew much alike, but for its font
     const ObjectSource table(&doc.objects);
-    const IPtr<IPdfObj> form = ShownAppearance(table, annot.dict);
+    const IPtr<IPdfObj> shown = ShownAppearance(table, annot.dict);
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(shown));
     Writer writer(table);
-    return AsStream(table.Resolve(form)) && writer.Write(form, "N") ? "<DICT KEY=\"AP\">" + writer.text + "</DICT>"
-                                                                    : "";
+    if (!form || !SaysMoreThanEntries(doc, annot, form) || !writer.Write(shown, "N")) return {};
+    const bool isTooLarge =
+        writer.text.size() > kLargestUsual && AnnotType(doc, annot) != kTypeStamp && !HasOwnPicture(doc, annot);
+    return isTooLarge ? "" : "<DICT KEY=\"AP\">" + writer.text + "</DICT>";
 }
 
 bool SetAppearanceXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xml) {
@@ -181,6 +196,8 @@ bool SetAppearanceXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xm
         const IPtr<IPdfObj> form = Reader(doc).Read(child);
         const IPtr<IPdfDict> dict = table.ResolveDict(form);
         if (table.NameKey(dict, "Subtype") != "Form" || table.Numbers(dict->Get("BBox")).size() != 4) return false;
+        // A stamp's is made anew when it is turned. Any other says more than the entries.
+        if (AnnotType(doc, annot) != kTypeStamp) dict->Remove(kGeneratedKey);
         const IPtr<IPdfDict> appearance = NewPdfDict();
         appearance->Set("N", form);
         annot.dict->Set("AP", appearance);

@@ -10,7 +10,8 @@
 // they refer to in their places.
 namespace tavro {
 
-std::string AppearanceXml(const TTavroPdfDoc& doc, const AnnotRecord& annot);  // empty for none, and for one too large
+// Empty for none, for one too large, and where drawing the annotation anew gives the same.
+std::string AppearanceXml(const TTavroPdfDoc& doc, const AnnotRecord& annot);
 // False, and no change, for what is no appearance.
 bool SetAppearanceXml(TTavroPdfDoc& doc, AnnotRecord& annot, std::string_view xml);
 

@@ -51,8 +51,9 @@ IPtr<IPdfStreamObj> NewForm(const std::string& content, const Rect& box, const I
     return form;
 }
 
-IPtr<IPdfDict> OpacityState(double opacity) {
+IPtr<IPdfDict> StateOf(double opacity, bool multiplies) {
     const IPtr<IPdfDict> state = DictWith("Type", NewPdfName("ExtGState"));
+    if (multiplies) state->Set("BM", NewPdfName("Multiply"));
     state->Set("CA", NewPdfReal(opacity));
     state->Set("ca", NewPdfReal(opacity));
     return state;
@@ -86,13 +87,13 @@ std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& font
 
     const double opacity = AnnotOpacity(source, annotation);
     if (kind->multiplies) {
-        const IPtr<IPdfDict> state = OpacityState(opacity);
-        state->Set("BM", NewPdfName("Multiply"));
-        canvas.resources->Set("ExtGState", DictWith("GS0", state));
+        canvas.resources->Set("ExtGState", DictWith("GS0", StateOf(opacity, true)));
         canvas.content.text.insert(0, "/GS0 gs\n");
     }
     result.form = NewForm(canvas.content.text, result.rect, canvas.resources);
-    if (opacity < 1 && !kind->multiplies) result.form = FadedForm(result.form, result.rect, opacity);
+    const bool multipliesAsAWhole = !kind->multiplies && annotation->Has(kMultipliesKey);
+    if ((opacity < 1 || multipliesAsAWhole) && !kind->multiplies)
+        result.form = FadedForm(result.form, result.rect, opacity, multipliesAsAWhole);
     result.form->Set(kGeneratedKey, NewPdfBool(true));
     return result;
 }
@@ -103,9 +104,9 @@ IPtr<IPdfStreamObj> FormShowing(const char* name, const IPtr<IPdfObj>& form, con
 
 // Readers do not apply an annotation's /CA to its appearance stream. As a transparency group, the appearance is no
 // darker where its parts overlap.
-IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity) {
+IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity, bool multiplies) {
     form->Set("Group", DictWith("S", NewPdfName("Transparency")));
-    const IPtr<IPdfDict> resources = DictWith("ExtGState", DictWith("GSa", OpacityState(opacity)));
+    const IPtr<IPdfDict> resources = DictWith("ExtGState", DictWith("GSa", StateOf(opacity, multiplies)));
     resources->Set("XObject", DictWith(kFadedName, form));
     return NewForm(ContentStreamWriter()("GSa", "gs")(kFadedName, "Do").text, box, resources);
 }

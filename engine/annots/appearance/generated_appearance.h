@@ -26,9 +26,10 @@ std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& font
                                                            int pageRotation, RectFit fit = RectFit::Grow);
 
 // A form XObject that shows another one, which fills `box`; and one that shows another as a transparency group with an
-// opacity.
+// opacity, and lets what lies below show through it.
 IPtr<IPdfStreamObj> FormShowing(const char* name, const IPtr<IPdfObj>& form, const Rect& box);
 constexpr char kFadedName[] = "Faded";
-IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity);
+IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity,
+                              bool multiplies = false);
 
 }  // namespace tavro

@@ -1,5 +1,7 @@
 #include "engine/annots/appearance/kept_appearance.h"
 
+#include <algorithm>
+
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/appearance/drawn_strokes.h"
@@ -99,6 +101,18 @@ TextFonts FontsFor(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     return fonts;
 }
 
+// An icon that is drawn here stands upright as its page is shown, where the old one was seen.
+void StandIconUpright(const ObjectSource& source, const AnnotRecord& annot) {
+    constexpr std::string_view kIcons[] = {"Text", "FileAttachment", "Sound"};
+    const int pageRotation = annot.page->Geometry().Rotate();
+    const int64_t flags = source.IntKey(annot.dict, "F", 0);
+    if (!pageRotation || flags & kAnnotNoRotate || !std::ranges::count(kIcons, source.NameKey(annot.dict, "Subtype")))
+        return;
+    const Rect shown = ShownAnnotRect(source, annot.dict, pageRotation);
+    annot.dict->Set("F", NewPdfInt(flags | kAnnotNoRotate));
+    annot.dict->Set("Rect", MakeRectArray(Rounded(StoredAnnotRect(source, annot.dict, shown, pageRotation))));
+}
+
 // False when the appearance stays.
 bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
     const ObjectSource table(&doc.objects);
@@ -107,7 +121,12 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
         const bool hasOwn = type == kTypeStamp || type == kTypeSound || type == kTypeRedact;
         const bool isPicture = hasOwn && !HasGeneratedAppearance(table, annot.dict);
         if (isPicture || present == annot.drawnAppearance) return false;
+        // Many programs say in the picture alone that a stroke is a highlighter's.
+        const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(present));
+        if (form && !form->Has(kGeneratedKey) && WhatFormShows(doc.cache, table, form)->isBlended)
+            annot.dict->Set(kMultipliesKey, NewPdfBool(true));
     }
+    StandIconUpright(table, annot);
     // From here on the result of a measurement of another program stands in the label.
     const double labelSize = MeasureLabelSize(doc, annot.dict);
     const bool isCaption = GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false);

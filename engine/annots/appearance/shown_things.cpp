@@ -49,6 +49,8 @@ class Looker final : public ContentObserver {
             shown.strokeColors.insert(pens_.back().stroke);
         }
         if (fills || strokes) {
+            shown.isBlended |= state.isBlended;
+            shown.isDashed |= strokes && pens_.back().isDashed;
             ++shown.paths;
             shown.lines += lines_;
             shown.curves += curves_;
@@ -71,6 +73,7 @@ class Looker final : public ContentObserver {
     struct Pen {
         int32_t stroke = kBlack, fill = kBlack;
         double width = 1;
+        bool isDashed = false;
         size_t saved = 0;  // how many q stand open in its form
     };
 
@@ -92,6 +95,8 @@ class Looker final : public ContentObserver {
             pens_.pop_back();
         } else if (op.op == LineWidth) {
             pen.width = OperandNumberOr(op, 0, 1);
+        } else if (op.op == Dash) {
+            pen.isDashed = !op.operands.empty() && !op.operands[0].Items().empty();
         } else if (IsOneOf(op.op, {StrokeGray, StrokeRgb, StrokeCmyk, StrokeColor, StrokeColorN})) {
             setColor(pen.stroke);
         } else if (IsOneOf(op.op, {FillGray, FillRgb, FillCmyk, FillColor, FillColorN})) {
@@ -143,6 +148,10 @@ bool HasOnly(const std::set<int32_t>& colors, std::initializer_list<int32_t> exp
     });
 }
 
+bool HasSome(const std::set<int32_t>& colors, int32_t wanted) {
+    return std::ranges::any_of(colors, [&](int32_t color) { return IsLike(color, wanted); });
+}
+
 std::u16string WithoutBlanks(std::u16string text) {
     std::erase_if(text, [](char16_t c) { return c <= u' ' || c == 0xA0; });
     return text;
@@ -186,7 +195,15 @@ bool IsOtherDrawing(const ObjectSource& source, const IPtr<IPdfDict>& annotation
     const double most = kWidthTolerance * std::max(border.width, 1.0);
     const bool hasOtherWidth = !shown.strokeColors.empty() && (std::abs(shown.thinnest - border.width) > most ||
                                                                std::abs(shown.widest - border.width) > most);
-    return hasOtherWidth || !HasOnly(shown.strokeColors, {color == kNoColor && isLine ? kBlack : color}) ||
+    // An outline may also be drawn as an area in its colour.
+    const bool lacksOutline = !isLine && subtype != "Ink" && border.width > 0 && color != kNoColor &&
+                              shown.strokeColors.empty() && !shown.fillColors.empty() &&
+                              !HasSome(shown.fillColors, color);
+    const auto [start, end] = ReadLineEndings(source, annotation);
+    const bool hasOtherEnds = isLine && start == kEndingNone && end == kEndingNone && !shown.strokeColors.empty() &&
+                              !shown.fillColors.empty();
+    return hasOtherWidth || lacksOutline || hasOtherEnds || (shown.isDashed && border.dashes.empty()) ||
+           !HasOnly(shown.strokeColors, {color == kNoColor && isLine ? kBlack : color}) ||
            !HasOnly(shown.fillColors, {interior, isLine ? color : kNoColor, isLine ? kWhite : kNoColor}) ||
            !HasShapeOf(subtype, shown, border.cloudIntensity > 0);
 }
@@ -264,7 +281,7 @@ bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const I
     const int32_t color = ColorEntry(source, annotation, "C");
     if (color == kNoColor || !form || form->Has(kGeneratedKey)) return false;
     const ShownThings& shown = *WhatFormShows(cache, source, form);
-    return !shown.hasImage && std::ranges::none_of(shown.fillColors, [&](int32_t fill) { return IsLike(fill, color); });
+    return !shown.hasImage && !HasSome(shown.fillColors, color);
 }
 
 bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

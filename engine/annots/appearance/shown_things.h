@@ -19,6 +19,7 @@ struct ShownThings {
     };
     std::set<int32_t> strokeColors, fillColors;  // of paths
     double thinnest = 0, widest = 0;             // of their strokes
+    bool isDashed = false;                       // some of them
     int32_t paths = 0, lines = 0, curves = 0, rectangles = 0;
     std::u16string text;  // with blanks and line breaks where they are seen
     uint32_t codes = 0;   // a sum of its letters as the fonts number them
@@ -26,6 +27,7 @@ struct ShownThings {
     std::string font;        // that of the first text, without a subset tag
     int32_t fontObject = 0;  // and its number, when it stands in the document's own table
     bool hasImage = false;   // or a shading or a pattern
+    bool isBlended = false;  // some path is painted with a blend mode
 };
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
                                                  const IPtr<IPdfStreamObj>& form);

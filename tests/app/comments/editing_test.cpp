@@ -1,5 +1,6 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/windows/open_notes.h"
+#include "app/comments/windows/panel_rows.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/host.h"
 #include "app/shell/navigation/find.h"
@@ -143,6 +144,25 @@ TEST_F(Editing, HidingAllIsAWayOfLookingAtATab) {
     Open(ReviewedPdf({{{"/Subtype/Link/Rect[0 0 9 9]"}}}), "bare.pdf");
     EXPECT_FALSE(IsEnabled("f-comments-hide-all"));
     EXPECT_TRUE(IsEnabled("f-comments-import"));
+}
+
+TEST_F(Editing, WhatItsFileHidesIsShownBeforeItIsDeleted) {
+    const std::string hidden = "/Subtype/Square/Rect[200 30 300 100]/IC[1 0 0]/F 38";
+    // Many programs hide replies, which have no icon.
+    Open(ReviewedPdf({{{kRedBox, hidden, "/Subtype/Text/Rect[30 30 50 50]/IRT 4 0 R/F 30"}}}));
+    const std::vector<CommentsPanelRow> rows = BuildPanelRows(AllComments(), CommentSortMode::Type);
+    EXPECT_TRUE(std::ranges::count(rows, u"Rectangle (hidden)", &CommentsPanelRow::type));
+    EXPECT_TRUE(std::ranges::count(rows, u"Reply", &CommentsPanelRow::type));
+    const auto remove = [](size_t comment) { return [=] { DeleteCommentWithUndo(AllComments().at(comment).id); }; };
+    Run({remove(2)});
+    EXPECT_EQ(AllComments().size(), 2u);
+    Run({remove(1), "expect Choose Comment, Show / Hide, Show All", "press OK", "command f-comments-show-all"});
+    EXPECT_EQ(AllComments().size(), 2u);
+    EXPECT_EQ(PixelAt(1, 250, 60), kRed);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(PixelAt(1, 250, 60), kPaper);
+    Run({"key Ctrl+Y", remove(1)});
+    EXPECT_EQ(AllComments().size(), 1u);
 }
 
 TEST_F(Editing, SearchHighlightsEveryOccurrenceInOneStep) {

@@ -252,6 +252,44 @@ TEST_F(Exchanging, StampsAndMeasurementsOfOtherProgramsComeBackAsTheyWere) {
     EXPECT_EQ(GetRValue(PixelAt(1, 60, 265)), 0);
 }
 
+TEST_F(Exchanging, WhatOnlyAPictureSaysComesAlong) {
+    const auto page = [](const std::string& annotations) {
+        const std::string form = "/Subtype/Form/BBox[0 0 400 60]/Resources<</ExtGState<</M<</BM/Multiply>>>>>>";
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 4 0 R/Annots[" + annotations + "]>>",
+                         PdfStreamText("100 200 20 60 re f", ""),
+                         PdfStreamText("/M gs 1 1 0 RG 20 w 40 30 m 200 30 l S", form),
+                         PdfStreamText("0 0 1 RG 4 w [20 10] 0 d 40 30 m 200 30 l S", form),
+                         PdfStreamText("0 0 1 RG 4 w 40 10 m 40 60 200 60 200 10 c S", form)});
+    };
+    const auto look = [] { return PixelsOf(1, {0, 0, 400, 300}).colours; };
+    Open(page(
+        "<</F 4/Subtype/Ink/Rect[0 200 400 260]/InkList[[40 230 200 230]]/C[1 1 0]/BS<</W 20>>/AP<</N 5 0 R>>>>"
+        "<</F 4/Subtype/Line/Rect[0 100 400 160]/L[40 130 200 130]/C[0 0 1]/BS<</W 4>>/AP<</N 6 0 R>>>>"
+        "<</F 4/Subtype/Ink/Rect[0 0 400 60]/InkList[[40 10 120 47 200 10]]/C[0 0 1]/BS<</W 4>>/AP<</N 7 0 R>>>>"));
+    const std::vector<COLORREF> before = look();
+    Exported("drawn.xfdf");
+    Open(page(""), "bare.pdf");
+    const std::vector<COLORREF> bare = look();
+    Import("drawn.xfdf");
+    Run({"key Esc"});
+    EXPECT_GT(Differences(bare, before), 1000u);
+    EXPECT_LT(Differences(look(), before), 5u);
+
+    // The text below a highlighter's stroke can be read in any colour, also in a copy.
+    {
+        const EditScope scope(u"Colour", 1);
+        const int32_t stroke = First().id;
+        pdfSetAnnotColor(ActiveDocument(), stroke, kAnnotBorderColor, 0, 0x00FF00);
+        const AnnotCopy copy = pdfCopyAnnot(ActiveDocument(), stroke);
+        const Rect rect = First().rect;
+        pdfDeleteAnnot(ActiveDocument(), stroke);
+        pdfPasteAnnot(ActiveDocument(), copy, 1, rect.x0, rect.y0);
+    }
+    EXPECT_EQ(PixelAt(1, 60, 230), RGB(0, 255, 0));
+    EXPECT_EQ(PixelAt(1, 110, 230), RGB(0, 0, 0));
+}
+
 TEST_F(Exchanging, NothingChangesOnTheWayThereAndBack) {
     const std::string dated = "/CreationDate(D:20201130101500+01'00')/M(D:20201201080000Z)";
     Open(ReviewedPdf(

@@ -195,6 +195,17 @@ TEST_F(Alike, FadingAndStretchingKeepWhatAnotherProgramDrew) {
         EXPECT_EQ(at(gap), kPaper);
         Run({Opacity(100)});
         EXPECT_EQ(at(ink), before);
+        // Half as large again, from the lower left corner on.
+        const tavro::AnnotSnapshot old = tavro::pdfSnapshotAnnot(ActiveDocument(), OnlyShape().Handle());
+        {
+            const EditScope scope(u"Resize", 1);
+            tavro::pdfSetAnnotRect(ActiveDocument(), OnlyShape().Handle(), 60, 60, 330, 105);
+        }
+        const auto stretched = [](PdfPt point) { return PdfPt{60 + 1.5 * (point.x - 90), 60 + 1.5 * (point.y - 90)}; };
+        EXPECT_EQ(at(stretched(ink)), before);
+        EXPECT_EQ(at(stretched(gap)), kPaper);
+        const EditScope scope(u"Resize", 1);
+        tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), old);
     }
     // From the corner on, which stands where the stroke ends, half as large again.
     Run({"command f-tool-select-annot", "page 1 click 125 125", "page 1 drag 200 150 250 175", "key Esc"});
@@ -442,6 +453,23 @@ TEST_F(Alike, ACalloutsLineLeavesTheSideNearestToItsTip) {
         EXPECT_NEAR(line[4], box.x0 + side.x * box.Width(), 0.1);
         EXPECT_NEAR(line[5], box.y0 + side.y * box.Height(), 0.1);
         Undo();
+    }
+}
+
+TEST_F(Alike, ACalloutThatIsTurnedHasItsLineBesideItsText) {
+    for (const int page : {0, 90, 270}) {
+        Open(PagesToAnnotate("/Rotate " + std::to_string(page)), std::to_string(page) + ".pdf");
+        Run({"command f-tool-callout", "page 1 drag 60 60 200 150", "type see here", "key Ctrl+Enter"});
+        for (const double angle : {90, 180, 270, 45}) {
+            SCOPED_TRACE(std::to_string(page) + " " + std::to_string(angle));
+            Run({[] { SelectShapes(Shapes()); },
+                 Choose(FormatChange::Rotation, [=](FormatPanelState& state) { state.rotation = angle; })});
+            const tavro::TAnnotationInfo info = InfoOf(OnlyShape());
+            ASSERT_EQ(info.vertices.size(), 6u);
+            const PdfPt tip{info.vertices[0], info.vertices[1]}, end{info.vertices[4], info.vertices[5]};
+            EXPECT_TRUE(IsAbout({tip.x, tip.y, tip.x, tip.y}, {60, 60, 60, 60}));
+            EXPECT_LT(PointDistance(tip, end), PointDistance(tip, CentreOf(info.box)));
+        }
     }
 }
 

@@ -49,7 +49,7 @@ TEST_F(TakingOut, AClickSelectsThePictureUnlessSomethingLiesOnIt) {
                                          {"80 125", false},
                                          {"320 70", false},
                                          {"300 250", false},
-                                         {"70 70", false}}) {
+                                         {"55 70", false}}) {  // the note, which stays upright about its corner
         Run({std::string("page 1 click ") + point});
         EXPECT_EQ(ClearImageSelection(), selects) << point;
     }
@@ -280,6 +280,40 @@ TEST_F(TakingOut, PasteCentresACopyOnTheClickWithinAnyPage) {
     EXPECT_EQ(InfoOf(Shapes(2)[0]).opacity, 0.5);
     Undo();
     EXPECT_TRUE(Shapes(2).empty());
+}
+
+// Other programs leave their drawing to the reader.
+TEST_F(TakingOut, IconsStandUprightOnThePageToWhichTheyAreMoved) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]";
+    for (const char* icon : {"/FileAttachment/Name/PushPin", "/Sound", "/Text/Name/Comment", "/Text/Name/Comment/F 20",
+                             "/Stamp/Name/Draft", "/Caret", "/FreeText/DA(/Helv 9 Tf 0 g)/Contents(ab)"}) {
+        SCOPED_TRACE(icon);
+        Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R 6 0 R]/Count 4>>",
+                       page + "/Annots[<</F 4/Rect[100 100 130 120]/C[1 0 0]/Subtype" + icon + ">>]>>",
+                       page + "/Rotate 90>>", page + "/Rotate 180>>", page + "/Rotate 270>>"}),
+             "icon" + std::to_string(std::string(icon).size()) + ".pdf");
+        SetZoom(1);
+        const auto look = [](int32_t number) {
+            const int32_t annot = tavro::pdfGetPageAnnots(ActiveDocument(), number).at(0);
+            tavro::TAnnotationInfo info;
+            tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info);
+            return PixelsOf(number, info.rect).colours;
+        };
+        const std::vector<COLORREF> upright = look(1);
+        const tavro::AnnotCopy copy =
+            tavro::pdfCopyAnnot(ActiveDocument(), tavro::pdfGetPageAnnots(ActiveDocument(), 1).at(0));
+        for (const int32_t number : {2, 3, 4}) {
+            {
+                const EditScope scope(u"Paste", number);
+                tavro::pdfPasteAnnot(ActiveDocument(), copy, number, 100, 100);
+            }
+            const std::vector<COLORREF> now = look(number);
+            ASSERT_EQ(now.size(), upright.size());
+            size_t others = 0;  // but for the edges
+            for (size_t i = 0; i < now.size(); ++i) others += std::abs(GetGValue(now[i]) - GetGValue(upright[i])) > 100;
+            EXPECT_LT(others, 3u) << number;
+        }
+    }
 }
 
 TEST_F(TakingOut, TheSelectedCrossIsCutAndPastedAsOne) {
