@@ -17,6 +17,7 @@
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/protect.h"
 #include "app/shell/state.h"
 #include "engine/api/loose_annotations.h"
 #include "platform/base/numbers.h"
@@ -60,6 +61,11 @@ void ExpectSame(const Look& expected, const Look& found, const std::string& othe
     if (const std::string difference = Difference(expected, found); !difference.empty()) {
         Fault(otherwise + ": " + difference);
     }
+}
+
+// A file that was only touched is the same: the tab then knows its new stamp.
+bool IsSameFile(const base::FileVersion& a, const base::FileVersion& b) {
+    return a.digest && b.digest ? a.digest == b.digest : a.stamp == b.stamp;
 }
 
 // Libraries give their threads names; ours have that of the program.
@@ -190,7 +196,7 @@ void Watch::CheckBackground(int32_t index) {
 void Watch::CheckSave(const BeforeSave& before) {
     const WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab) return;
-    if (now.version.stamp == before.file) {
+    if (IsSameFile(KnownVersion(now), before.file)) {
         if (command_.find("save") == std::string::npos) return;
         ExpectSame(before.look, LookAsSaved(), "a save that did not come to its end has changed the document");
         return;
@@ -212,7 +218,7 @@ void Watch::CheckSave(const BeforeSave& before) {
 void Watch::CheckStep(const BeforeStep& before) {
     if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.given);
     if (TabSerial() != before.tab || DocumentSerial() != before.document || IsTyping()) return;
-    if (App().document.working.version.stamp != before.file) return;  // a save begins a new history
+    if (!IsSameFile(KnownVersion(App().document.working), before.file)) return;  // a save begins a new history
     const std::vector<UndoEntry>&undo = App().document.undo, &redo = App().document.redo;
     if (undo.size() < before.undo || undo.size() >= kUndoSteps) return;  // the step was an undo
     const Look now = LookAsSaved();
@@ -292,8 +298,11 @@ void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const
 void Watch::CheckHistory() {
     if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
-    ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
-               "a copy is not what is shown");
+    // The box of a signature that waits for the save is on the screen alone.
+    if (!protect::IsProtectionPending(ActiveTab())) {
+        ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
+                   "a copy is not what is shown");
+    }
     const Look end = LookAsSaved();
     CheckAgainstJudges(kCopy, end);
 
@@ -356,7 +365,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             if (!CommitTyping()) return;  // the save does not happen either
-            const BeforeSave before{TabSerial(), App().document.working.version.stamp, LookAsSaved()};
+            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved()};
             Later([=, this] { CheckSave(before); });
         }};
     }
@@ -367,7 +376,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
         const TabRecord& tab = App().document;
         const BeforeStep before{TabSerial(),
                                 DocumentSerial(),
-                                tab.working.version.stamp,
+                                KnownVersion(tab.working),
                                 tab.undo.size(),
                                 tab.redo.size(),
                                 LookAsSaved(),

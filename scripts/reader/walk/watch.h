@@ -22,6 +22,7 @@
 #include "engine/api/listings.h"
 #include "folder.h"
 #include "look.h"
+#include "platform/base/file_version.h"
 #include "platform/base/files.h"
 #include "scripts/driver/script.h"
 
@@ -53,12 +54,12 @@ class Watch {
     };
     struct BeforeSave {
         uint64_t tab;
-        base::FileStamp file;
+        base::FileVersion file;
         Look look;
     };
     struct BeforeStep {
         uint64_t tab, document;
-        base::FileStamp file;
+        base::FileVersion file;
         size_t undo, redo;
         Look look, given;  // as it would be saved, and as its pages go into other documents
     };
