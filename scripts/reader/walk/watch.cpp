@@ -204,10 +204,9 @@ void Watch::CheckSave(const BeforeSave& before) {
     FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
     const Look saved = LookOf(Opened(base::DecodePath(now.pathUtf8), facts.password).document);
-    if (facts.signedFile) {  // the signature's field is in the file alone
-        for (const std::string& value : before.look.values) {
-            if (!std::ranges::count(saved.values, value)) Fault("the signed file has lost that " + value);
-        }
+    if (before.isWaitingForSignature) {  // whose box is in the file alone
+        const std::string loss = LossBySigning(before.look, saved);
+        if (!loss.empty()) Fault("the signed file has lost " + loss);
         std::cout << "# signed" << std::endl;
         return;
     }
@@ -365,7 +364,8 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             if (!CommitTyping()) return;  // the save does not happen either
-            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved()};
+            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved(),
+                                    protect::IsProtectionPending(ActiveTab())};
             Later([=, this] { CheckSave(before); });
         }};
     }

@@ -56,6 +56,7 @@ class Watch {
         uint64_t tab;
         base::FileVersion file;
         Look look;
+        bool isWaitingForSignature;
     };
     struct BeforeStep {
         uint64_t tab, document;
