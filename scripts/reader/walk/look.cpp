@@ -135,6 +135,12 @@ bool IsSamePage(const Look::Page& a, const Look::Page& b) {
     return a.facts == b.facts && Distance(a.picture, b.picture, kFineCell) <= kRounding;
 }
 
+std::string FactsOf(const Look::Page& page) {
+    std::string facts;
+    for (const std::string& fact : page.facts) facts += "; " + fact;
+    return facts;
+}
+
 bool HasPage(const Look& look, const Look::Page& page) {
     return std::ranges::any_of(look.pages, [&](const Look::Page& each) { return IsSamePage(each, page); });
 }
@@ -223,12 +229,14 @@ std::string LossBySharing(const Look& before, const Look& now, const std::vector
             ++own;
         } else if (!std::ranges::any_of(sources, [&](const Look* source) { return HasPage(*source, page); })) {
             base::WriteFileSafely("../found.ppm", page.picture.AsPpm());
-            std::string facts;
-            for (const std::string& fact : page.facts) facts += "; " + fact;
-            return "page " + std::to_string(&page - now.pages.data() + 1) + " is in none of the documents" + facts;
+            const std::string number = std::to_string(&page - now.pages.data() + 1);
+            return "page " + number + " is in none of the documents" + FactsOf(page);
         }
     }
-    if (own < before.pages.size()) return "page " + std::to_string(own + 1) + " was lost";
+    if (own < before.pages.size()) {
+        base::WriteFileSafely("../expected.ppm", before.pages[own].picture.AsPpm());
+        return "page " + std::to_string(own + 1) + " was lost" + FactsOf(before.pages[own]);
+    }
     for (const std::string& value : before.values) {
         if (!std::ranges::count(now.values, value)) return "lost: " + value;
     }

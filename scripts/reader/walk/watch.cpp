@@ -23,6 +23,8 @@
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
+#include "platform/ui/dialog_testing.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::walk {
 namespace {
@@ -87,6 +89,14 @@ size_t HeapInUse() {
     return heap.uordblks + heap.hblkhd;
 }
 
+std::u16string TextInEditor() {
+    const HWND editor = GetFocus();
+    if (editor == App().window.main) return {};
+    std::u16string text(static_cast<size_t>(GetWindowTextLengthW(editor)) + 1, 0);
+    text.resize(static_cast<size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
 // Without what the packages paint over the pages.
 Picture PagesInView() {
     ApplicationState& app = App();
@@ -138,10 +148,28 @@ void Watch::BetweenSteps() {
     if (App().openEditScopes) Fault("an edit scope is still open");
     for (int32_t index = 0; index < TabCount(); ++index) FollowTab(index);
     folder_.Check();
+    CheckTyping();
     if (later_.first && std::exchange(later_.second, true)) std::exchange(later_.first, nullptr)();
 }
 
+void Watch::HeedTyping(const std::string& line) {
+    if (desktop::testing::WaitingForUser().identity) return;
+    const bool isSaveOrTab =
+        line == "key Ctrl+S" || line == "key Ctrl+Tab" || line == "command f-file-save" || line.starts_with("tab ");
+    if (typed_ && typed_->tab == TabSerial() && !isSaveOrTab) typed_.reset();
+    if (isSaveOrTab && IsTyping()) typed_ = {TabSerial(), TextInEditor()};
+}
+
+void Watch::CheckTyping() {
+    if (!typed_ || typed_->tab != TabSerial()) return;
+    const std::u16string text = TextInEditor();
+    if (text != typed_->text) {
+        Fault("\"" + base::EncodeUtf8(typed_->text) + "\" was being typed, and now \"" + base::EncodeUtf8(text) + "\"");
+    }
+}
+
 void Watch::Heed(const std::string& line) {
+    HeedTyping(line);
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
     presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
@@ -170,8 +198,10 @@ void Watch::FollowTab(int32_t index) {
     const size_t history = tab.undo.size() + tab.redo.size();
     if (history >= kUndoSteps) document.start.reset();
     if (document.inBackground && command_ == "f-pages-insert-into-file") {
+        // The comments that come along show hidden ones again.
         const Look now = LookOf(tab.working.document);
-        if (now.pageCount != document.inBackground->pageCount) CheckTakenPages(*document.inBackground, now, index);
+        const bool hasTaken = now.pageCount != document.inBackground->pageCount;
+        if (hasTaken && !document.hidesComments) CheckTakenPages(*document.inBackground, now, index);
         document.inBackground.reset();
     }
     if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
