@@ -148,8 +148,8 @@ std::vector<std::string> Folder::AllNames() const {
 
 void Folder::Settle() {
     for (const std::string& name : AllNames()) {
+        if (base::StampOfFile(name) == files_[name].Stamp()) continue;
         const File before = files_[name];
-        if (base::StampOfFile(name) == before.Stamp()) continue;
         if (before.Stamp() != base::FileStamp()) CheckMayChange(name, before);
         Follow(name);
         if (base::Extension(name) != ".pdf" || !base::FileExists(name)) continue;

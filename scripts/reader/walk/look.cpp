@@ -21,6 +21,7 @@ constexpr int kPlainDifference = 32;  // of 255
 constexpr int kFineCell = 2;
 constexpr double kSmallestSide = 100;  // of a page; others round the size of smaller ones
 constexpr double kRounding = 0.02;
+const std::string kTextFact = "the text \"";
 
 Picture Draw(Handle document, int32_t page) {
     Picture picture{kPictureSize, kPictureSize, std::string(size_t{3} * kPictureSize * kPictureSize, 0)};
@@ -76,7 +77,7 @@ void AddPage(Handle document, int32_t page, Look& look) {
     if (std::min(geometry.Width(), geometry.Height()) < kSmallestSide) look.disputedPages.insert(page);
     AddAnnotations(document, page, look);
     const std::u16string text = PageText(document, page).Between(nullptr, nullptr).text;
-    facts.push_back("the text \"" + base::EncodeUtf8(text) + "\"");
+    facts.push_back(kTextFact + base::EncodeUtf8(text) + "\"");
     look.pages.back().picture = Draw(document, page);
 }
 
@@ -132,6 +133,12 @@ std::string Difference(const std::vector<std::string>& expected, const std::vect
 
 bool IsSamePage(const Look::Page& a, const Look::Page& b) {
     return a.facts == b.facts && Distance(a.picture, b.picture, kFineCell) <= kRounding;
+}
+
+std::string FactsOf(const Look::Page& page) {
+    std::string facts;
+    for (const std::string& fact : page.facts) facts += "; " + fact;
+    return facts;
 }
 
 bool HasPage(const Look& look, const Look::Page& page) {
@@ -196,6 +203,23 @@ std::string Difference(const Look& expected, const Look& found) {
     return value.empty() ? Difference(expected.ways, found.ways) : value;
 }
 
+std::string LossBySigning(const Look& before, const Look& now) {
+    const auto lost = [](const std::vector<std::string>& expected, const std::vector<std::string>& found) {
+        const auto isThere = [&found](const std::string& fact) {
+            return fact.starts_with(kTextFact) || std::ranges::count(found, fact);
+        };
+        const auto missing = std::ranges::find_if_not(expected, isThere);
+        return missing == expected.end() ? std::string() : *missing;
+    };
+    if (before.pageCount != now.pageCount) return "pages";
+    for (size_t page = 0; page < before.pages.size(); ++page) {
+        const std::string fact = lost(before.pages[page].facts, now.pages[page].facts);
+        if (!fact.empty()) return "from page " + std::to_string(page + 1) + " " + fact;
+    }
+    const std::string value = lost(before.values, now.values);
+    return value.empty() ? lost(before.ways, now.ways) : value;
+}
+
 std::string LossBySharing(const Look& before, const Look& now, const std::vector<const Look*>& sources) {
     const auto isKnown = [](const Look* look) { return look->pageCount <= kMostPictures; };
     if (!isKnown(&now) || !std::ranges::all_of(sources, isKnown)) return {};
@@ -205,12 +229,14 @@ std::string LossBySharing(const Look& before, const Look& now, const std::vector
             ++own;
         } else if (!std::ranges::any_of(sources, [&](const Look* source) { return HasPage(*source, page); })) {
             base::WriteFileSafely("../found.ppm", page.picture.AsPpm());
-            std::string facts;
-            for (const std::string& fact : page.facts) facts += "; " + fact;
-            return "page " + std::to_string(&page - now.pages.data() + 1) + " is in none of the documents" + facts;
+            const std::string number = std::to_string(&page - now.pages.data() + 1);
+            return "page " + number + " is in none of the documents" + FactsOf(page);
         }
     }
-    if (own < before.pages.size()) return "page " + std::to_string(own + 1) + " was lost";
+    if (own < before.pages.size()) {
+        base::WriteFileSafely("../expected.ppm", before.pages[own].picture.AsPpm());
+        return "page " + std::to_string(own + 1) + " was lost" + FactsOf(before.pages[own]);
+    }
     for (const std::string& value : before.values) {
         if (!std::ranges::count(now.values, value)) return "lost: " + value;
     }

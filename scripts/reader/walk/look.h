@@ -35,6 +35,8 @@ struct Look {
 Look LookOf(tavro::Handle document);
 // Empty when there is none. Pictures that differ are left in the current folder's parent as expected.ppm and found.ppm.
 std::string Difference(const Look& expected, const Look& found);
+// What `now` has lost of `before`, when boxes of signatures, with their text, were put on its pages.
+std::string LossBySigning(const Look& before, const Look& now);
 // What `now` has lost of `before`, when pages of the sources were put between its own, and what came from nowhere.
 std::string LossBySharing(const Look& before, const Look& now, const std::vector<const Look*>& sources);
 void KeepPictures(const Picture& expected, const Picture& found);

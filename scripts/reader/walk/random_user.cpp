@@ -80,7 +80,7 @@ std::string RandomUser::Line() {
     if (!isModal && planned_.empty()) answers_.clear();
     if (isModal && !answers_.empty()) return TakeFirst(answers_);
     if (isModal && closing_) return OneOf({"press No", "press Cancel", "press OK", "key Esc"});
-    if (!isModal && !closing_ && !isForNext_ && HasDocument() && Chance(5)) return InBetween();
+    if (!isModal && !closing_ && !isForNext_ && HasDocument() && Chance(IsTyping() ? 15 : 5)) return InBetween();
     if (!isModal && !planned_.empty()) return TakeFirst(planned_);
     if (closing_) return Closing();
     --stepsLeft_;

@@ -82,7 +82,9 @@ class Walk {
             if (steps.empty()) continue;
             std::cout << line << std::endl;
             watch_.Heed(line);
-            if (!line.starts_with("check")) steps.insert(steps.begin(), Step([this] { trouble_.Begin(); }));
+            // No time passes after a check, or the document may be read anew before the step that it looks at.
+            if (line.starts_with("check")) return steps;
+            steps.insert(steps.begin(), Step([this] { trouble_.Begin(); }));
             steps.emplace_back([this] {
                 trouble_.End();
                 PassTime();

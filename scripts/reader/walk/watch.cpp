@@ -17,11 +17,14 @@
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/protect.h"
 #include "app/shell/state.h"
 #include "engine/api/loose_annotations.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
+#include "platform/ui/dialog_testing.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::walk {
 namespace {
@@ -62,6 +65,11 @@ void ExpectSame(const Look& expected, const Look& found, const std::string& othe
     }
 }
 
+// A file that was only touched is the same: the tab then knows its new stamp.
+bool IsSameFile(const base::FileVersion& a, const base::FileVersion& b) {
+    return a.digest && b.digest ? a.digest == b.digest : a.stamp == b.stamp;
+}
+
 // Libraries give their threads names; ours have that of the program.
 size_t OwnThreads() {
     const auto nameIn = [](const std::filesystem::path& folder) {
@@ -79,6 +87,14 @@ size_t OwnThreads() {
 size_t HeapInUse() {
     const struct mallinfo2 heap = mallinfo2();
     return heap.uordblks + heap.hblkhd;
+}
+
+std::u16string TextInEditor() {
+    const HWND editor = GetFocus();
+    if (editor == App().window.main) return {};
+    std::u16string text(static_cast<size_t>(GetWindowTextLengthW(editor)) + 1, 0);
+    text.resize(static_cast<size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
+    return text;
 }
 
 // Without what the packages paint over the pages.
@@ -132,10 +148,28 @@ void Watch::BetweenSteps() {
     if (App().openEditScopes) Fault("an edit scope is still open");
     for (int32_t index = 0; index < TabCount(); ++index) FollowTab(index);
     folder_.Check();
+    CheckTyping();
     if (later_.first && std::exchange(later_.second, true)) std::exchange(later_.first, nullptr)();
 }
 
+void Watch::HeedTyping(const std::string& line) {
+    if (desktop::testing::WaitingForUser().identity) return;
+    const bool isSaveOrTab =
+        line == "key Ctrl+S" || line == "key Ctrl+Tab" || line == "command f-file-save" || line.starts_with("tab ");
+    if (typed_ && typed_->tab == TabSerial() && !isSaveOrTab) typed_.reset();
+    if (isSaveOrTab && IsTyping()) typed_ = {TabSerial(), TextInEditor()};
+}
+
+void Watch::CheckTyping() {
+    if (!typed_ || typed_->tab != TabSerial()) return;
+    const std::u16string text = TextInEditor();
+    if (text != typed_->text) {
+        Fault("\"" + base::EncodeUtf8(typed_->text) + "\" was being typed, and now \"" + base::EncodeUtf8(text) + "\"");
+    }
+}
+
 void Watch::Heed(const std::string& line) {
+    HeedTyping(line);
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
     presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
@@ -164,8 +198,10 @@ void Watch::FollowTab(int32_t index) {
     const size_t history = tab.undo.size() + tab.redo.size();
     if (history >= kUndoSteps) document.start.reset();
     if (document.inBackground && command_ == "f-pages-insert-into-file") {
+        // The comments that come along show hidden ones again.
         const Look now = LookOf(tab.working.document);
-        if (now.pageCount != document.inBackground->pageCount) CheckTakenPages(*document.inBackground, now, index);
+        const bool hasTaken = now.pageCount != document.inBackground->pageCount;
+        if (hasTaken && !document.hidesComments) CheckTakenPages(*document.inBackground, now, index);
         document.inBackground.reset();
     }
     if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
@@ -190,7 +226,7 @@ void Watch::CheckBackground(int32_t index) {
 void Watch::CheckSave(const BeforeSave& before) {
     const WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab) return;
-    if (now.version.stamp == before.file) {
+    if (IsSameFile(KnownVersion(now), before.file)) {
         if (command_.find("save") == std::string::npos) return;
         ExpectSame(before.look, LookAsSaved(), "a save that did not come to its end has changed the document");
         return;
@@ -198,10 +234,9 @@ void Watch::CheckSave(const BeforeSave& before) {
     FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
     const Look saved = LookOf(Opened(base::DecodePath(now.pathUtf8), facts.password).document);
-    if (facts.signedFile) {  // the signature's field is in the file alone
-        for (const std::string& value : before.look.values) {
-            if (!std::ranges::count(saved.values, value)) Fault("the signed file has lost that " + value);
-        }
+    if (before.isWaitingForSignature) {  // whose box is in the file alone
+        const std::string loss = LossBySigning(before.look, saved);
+        if (!loss.empty()) Fault("the signed file has lost " + loss);
         std::cout << "# signed" << std::endl;
         return;
     }
@@ -212,7 +247,7 @@ void Watch::CheckSave(const BeforeSave& before) {
 void Watch::CheckStep(const BeforeStep& before) {
     if (command_ == "f-pages-extract" || command_ == "f-pages-insert-into-file") CheckGivenPages(before.given);
     if (TabSerial() != before.tab || DocumentSerial() != before.document || IsTyping()) return;
-    if (App().document.working.version.stamp != before.file) return;  // a save begins a new history
+    if (!IsSameFile(KnownVersion(App().document.working), before.file)) return;  // a save begins a new history
     const std::vector<UndoEntry>&undo = App().document.undo, &redo = App().document.redo;
     if (undo.size() < before.undo || undo.size() >= kUndoSteps) return;  // the step was an undo
     const Look now = LookAsSaved();
@@ -292,8 +327,11 @@ void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const
 void Watch::CheckHistory() {
     if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
-    ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
-               "a copy is not what is shown");
+    // The box of a signature that waits for the save is on the screen alone.
+    if (!protect::IsProtectionPending(ActiveTab())) {
+        ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
+                   "a copy is not what is shown");
+    }
     const Look end = LookAsSaved();
     CheckAgainstJudges(kCopy, end);
 
@@ -356,7 +394,8 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             if (!CommitTyping()) return;  // the save does not happen either
-            const BeforeSave before{TabSerial(), App().document.working.version.stamp, LookAsSaved()};
+            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved(),
+                                    protect::IsProtectionPending(ActiveTab())};
             Later([=, this] { CheckSave(before); });
         }};
     }
@@ -367,7 +406,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
         const TabRecord& tab = App().document;
         const BeforeStep before{TabSerial(),
                                 DocumentSerial(),
-                                tab.working.version.stamp,
+                                KnownVersion(tab.working),
                                 tab.undo.size(),
                                 tab.redo.size(),
                                 LookAsSaved(),

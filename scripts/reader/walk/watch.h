@@ -10,6 +10,7 @@
 // - No file changes that was not named for it, and what another program has written is not replaced unasked.
 // - The window shows what a fresh drawing of the document would.
 // - A tab in the background does not change.
+// - Neither a save nor another tab takes what is being typed.
 // - With the last tab, all documents, their threads and their memory are gone.
 
 #include <functional>
@@ -22,6 +23,7 @@
 #include "engine/api/listings.h"
 #include "folder.h"
 #include "look.h"
+#include "platform/base/file_version.h"
 #include "platform/base/files.h"
 #include "scripts/driver/script.h"
 
@@ -51,19 +53,26 @@ class Watch {
         std::optional<Look> inBackground;  // since its tab was left
         bool hidesComments = false;        // when it was last in front
     };
+    struct Typed {  // before the user saved or went to another tab
+        uint64_t tab;
+        std::u16string text;
+    };
     struct BeforeSave {
         uint64_t tab;
-        base::FileStamp file;
+        base::FileVersion file;
         Look look;
+        bool isWaitingForSignature;
     };
     struct BeforeStep {
         uint64_t tab, document;
-        base::FileStamp file;
+        base::FileVersion file;
         size_t undo, redo;
         Look look, given;  // as it would be saved, and as its pages go into other documents
     };
 
     void FollowTab(int32_t index);
+    void HeedTyping(const std::string& line);
+    void CheckTyping();
     void CheckBackground(int32_t index);
     void CheckSave(const BeforeSave& before);
     void CheckStep(const BeforeStep& before);
@@ -89,6 +98,7 @@ class Watch {
     std::string command_;                           // the last one
     size_t presses_ = 1;                            // by the last step; each may place something
     std::set<size_t> touchedPages_;                 // since the last command: a shape may wait for more corners
+    std::optional<Typed> typed_;
     Picture screen_;
     size_t threadsAtStart_ = 0, heapAtStart_ = 0;
 };
