@@ -115,6 +115,25 @@ TEST_F(Ocr, AScanThatIsTurnedOrLiesAskewIsReadAsWell) {
     EXPECT_TRUE(!CanUndo() && pages::HasUnreadPages());
 }
 
+// The recogniser takes the columns for text, drops those of single digits and joins rules with their neighbours.
+TEST_F(Ocr, ATableOfSingleDigitsIsReadRowByRow) {
+    const char* const items[] = {"Desk lamp", "Office chair", "Ring binder", "Monitor", "Whiteboard", "Stapler"};
+    std::string content = Line(60, 372, "Thank you for your order of 3 March.", 11) + "0.5 w ";
+    for (int i = 0; i < 6; ++i) {
+        const int y = 340 - 20 * i, count = 3 + i;
+        content += Line(60, y, std::to_string(i + 1), 10) + Line(90, y, items[i], 10) +
+                   Line(210, y, std::to_string(count), 10) + Line(250, y, std::to_string(9 - i), 10) +
+                   Line(300, y, std::to_string(12 * count) + ".50", 10) + "50 " + std::to_string(y - 6) + " m 340 " +
+                   std::to_string(y - 6) + " l S ";
+    }
+    Write("text.pdf", PagesPdf({{content, "/MediaBox[0 0 400 400]"}}));
+    const Picture picture = PictureOf(Path("text.pdf"), 1, 144);
+    Open(PagesPdf(
+        {{"400 0 0 400 0 0 cm BI /W 800/H 800/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 400 400]"}}));
+    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s)", "press OK"});
+    EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
+}
+
 TEST_F(Ocr, ReadsThePageAloneWhateverItsColour) {
     // Blue paper with one black bar, a second one below a comment.
     Open(PagesPdf({{"0.4 0.6 0.9 rg 0 0 300 200 re f 0 g 100 100 80 8 re f 100 50 80 8 re f",
@@ -199,7 +218,9 @@ TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndOneUndoTakesTheWords) {
 }
 
 TEST_F(Ocr, CancelKeepsThePagesThatWereDone) {
-    StartWith(std::string("[ -e \"$HERE/ran\" ] && exec sleep 600\ntouch \"$HERE/ran\"\n") + kOneWord);
+    StartWith(std::string("case \"$*\" in *--psm\\ 4*) exit 1; esac\n"  // a page's second reading
+                          "[ -e \"$HERE/ran\" ] && exec sleep 600\ntouch \"$HERE/ran\"\n") +
+              kOneWord);
     Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
          "expect Recognising page 2  (2 of 3)...", "press Cancel", "expect Cancelled -- the remaining", "press OK"});
     EXPECT_EQ(Pages(), "A1word A2 A3");
