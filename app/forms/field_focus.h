@@ -5,16 +5,16 @@
 #include "app/forms/model/form_model.h"
 
 // The field at which the keyboard is. Tab goes on from there, through the fields that can be filled, in the order of
-// each page; Space presses a box or a radio button.
+// each page; Space presses a box or a radio button, and arrow keys choose another button of its group.
 namespace rireriredor::forms {
 
 void NoteFocus(const FormField& field);  // the user is in it
 void ForgetFocus();
 int32_t FocusedField();         // its number; 0 for none
 bool FocusNextField(int step);  // 1 or -1; false when the form has none
-bool PressFocusedBox();
-void TellScreenReaders();  // of the box that has the focus; its state may have changed
-int32_t FocusedBox();      // the check box or radio button to be framed; 0 for none
+bool OnKeyInBox(int key);       // false when no box has the focus, or the key is not for it
+void TellScreenReaders();       // of the box that has the focus; its state may have changed
+int32_t FocusedBox();           // the check box or radio button to be framed; 0 for none
 
 // As a click on it does.
 void PressBox(const FormField& field);

@@ -65,8 +65,7 @@ void OnTimer() {
 bool OnKey(const KeyPress& press) {
     if (!HasDocument() || press.control) return false;
     if (press.key == kKeyTab) return FocusNextField(press.shift ? -1 : 1);
-    if (press.key == kKeySpace) return PressFocusedBox();
-    if (press.key != kKeyEscape) return false;
+    if (press.key != kKeyEscape) return OnKeyInBox(press.key);
     const bool isInField = EditedField() || FocusedBox();
     CloseFieldEditor();
     ForgetFocus();
