@@ -54,7 +54,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"its place; this takes LibreOffice, and minutes for a long document."},
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
-     u"Ctrl+Enter or a click beside it, and Esc gives up. While a tool is chosen, a press draws. Highlight, "
+     u"Ctrl+Enter or a click beside it. Esc gives up, and Redo brings back what was typed. While a tool is chosen, a "
+     u"press draws. Highlight, "
      u"Underline, Strikeout and Replace Text also take the text that is selected. Every step can be undone until the "
      u"document is saved, and other PDF programs show the comments as you see them here."},
     {"Comment",

@@ -243,38 +243,49 @@ std::optional<Created> CompleteShape(const Created& made, const Created& shape) 
     return ApplyEdit(made, u"Edit text", complete) ? ReadShape(ActiveDocument(), made.Handle()) : std::nullopt;
 }
 
-void CommitInlineText(const InPlaceEditor::Result& result) {
-    std::optional<Typing> done = std::exchange(typing, std::nullopt);
-    InvalidateDocumentArea();
-    if (!done || !result.Committed() || !HasDocument()) return;
-    Created& shape = done->shape;
-    if (done->made && result.text.empty()) return TakeOut(*done->made);
-    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
-    if (result.text.empty()) return TakeOut(shape);
+// Makes or changes the shape; nothing when that fails.
+std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& result) {
+    Created& shape = done.shape;
     shape.text = result.text;
     if (shape.type == tavro::kTypeFreeText) {
-        const bool mayMove = done->IsNew() || LiesOnPage(shape);
-        FinishBox(*done, result);
+        const bool mayMove = done.IsNew() || LiesOnPage(shape);
+        FinishBox(done, result);
         if (mayMove) KeepOnPage(shape, ActivePage(shape.page).bounds);
     }
-    if (!done->IsNew()) {
-        ApplyEdit(shape, u"Edit text", [&](Created& edited) {
+    if (!done.IsNew()) {
+        const auto change = [&](Created& edited) {
             edited.text = shape.text;
             edited.style.bold = shape.style.bold;
             edited.style.italic = shape.style.italic;
             edited.rects = shape.rects;
-        });
-        if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
+        };
+        return ApplyEdit(shape, u"Edit text", change) ? std::optional(shape) : std::nullopt;
+    }
+    const bool isComplete = !result.changed && !done.isRestyled;
+    std::optional<Created> made = done.made;
+    if (made && !isComplete) made = CompleteShape(*made, shape);
+    return made ? made : CreateShape(ToolKindName(shape.kind), shape);
+}
+
+void CommitInlineText(const InPlaceEditor::Result& result) {
+    std::optional<Typing> done = std::exchange(typing, std::nullopt);
+    InvalidateDocumentArea();
+    if (!done || !HasDocument()) return;
+    const Created& shape = done->shape;
+    if (!result.Committed()) {
+        if (result.changed && !result.text.empty()) MakeAndUndo([&] { PutOnPage(*done, result); });
         return;
     }
-    const bool isComplete = !result.changed && !done->isRestyled;
-    std::optional<Created> made = done->made;
-    if (made && !isComplete) made = CompleteShape(*made, shape);
-    if (!made) made = CreateShape(ToolKindName(shape.kind), shape);
-    if (done->holder) return static_cast<void>(*done->holder = std::move(made));
-    if (made && done->selectsShape) SelectShape(*made);
-    if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
-    EndOfUse();
+    if (done->made && result.text.empty()) return TakeOut(*done->made);
+    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
+    if (result.text.empty()) return TakeOut(shape);
+    const std::optional<Created> made = PutOnPage(*done, result);
+    if (done->IsNew()) {
+        if (done->holder) return static_cast<void>(*done->holder = made);
+        if (made && done->selectsShape) SelectShape(*made);
+        if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
+        EndOfUse();
+    }
     if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
 }
 
@@ -409,8 +420,13 @@ bool IsEditorOpen() {
 }
 
 void CloseEditor(bool commit) {
-    if (!commit) return Editor().Cancel();
-    Editor().Commit();
+    if (commit) return static_cast<void>(Editor().Commit());
+    typing.reset();
+    Editor().Cancel();
+}
+
+void GiveUpTyping() {
+    Editor().Cancel();
 }
 
 bool RestyleTyping(int key) {

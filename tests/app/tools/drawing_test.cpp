@@ -38,7 +38,7 @@ std::vector<ToolCase> ToolCases(const std::string& file) {
             {"f-tool-area-highlight", drag, kTypeHighlight, middle},
             {"f-tool-replace-text", typing(onText), kTypeStrikeOut, text, 2},
             {"f-tool-insert-text", typing(click), kTypeCaret, middle},
-            {"f-tool-note", {click[0], "key Esc"}, kTypeText, middle},
+            {"f-tool-note", {click[0], "key Ctrl+Enter"}, kTypeText, middle},
             {"f-tool-file-attach", {click[0], "file " + file}, kTypeFileAttachment, middle},
             {"f-tool-rectangle", drag, kTypeSquare, middle},
             {"f-tool-oval", drag, kTypeCircle, middle},
@@ -111,6 +111,20 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
     }
 }
 
+TEST_F(Annotating, RedoHasTheWordsThatEscapeGaveUp) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-typewriter", "page 1 click 100 150", "type one", "key Esc"});
+    EXPECT_TRUE(Shapes(1).empty() && !CanUndo());
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(OnlyShape().text, u"one");
+    Run({"key Esc", "page 1 click 105 145 double", "key Ctrl+A", "type two", "key Esc"});
+    EXPECT_EQ(OnlyShape().text, u"one");
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(OnlyShape().text, u"two");
+    Run({"page 1 click 105 145 double", "key Esc"});
+    EXPECT_FALSE(CanRedo());
+}
+
 TEST_F(Annotating, AStrokeMarksTheTextBetweenItsEndsAlsoOnTheNextPage) {
     Open(PagesToAnnotate());
     const auto marked = [](int32_t page) {
@@ -144,7 +158,7 @@ TEST_F(Annotating, AStrokeMarksTheTextBetweenItsEndsAlsoOnTheNextPage) {
 TEST_F(Annotating, ANoteAtTheEdgeStaysOnThePage) {
     for (const std::string turns : {"0", "90"}) {
         Open(PagesToAnnotate("/Rotate " + turns), turns + ".pdf");
-        Run({"command f-tool-note", "page 1 click 397 3", "key Esc"});
+        Run({"command f-tool-note", "page 1 click 397 3", "key Ctrl+Enter"});
         const PdfRect icon = InfoOf(OnlyShape()).rect;
         EXPECT_EQ(icon, icon.Intersected({0, 0, 400, 300})) << turns;
     }
