@@ -278,6 +278,41 @@ TEST_F(Annotating, AtNightTheEditorIsAsDarkAsThePage) {
          [] { EXPECT_EQ(PixelAt(1, 250, 120), RGB(255, 255, 255)); }, "key Esc"});
 }
 
+// Nobody has to choose the right side for Arabic and Hebrew; what was chosen holds for any text.
+TEST_F(Annotating, TextStandsAtItsSideWhileItIsTypedAndAfterwards) {
+    Open(PagesToAnnotate());
+    const auto dark = [](double left) {
+        const std::vector<COLORREF> colours = PixelsOf(1, {left, 140, left + 60, 196}).colours;
+        return std::ranges::any_of(colours, [](COLORREF colour) { return GetRValue(colour) < 100; });
+    };
+    const auto side = [&] {
+        return std::string(dark(104) ? "left " : "") + (dark(170) ? "middle " : "") + (dark(236) ? "right " : "");
+    };
+    const struct {
+        const char* text;
+        std::optional<int32_t> chosen;
+        const char* side;
+    } cases[] = {{"words", {}, "left "},
+                 {"12 שלום", {}, "right "},
+                 {"سلام", {}, "right "},
+                 {"Re שלום", {}, "left "},
+                 {"words", tavro::kFreeTextCenter, "middle "},
+                 {"שלום", tavro::kFreeTextLeft, "left "}};
+    for (const auto& c : cases) {
+        Run({"command f-tool-textbox"});
+        if (c.chosen) {
+            FormatPanelState state;
+            state.alignment = *c.chosen;
+            OnFormatCommand(FormatChange::Align, 0, state);
+        }
+        Run({"page 1 drag 100 100 300 200", std::string("type ") + c.text});
+        EXPECT_EQ(side(), c.side) << c.text << " in the editor";
+        Run({"key Ctrl+Enter", "page 1 click 20 20"});
+        EXPECT_EQ(side(), c.side) << c.text << " on the page";
+        Undo();
+    }
+}
+
 TEST_F(Annotating, HandlesHaveTheirColourAtNightToo) {
     Open(PagesToAnnotate());
     Run({"command f-tool-rectangle", "page 1 drag 100 100 200 200"});
