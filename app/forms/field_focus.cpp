@@ -9,12 +9,14 @@
 #include "app/forms/field_editor.h"
 #include "app/rendering/document_view.h"
 #include "app/shell/package.h"
+#include "app/shell/services/tools.h"
 #include "engine/api/fields.h"
 
 namespace rireriredor::forms {
 namespace {
 
 PerDocument<int32_t> focused;  // its number; 0 for none
+PerDocument<bool> isLeft;
 
 std::vector<int32_t> FillableInOrder(FormModel& model, int32_t page) {
     std::vector<int32_t> numbers = tavro::pdfGetTabOrder(model.document, page);
@@ -74,6 +76,13 @@ const FormField& NextInGroup(FormModel& model, const FormField& from, std::ptrdi
     return *FindField(model, buttons[static_cast<size_t>((place + step + count) % count)]);
 }
 
+// Null when keys are for something else.
+const FormField* SeenFieldInHand() {
+    FormModel* model = FieldInHand() && !EditedField() && !tools::SelectedShapeHandle() ? KnownFormModel() : nullptr;
+    const FormField* field = model ? FindField(*model, FieldInHand()) : nullptr;
+    return field && IsInView(field->page, field->rect) ? field : nullptr;
+}
+
 void EnterField(const FormField& field) {
     features::DropSelection();  // or the next key would be for a comment
     ShowWhole(field);
@@ -90,7 +99,12 @@ void EnterField(const FormField& field) {
 
 void NoteFocus(const FormField& field) {
     *focused = field.number;
+    *isLeft = false;
     TellScreenReaders();
+}
+
+void LeaveField() {
+    *isLeft = true;
 }
 
 void ForgetFocus() {
@@ -140,28 +154,36 @@ bool FocusNextField(int step) {
     return false;
 }
 
+int32_t FieldInHand() {
+    return *isLeft ? 0 : *focused;
+}
+
 int32_t FocusedBox() {
-    FormModel* model = *focused ? KnownFormModel() : nullptr;
-    const FormField* field = model ? FindField(*model, *focused) : nullptr;
+    FormModel* model = FieldInHand() ? KnownFormModel() : nullptr;
+    const FormField* field = model ? FindField(*model, FieldInHand()) : nullptr;
     return field && field->HasStates() ? field->number : 0;
 }
 
-bool OnKeyInBox(int key) {
-    const FormField* box = FocusedBox() ? FindField(*KnownFormModel(), FocusedBox()) : nullptr;
-    if (!box) return false;
+bool OnKeyInField(int key) {
+    const FormField* field = SeenFieldInHand();
+    if (!field) return false;
     const bool isBack = key == kKeyLeft || key == kKeyUp, isArrow = isBack || key == kKeyRight || key == kKeyDown;
-    const bool isInView = IsInView(box->page, box->rect);
-    if (key == kKeySpace) {
-        isInView ? PressBox(*box) : ShowWhole(*box);
-    } else if (isInView && isArrow && GroupOf(*KnownFormModel(), *box)) {
-        const FormField& next = NextInGroup(*KnownFormModel(), *box, isBack ? -1 : 1);
+    if (key == kKeySpace && field->HasStates()) {
+        PressBox(*field);
+    } else if (isArrow && GroupOf(*KnownFormModel(), *field)) {
+        const FormField& next = NextInGroup(*KnownFormModel(), *field, isBack ? -1 : 1);
         ShowWhole(next);
         PressBox(next);
     } else {
-        // What would write in a field of text turns no page and changes no zoom.
-        return isInView && (key == kKeyEnter || (key >= '0' && key < kKeyF1) || key > kKeyF24);
+        // What writes turns no page and changes no zoom, nor does it in a box.
+        return key == kKeySpace || key == kKeyEnter || (key >= '0' && key < kKeyF1) || key > kKeyF24;
     }
     return true;
+}
+
+bool OnCharacterInField(char16_t unit) {
+    const FormField* field = SeenFieldInHand();
+    return field && !field->HasStates() && TypeInField(*field, unit);
 }
 
 void PressBox(const FormField& field) {

@@ -166,6 +166,10 @@ void InPlaceEditor::Select(Selection selection) const {
     if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(from, to));
 }
 
+void InPlaceEditor::Type(char16_t unit) const {
+    SendMessageW(control_, WM_CHAR, unit, 1);
+}
+
 void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
     const bool wasBusy = std::exchange(busy_, true), hadFocus = GetFocus() == control_;  // not its open list
     work();

@@ -93,6 +93,7 @@ class InPlaceEditor {
     using Selection = std::pair<int, int>;
     Selection Selected() const;
     void Select(Selection selection) const;
+    void Type(char16_t unit) const;
     // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
     void StayOpenFor(const std::function<void()>& work);
 

@@ -116,6 +116,18 @@ TEST_F(Filling, KeysForABoxDoNothingElsewhere) {
     EXPECT_EQ(CurrentPage(), 2);
 }
 
+TEST_F(Filling, WhatIsTypedAfterEnterStillGoesIntoTheField) {
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type Ann", "key Enter", "type x 2 öre", "key Enter", "key Tab", "type 12",
+         "key Enter"});
+    EXPECT_EQ(Value(u"buyer.name") + '|' + Value(u"price"), "Annx 2 öre|12");
+    EXPECT_EQ(CurrentPage(), 1);
+    Run({"key Esc", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2) << "Esc leaves the form";
+    Run({"page 1 click 100 280", "key Esc", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2);
+}
+
 TEST_F(Filling, ScreenReadersHearOfEachField) {
     Open(OrderForm());
     std::vector<std::u16string> heard;
