@@ -313,6 +313,18 @@ TEST_F(Annotating, TextStandsAtItsSideWhileItIsTypedAndAfterwards) {
     }
 }
 
+// The pages would move under the hand.
+TEST_F(Annotating, AnotherTabBringsNoPanelBackForAToolWithout) {
+    Open(PagesToAnnotate());
+    Open(PagesToAnnotate(), "other.pdf");
+    const driver::Step first = [] { ActivateTab(0); }, second = [] { ActivateTab(1); };
+    Run({"command f-tool-pencil", first, "command f-tool-eraser", second});
+    EXPECT_EQ(Controller().toolKind, ToolKind::Eraser);
+    EXPECT_FALSE(Controller().panelShown);
+    Run({"command f-tool-pencil", first, second});
+    EXPECT_TRUE(Controller().panelShown);
+}
+
 TEST_F(Annotating, HandlesHaveTheirColourAtNightToo) {
     Open(PagesToAnnotate());
     Run({"command f-tool-rectangle", "page 1 drag 100 100 200 200"});
