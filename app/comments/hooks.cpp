@@ -57,6 +57,10 @@ void Init() {
         ReadPageOfComment(id);
         OpenNotePopup(id);
     });
+    ShowNewNote.Offer([](int32_t id) {
+        ReadPageOfComment(id);
+        OpenNewNote(id);
+    });
     AreHidden.Offer(AreCommentsHidden);
     ShowInPanel.Offer([](int32_t id) {
         ReadPageOfComment(id);

@@ -160,6 +160,7 @@ void OnChange(const InPlaceEditor::Result& content) {
 void OnClose(const InPlaceEditor::Result& content) {
     using enum InPlaceEditor::Ending;
     InvalidateDocumentArea();
+    if (content.ending != Enter) LeaveField();
     if (content.ending == Tab || content.ending == BackTab) FocusNextField(content.ending == Tab ? 1 : -1);
 }
 
@@ -220,6 +221,15 @@ void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     InvalidateDocumentArea();
 }
 
+bool TypeInField(const FormField& field, char16_t unit) {
+    OpenFieldEditor(field);
+    if (!EditedField()) return false;
+    const int end = static_cast<int>(editor.control.Text().size());
+    editor.control.Select({end, end});
+    editor.control.Type(unit);
+    return true;
+}
+
 int32_t EditedField() {
     return editor.control.IsOpen() && editor.document == DocumentSerial() ? editor.number : 0;
 }
@@ -243,7 +253,7 @@ std::function<void()> HoldPlaceInForm() {
     std::optional<InPlaceEditor::Selection> selected;
     if (EditedField()) selected = editor.control.Selected();
     // A file that was opened anew numbers its fields anew.
-    return [selected, document = DocumentSerial(), held = *field] {
+    return [selected, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
         FormModel* now = EditedField() ? nullptr : EnsureFormModel();
         if (!now) return;
         const auto isHeld = [&](const FormField& each) {
@@ -255,6 +265,7 @@ std::function<void()> HoldPlaceInForm() {
         const auto again = std::ranges::find_if(now->fields, isHeld);
         if (again == now->fields.end() || !again->IsFillable()) return;
         NoteFocus(*again);
+        if (!isInHand) LeaveField();
         if (!selected) return InvalidateDocumentArea();
         OpenFieldEditor(*again);
         if (EditedField()) editor.control.Select(*selected);

@@ -14,7 +14,8 @@ namespace rireriredor::forms {
 
 // With the point of the window where the user has clicked: the caret goes there, or the row under it is chosen.
 void OpenFieldEditor(const FormField& field, std::optional<POINT> click = {});
-int32_t EditedField();  // its number; 0 while no editor is open
+bool TypeInField(const FormField& field, char16_t unit);  // opens it and goes on at its end
+int32_t EditedField();                                    // its number; 0 while no editor is open
 bool IsFieldEditorChanged();
 
 bool EndFieldEdit();      // false when a script refuses the value: the editor stays open, to be corrected

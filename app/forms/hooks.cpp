@@ -65,9 +65,8 @@ void OnTimer() {
 bool OnKey(const KeyPress& press) {
     if (!HasDocument() || press.control) return false;
     if (press.key == kKeyTab) return FocusNextField(press.shift ? -1 : 1);
-    if (press.key == kKeySpace) return PressFocusedBox();
-    if (press.key != kKeyEscape) return false;
-    const bool isInField = EditedField() || FocusedBox();
+    if (press.key != kKeyEscape) return OnKeyInField(press.key);
+    const bool isInField = EditedField() || FieldInHand();
     CloseFieldEditor();
     ForgetFocus();
     return isInField;
@@ -107,7 +106,7 @@ void PaintOverlay(const Painter& painter) {
     if (!model) return;
     const std::vector<int32_t> pages = VisiblePages();
     const RECT area = DocumentArea();
-    const int32_t edited = EditedField(), framed = edited ? edited : FocusedBox();
+    const int32_t edited = EditedField(), framed = edited ? edited : FieldInHand();
     for (const FormField& field : model->fields) {
         if (!field.IsFillable() || std::ranges::find(pages, field.page) == pages.end()) continue;
         std::optional<RECT> rect = FieldWindowRect(field);
@@ -144,6 +143,7 @@ FeatureHooks Hooks() {
         .paintOverlay = PaintOverlay,
         .onDestroy = CloseFieldEditor,
         .onKey = OnKey,
+        .onCharacter = OnCharacterInField,
         .onMouse = OnMouse,
         .isTyping = IsFieldEditorChanged,
         .commitTyping = EndFieldEdit,

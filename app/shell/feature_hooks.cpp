@@ -96,6 +96,9 @@ bool OnKey(const KeyPress& key) {
                                           key.key == kKeyTab || key.key == kKeyBackspace);
     return (mayEdit && !DoesDiskAnswer(App().document.working)) || AskFirst(&FeatureHooks::onKey, key);
 }
+bool OnCharacter(char16_t unit) {
+    return AskFirst(&FeatureHooks::onCharacter, unit);
+}
 bool OnMouse(const MouseInput& mouse) {
     const bool isPress = mouse.action == MouseAction::Press || mouse.action == MouseAction::DoubleClick ||
                          mouse.action == MouseAction::RightClick;

@@ -61,6 +61,7 @@ struct FeatureHooks {
 
     // True when the package took it. Points are in client coordinates of the main window.
     bool (*onKey)(const KeyPress& key) = nullptr;
+    bool (*onCharacter)(char16_t unit) = nullptr;           // that a key has typed; its onKey comes first
     bool (*onMouse)(const MouseInput& mouse) = nullptr;     // the wheel, and double clicks, only over the pages
     std::optional<Cursor> (*cursorAt)(POINT at) = nullptr;  // over the pages; nothing leaves it to the others
     bool (*showSelectionMenu)() = nullptr;  // for the key that opens menus; false when nothing is selected
@@ -103,6 +104,7 @@ void OnTimer();
 void PaintOverlay(const Painter& painter);
 void OnDestroy();
 bool OnKey(const KeyPress& key);
+bool OnCharacter(char16_t unit);
 bool OnMouse(const MouseInput& mouse);
 std::optional<Cursor> CursorAt(POINT at);
 bool ShowSelectionMenu();

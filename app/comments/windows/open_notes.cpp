@@ -22,6 +22,11 @@ namespace {
 constexpr size_t kMostWindows = 40;
 
 int32_t single = kNoComment;
+// The note that its tool has just made, until its pop-up closes.
+struct NewNote {
+    int32_t id = kNoComment;
+    uint64_t step = 0;  // that made it
+} newNote;
 bool areAllOpen = false;
 std::set<int32_t> staying;                              // only those in view have a window
 std::map<int32_t, std::unique_ptr<NotePopup>> windows;  // by comment
@@ -86,6 +91,7 @@ void SaveText(int32_t id) {
 
 void Close(int32_t id) {
     if (id == single) single = kNoComment;
+    if (id == newNote.id) newNote = {};
     staying.erase(id);
     if (windows.extract(id)) InvalidateDocumentArea();
 }
@@ -96,8 +102,26 @@ void CommitAndClose(int32_t id) {
     Close(id);
 }
 
+// A note that was made for this text goes with it.
+void GiveUp(int32_t id) {
+    const NewNote made = newNote;
+    const bool isTyped = windows.at(id)->IsChanged();
+    MakeAndUndo([id] { SaveText(id); });
+    Close(id);
+    const AnnotInfo* note = FindComment(id);
+    if (id != made.id || !note || !note->contents.empty()) return;
+    if (LastStep() != made.step) {
+        DeleteCommentWithUndo(id);
+    } else if (isTyped) {
+        Undo();
+    } else {
+        UndoForGood();
+    }
+}
+
 void OnRequest(int32_t id, NotePopup::Request request) {
     using enum NotePopup::Request;
+    if (request == Discard) return GiveUp(id);
     if (request == Save || (request == Leave && staying.contains(id))) return SaveText(id);
     if (request == Leave || request == NotePopup::Request::Close) return CommitAndClose(id);
     comments::Close(id);
@@ -186,6 +210,11 @@ void OpenNotePopup(int32_t id) {
     window.BeginTyping();
 }
 
+void OpenNewNote(int32_t id) {
+    OpenNotePopup(id);
+    newNote = {id, LastStep()};
+}
+
 void CommitSingleNote() {
     const int32_t id = std::exchange(single, kNoComment);
     staying.contains(id) ? SaveText(id) : CommitAndClose(id);
@@ -238,12 +267,13 @@ std::function<void()> HoldNotePopups() {
         inHand(typed != windows.end() ? HoldComment(typed->first) : std::nullopt);
     std::pair<int, int> selection;
     if (inHand) selection = *typed->second->Typing();
-    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial()] {
+    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial(), made = newNote] {
         if (windows.empty() && staying.empty()) {
             areAllOpen = all;
             if (document == DocumentSerial()) staying = stayed;
             single = one ? FindAgain(*one) : kNoComment;
             if (single != kNoComment) WindowOf(*FindComment(single));
+            if (one && one->record.id == made.id) newNote = {single, made.step};
             PlacePopups();
         }
         const auto window = windows.find(inHand ? FindAgain(*inHand) : kNoComment);
@@ -253,6 +283,7 @@ std::function<void()> HoldNotePopups() {
 
 void DropNotePopups() {
     single = kNoComment;
+    newNote = {};
     areAllOpen = false;
     staying.clear();
     std::exchange(windows, {});

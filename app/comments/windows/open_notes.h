@@ -11,6 +11,7 @@ namespace rireriredor::comments {
 
 // Opens a pop-up for typing and closes the one that was opened before. It closes when the user goes on elsewhere.
 void OpenNotePopup(int32_t id);
+void OpenNewNote(int32_t id);  // made by the last step; Esc takes it back
 void CommitSingleNote();
 // Pop-ups that are opened this way stay until the user closes them.
 void SetAllPopupsOpen(bool open);

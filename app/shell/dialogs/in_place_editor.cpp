@@ -23,13 +23,11 @@ constexpr UINT kEndMessage = WM_USER, kDropDownMessage = WM_USER + 1;
 constexpr int kBorder = 1, kCaretRoom = 6;
 
 DWORD ControlStyle(const InPlaceEditor::Request& request) {
-    using Align = InPlaceEditor::Align;
-    const DWORD align = request.align == Align::Centre ? ES_CENTER : request.align == Align::Right ? ES_RIGHT : ES_LEFT;
     switch (request.kind) {
         case Kind::Line:
-            return align | ES_AUTOHSCROLL | (request.masked ? ES_PASSWORD : 0);
+            return ES_AUTOHSCROLL | (request.masked ? ES_PASSWORD : 0);
         case Kind::Lines:
-            return align | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN;
+            return ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN;
         case Kind::Choice:
             return CBS_DROPDOWNLIST;
         case Kind::Combo:
@@ -119,6 +117,7 @@ void InPlaceEditor::CreateControl() {
     }
     if (IsList() && request_.rowHeight) SendMessageW(control_, LB_SETITEMHEIGHT, 0, request_.rowHeight);
     SetWindowTextW(control_, request_.text.c_str());
+    SetAlign(request_.align);
     Choose(request_.chosen);
     if (IsText() && request_.limit) {  // a text that is longer already is not cut
         const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
@@ -167,6 +166,10 @@ void InPlaceEditor::Select(Selection selection) const {
     if (request_.kind == Kind::Combo) SendMessageW(control_, CB_SETEDITSEL, 0, MAKELPARAM(from, to));
 }
 
+void InPlaceEditor::Type(char16_t unit) const {
+    SendMessageW(control_, WM_CHAR, unit, 1);
+}
+
 void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
     const bool wasBusy = std::exchange(busy_, true), hadFocus = GetFocus() == control_;  // not its open list
     work();
@@ -195,6 +198,12 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     InvalidateRect(control_, nullptr, TRUE);
     Grow();
     Place();
+}
+
+void InPlaceEditor::SetAlign(Align align) {
+    request_.align = align;
+    const DWORD side = align == Align::Centre ? ES_CENTER : align == Align::Right ? ES_RIGHT : ES_LEFT;
+    if (IsText()) SendMessageW(control_, EM_SETALIGNMENT, side, 0);
 }
 
 void InPlaceEditor::Move(const RECT& box, const RECT& area) {

@@ -85,6 +85,7 @@ class InPlaceEditor {
     // After scrolling or zooming.
     void Move(const RECT& box, const RECT& area);
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
+    void SetAlign(Align align);
     // Puts something else in place of what was typed or chosen. onChange does not hear of it.
     void SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret);
     std::u16string Text() const { return Current(Ending::Asked).text; }
@@ -92,6 +93,7 @@ class InPlaceEditor {
     using Selection = std::pair<int, int>;
     Selection Selected() const;
     void Select(Selection selection) const;
+    void Type(char16_t unit) const;
     // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
     void StayOpenFor(const std::function<void()>& work);
 

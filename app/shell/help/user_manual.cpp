@@ -54,7 +54,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"its place; this takes LibreOffice, and minutes for a long document."},
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
-     u"Ctrl+Enter or a click beside it, and Esc gives up. While a tool is chosen, a press draws. Highlight, "
+     u"Ctrl+Enter or a click beside it. Esc gives up, and Redo brings back what was typed. While a tool is chosen, a "
+     u"press draws. Highlight, "
      u"Underline, Strikeout and Replace Text also take the text that is selected. Every step can be undone until the "
      u"document is saved, and other PDF programs show the comments as you see them here."},
     {"Comment",
@@ -79,7 +80,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"a copy, the reader asks where to."},
     {"Form",
      u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses "
-     u"a box. What you enter is saved with the document, and can also be exported on its own or taken from a data "
+     u"a box, and the arrow keys choose within a group of buttons. What you enter is saved with the document, and can "
+     u"also be exported on its own or taken from a data "
      u"file. Two halves that two people have filled in come together that way, and forms that were filled by several "
      u"people can be gathered in a sheet. Postcodes keep their leading zeros "
      u"when you choose \"Text\" for their column as the spreadsheet opens it. Amounts have a decimal point in a new "

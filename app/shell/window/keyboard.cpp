@@ -171,7 +171,8 @@ void OnKeyDown(int key) {
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (IsMenuKey(pressed)) return ShowMenuByKey();
     if (chrome::OnKey(key)) return;
-    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) return;
+    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift}))
+        return ForgetTypedPage();
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
         ForgetTypedPage();

@@ -248,6 +248,8 @@ bool OnInput(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_KEYDOWN:
             if (!IsIdleRepeat(wParam, lParam)) OnKeyDown(static_cast<int>(wParam));
             return true;
+        case WM_CHAR:
+            return wParam >= ' ' && App().window.uiReady && features::OnCharacter(static_cast<char16_t>(wParam));
         case WM_CAPTURECHANGED:
             OnCaptureLost();
             return true;

@@ -180,7 +180,8 @@ std::function<void()> HoldTool() {
         const bool isSame = now.toolKind == held.toolKind && now.gesture.collectingVertices == hasCorners;
         if (isUnderWay ? !isSame : !IsToolActive() && !StaysInHand(held)) TakeToolAgain(held);
         if (!now.selected) SelectAgain(selected, document);
-        if (!now.panelShown && held.panelShown && (IsToolActive() || now.selected)) {
+        const bool usesPanel = now.selected ? ShapeUsesFormatPanel(*now.selected) : ToolUsesFormatPanel(now.toolKind);
+        if (!now.panelShown && held.panelShown && usesPanel) {
             ShowFormatPanel(true);
             RefreshFormatPanel();
         }

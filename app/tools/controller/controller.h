@@ -28,6 +28,7 @@ struct ToolController {
     int32_t toolCommand = 0;  // the command that chose the tool
     bool keepToolSelected = false;
     bool textShapeChosen = false;  // the user has chosen a border for text boxes, so the text tools leave it alone
+    bool alignmentChosen = false;  // the user has chosen a side for text, so its letters don't decide
     int32_t stampIndex = -1;
     StampSpec stamp;  // what the stamp tools place
     int32_t signatureIndex = -1;

@@ -177,6 +177,7 @@ void PreviewOpacity(const std::optional<Created>& shape, const State& state) {
 
 void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State& state) {
     if (IsTextKind(kind) && IsOfBorder(change)) Controller().textShapeChosen = true;
+    if (change == Align) Controller().alignmentChosen = true;
     ToolStyle& style = CurrentToolStyle();
     if (kind == ToolKind::FsSignType) SwapTextAndSignature(style);
     if (change != Rotation) ApplyFormatChange(change, kind, state, value, style);

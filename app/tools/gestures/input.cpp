@@ -72,7 +72,7 @@ bool OnDoubleClick(int x, int y) {
 bool OnEscape() {
     if (CloseStampGallery() || CancelShapeDrag()) return true;
     if (IsEditorOpen()) {
-        CloseEditor(false);
+        GiveUpTyping();
     } else if (Controller().gesture.IsUnderWay()) {
         ResetGesture();
     } else if (FinishSignature()) {

@@ -75,7 +75,7 @@ void PlaceNote(int32_t page, PdfPt point) {
     const std::optional<Created> note = Create(icon);
     if (note) SelectShape(*note);
     EndOfUse();
-    if (note) comments::ShowNote(note->Handle());
+    if (note) comments::ShowNewNote(note->Handle());
 }
 
 void PlaceAttachment(int32_t page, PdfPt point) {

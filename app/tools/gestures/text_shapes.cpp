@@ -19,6 +19,7 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/settings/tool_settings.h"
 #include "engine/api/free_text.h"
+#include "platform/base/text_direction.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -42,7 +43,8 @@ struct Typing {
     std::pair<COLORREF, COLORREF> colours = {};  // of the text and of the paper
     bool selectsShape = false;                   // when it is made
 
-    bool isRestyled = false;  // while it was typed
+    bool isRestyled = false;       // while it was typed
+    bool alignsByLetters = false;  // nobody has chosen a side
 
     // Of a new shape: what a save has made of it while it was typed, and where the next one tells of it.
     std::optional<Created> made = {};
@@ -161,6 +163,21 @@ InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
         .margin = std::max(static_cast<int>(std::lround(zoom * (kTextMargin + style.TextInset(shape.kind)))) - 1, 1)};
 }
 
+// Arabic and Hebrew begin at the right. The first letter that has a direction decides.
+void AlignByLetters(Typing& now, std::u16string text) {
+    if (!now.alignsByLetters) return;
+    std::ranges::replace(text, u'\n', u' ');
+    now.shape.style.align = base::RunsRightToLeft(text) ? tavro::kFreeTextRight : tavro::kFreeTextLeft;
+}
+
+InPlaceEditor::Align EditorAlign(const Created& shape) {
+    using enum InPlaceEditor::Align;
+    if (shape.type != tavro::kTypeFreeText) return Left;
+    return shape.style.align == tavro::kFreeTextCenter  ? Centre
+           : shape.style.align == tavro::kFreeTextRight ? Right
+                                                        : Left;
+}
+
 // Unless the text would not be seen on white paper.
 std::pair<COLORREF, COLORREF> PageColours(const Created& shape) {
     constexpr int kPale = 200;
@@ -237,44 +254,57 @@ std::optional<Created> CompleteShape(const Created& made, const Created& shape) 
         edited.text = shape.text;
         edited.style.bold = shape.style.bold;
         edited.style.italic = shape.style.italic;
+        edited.style.align = shape.style.align;
         edited.rects = shape.rects;
         edited.points = shape.points;
     };
     return ApplyEdit(made, u"Edit text", complete) ? ReadShape(ActiveDocument(), made.Handle()) : std::nullopt;
 }
 
-void CommitInlineText(const InPlaceEditor::Result& result) {
-    std::optional<Typing> done = std::exchange(typing, std::nullopt);
-    InvalidateDocumentArea();
-    if (!done || !result.Committed() || !HasDocument()) return;
-    Created& shape = done->shape;
-    if (done->made && result.text.empty()) return TakeOut(*done->made);
-    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
-    if (result.text.empty()) return TakeOut(shape);
+// Makes or changes the shape; nothing when that fails.
+std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& result) {
+    Created& shape = done.shape;
     shape.text = result.text;
+    AlignByLetters(done, result.text);
     if (shape.type == tavro::kTypeFreeText) {
-        const bool mayMove = done->IsNew() || LiesOnPage(shape);
-        FinishBox(*done, result);
+        const bool mayMove = done.IsNew() || LiesOnPage(shape);
+        FinishBox(done, result);
         if (mayMove) KeepOnPage(shape, ActivePage(shape.page).bounds);
     }
-    if (!done->IsNew()) {
-        ApplyEdit(shape, u"Edit text", [&](Created& edited) {
+    if (!done.IsNew()) {
+        const auto change = [&](Created& edited) {
             edited.text = shape.text;
             edited.style.bold = shape.style.bold;
             edited.style.italic = shape.style.italic;
             edited.rects = shape.rects;
-        });
-        if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
+        };
+        return ApplyEdit(shape, u"Edit text", change) ? std::optional(shape) : std::nullopt;
+    }
+    const bool isComplete = !result.changed && !done.isRestyled;
+    std::optional<Created> made = done.made;
+    if (made && !isComplete) made = CompleteShape(*made, shape);
+    return made ? made : CreateShape(ToolKindName(shape.kind), shape);
+}
+
+void CommitInlineText(const InPlaceEditor::Result& result) {
+    std::optional<Typing> done = std::exchange(typing, std::nullopt);
+    InvalidateDocumentArea();
+    if (!done || !HasDocument()) return;
+    const Created& shape = done->shape;
+    if (!result.Committed()) {
+        if (result.changed && !result.text.empty()) MakeAndUndo([&] { PutOnPage(*done, result); });
         return;
     }
-    const bool isComplete = !result.changed && !done->isRestyled;
-    std::optional<Created> made = done->made;
-    if (made && !isComplete) made = CompleteShape(*made, shape);
-    if (!made) made = CreateShape(ToolKindName(shape.kind), shape);
-    if (done->holder) return static_cast<void>(*done->holder = std::move(made));
-    if (made && done->selectsShape) SelectShape(*made);
-    if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
-    EndOfUse();
+    if (done->made && result.text.empty()) return TakeOut(*done->made);
+    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
+    if (result.text.empty()) return TakeOut(shape);
+    const std::optional<Created> made = PutOnPage(*done, result);
+    if (done->IsNew()) {
+        if (done->holder) return static_cast<void>(*done->holder = made);
+        if (made && done->selectsShape) SelectShape(*made);
+        if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
+        EndOfUse();
+    }
     if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
 }
 
@@ -303,6 +333,14 @@ void OpenEditor(Typing now) {
     request.area = EditorRoom(now);
     request.text = now.shape.text;
     request.font = EditorFont(now.shape, view->Zoom());
+    now.alignsByLetters |= now.IsNew() && !Controller().alignmentChosen;
+    AlignByLetters(now, now.shape.text);
+    request.align = EditorAlign(now.shape);
+    request.onChange = [](const InPlaceEditor::Result& result) {
+        if (!typing) return;
+        AlignByLetters(*typing, result.text);
+        Editor().SetAlign(EditorAlign(typing->shape));
+    };
     now.colours = EditorColours(now.shape);
     std::tie(request.colour, request.background) = now.colours;
     request.grows = now.grows;
@@ -409,8 +447,13 @@ bool IsEditorOpen() {
 }
 
 void CloseEditor(bool commit) {
-    if (!commit) return Editor().Cancel();
-    Editor().Commit();
+    if (commit) return static_cast<void>(Editor().Commit());
+    typing.reset();
+    Editor().Cancel();
+}
+
+void GiveUpTyping() {
+    Editor().Cancel();
 }
 
 bool RestyleTyping(int key) {

@@ -21,6 +21,7 @@ std::function<void()> HoldTyping();
 
 bool IsEditorOpen();
 void CloseEditor(bool commit);
+void GiveUpTyping();  // as Esc does: Redo has what was typed
 void CommitAndSelectText();
 bool RestyleTyping(int key);  // with Ctrl: bold and italic, for the whole text
 void KeepEditorOnShape();     // after scrolling and zooming

@@ -77,7 +77,8 @@ constexpr std::pair<const char16_t*, int32_t Style::*> kBoxColors[] = {{u"TextBo
                                                                        {u"TextFillColor", &Style::boxFillColor}};
 
 constexpr char16_t kUnit[] = u"MeasureUnit", kRatio[] = u"MeasureScaleRatio", kOpacity[] = u"ToolOpacityPct",
-                   kFont[] = u"TextFont", kShapeChosen[] = u"TextShapeChosen", kSignatureCount[] = u"FsSigCount";
+                   kFont[] = u"TextFont", kShapeChosen[] = u"TextShapeChosen", kAlignmentChosen[] = u"TextAlignChosen",
+                   kSignatureCount[] = u"FsSigCount";
 constexpr int32_t kMostSignaturesRead = 20;
 constexpr size_t kMostSignaturesKept = 10;
 
@@ -138,6 +139,7 @@ void LoadToolSettings() {
     style.fontName = ReadSettingString(kFont, {});
     style.rotation = 0;
     Controller().textShapeChosen = ReadSettingDword(kShapeChosen, 0) != 0;
+    Controller().alignmentChosen = ReadSettingDword(kAlignmentChosen, style.align != tavro::kFreeTextLeft) != 0;
 }
 
 void SaveToolSettings() {
@@ -154,6 +156,7 @@ void SaveToolSettings() {
     settings.WriteNumber(kOpacity, static_cast<int32_t>(std::lround(style.opacity * 100)));
     settings.WriteString(kFont, style.fontName);
     settings.WriteNumber(kShapeChosen, Controller().textShapeChosen);
+    settings.WriteNumber(kAlignmentChosen, Controller().alignmentChosen);
 }
 
 std::vector<FsSignature> LoadFsSignatures() {

@@ -9,7 +9,7 @@
 // What the tools remember between runs.
 namespace rireriredor::tools {
 
-// The current style, and the controller's `textShapeChosen`.
+// The current style, and what the controller knows to be chosen by the user.
 void LoadToolSettings();
 void SaveToolSettings();
 

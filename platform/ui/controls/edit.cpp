@@ -106,6 +106,9 @@ class LineControl final : public Control {
                 edit_->setTextMargins(margins);
                 return 0;
             }
+            case EM_SETALIGNMENT:
+                edit_->setAlignment(Qt::AlignVCenter | Qt::AlignAbsolute | Alignment(static_cast<DWORD>(wParam)));
+                return TRUE;
             case EM_SETCUEBANNER:
                 edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return TRUE;
@@ -239,9 +242,7 @@ class TextAreaControl final : public Control {
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
         edit_->setTabChangesFocus(false);
-        QTextOption option = edit_->document()->defaultTextOption();
-        option.setAlignment(Alignment(style));
-        edit_->document()->setDefaultTextOption(option);
+        Align(style);
         // A bar that comes when it is needed wraps the text anew, which can send it away again, without end.
         edit_->setVerticalScrollBarPolicy(style & WS_VSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
         if (edit_->lineWrapMode() != QPlainTextEdit::NoWrap)
@@ -309,6 +310,9 @@ class TextAreaControl final : public Control {
             case EM_SETCUEBANNER:
                 edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return TRUE;
+            case EM_SETALIGNMENT:
+                Align(static_cast<DWORD>(wParam));
+                return TRUE;
             case EM_MEASURELINES:
                 *reinterpret_cast<SIZE*>(lParam) = MeasureLines(static_cast<double>(wParam));
                 return TRUE;
@@ -344,6 +348,11 @@ class TextAreaControl final : public Control {
     void FocusChanged(bool in) override { Command(in ? EN_SETFOCUS : EN_KILLFOCUS); }
 
   private:
+    void Align(DWORD alignment) {
+        QTextOption option = edit_->document()->defaultTextOption();
+        option.setAlignment(Alignment(alignment));
+        edit_->document()->setDefaultTextOption(option);
+    }
     void SetReadOnly(bool readOnly) {
         if (readOnly == edit_->isReadOnly()) return;
         edit_->setReadOnly(readOnly);

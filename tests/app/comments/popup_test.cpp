@@ -40,6 +40,23 @@ TEST_F(Popups, EveryWayOutKeepsTheTextButEscape) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Popups, EscapeTakesBackTheNoteThatWasMadeForThem) {
+    const driver::Step make[] = {"command f-tool-note", "page 2 click 200 100"};
+    const auto onPage = [] { return OnPage(2).size(); };
+    Run({make[0], make[1], "key Esc"});
+    EXPECT_TRUE(onPage() == 0 && !CanUndo() && !CanRedo() && !IsDocumentDirty());
+    Run({make[0], make[1], "type words", "key Esc"});
+    EXPECT_TRUE(onPage() == 0 && !CanUndo() && !IsDocumentDirty());
+    Run({"key Ctrl+Y", "key Ctrl+Y"});
+    EXPECT_EQ(First(2).contents, u"words");
+    Run({"page 2 click 205 95 double", "key End", "type !", "key Esc"});
+    EXPECT_EQ(First(2).contents, u"words") << "only the new words go";
+    Run({Undo, Undo, make[0], make[1], "key Ctrl+S", "key Esc"});
+    EXPECT_EQ(onPage(), 0u) << "a save is not felt";
+    Run({make[0], make[1], "page 2 click 20 280"});
+    EXPECT_EQ(onPage(), 1u) << "a mark without words";
+}
+
 TEST_F(Popups, WhatIsBeingTypedSurvivesASaveAndAnotherTab) {
     OpenAndType();
     Run({"key Ctrl+S"});

@@ -60,7 +60,7 @@ TEST_F(Filling, IsPrintedAlsoWhereALookDoesNotSayThatItIsAForm) {
 TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Open(OrderForm());
     Run({"key Tab", "type Ann", "key Tab", "type 12", "key Tab", "type 3", "key Tab", "type pw", "key Tab", "key Down",
-         "key Tab", "key Down", "key Tab", "type a", "key Tab", "key Space", "key Tab", "key Tab", "key Space"});
+         "key Tab", "key Down", "key Tab", "type a", "key Tab", "key Space", "key Tab", "key Down"});
     EXPECT_EQ(Value(u"buyer.name") + Value(u"price") + Value(u"count") + Value(u"size") + Value(u"notes"), "Ann123sa");
     EXPECT_EQ(Value(u"gift") + Value(u"post") + Value(u"total"), "Yes141");
     Run({"key Tab", "type Bob"});
@@ -68,9 +68,64 @@ TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Run({"key Tab"});  // to the first field again
     EXPECT_EQ(CurrentPage(), 1);
     EXPECT_EQ(Value(u"buyer.name"), "Bob");
-    Run({"key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Space", "key Esc"});
+    Run({"key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Space", "key Esc"});
     EXPECT_EQ(Value(u"gift"), "Off");
     EXPECT_EQ(EditedField(), 0);
+}
+
+TEST_F(Filling, AGroupOfRadioButtonsIsOneStopWhereArrowsChoose) {
+    const auto button = [](int x, const char* state) {
+        return "<</Subtype/Widget/F 4/Parent 4 0 R/Rect[" + std::to_string(x) + " 200 " + std::to_string(x + 20) +
+               " 220]/AP<</N<</" + state + " 10 0 R/Off 10 0 R>>>>>>";
+    };
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[8 0 R 4 0 R 9 0 R]>>>>",
+                   "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[8 0 R 5 0 R 6 0 R 7 0 R 9 0 R]>>",
+                   "<</FT/Btn/Ff 49152/T(pay)/Kids[5 0 R 6 0 R 7 0 R]>>", button(20, "cash"), button(60, "card"),
+                   button(100, "bill"), "<</Subtype/Widget/F 4/FT/Btn/T(new)/Rect[20 250 40 270]>>",
+                   "<</Subtype/Widget/F 4/FT/Tx/T(name)/Rect[20 100 180 120]>>",
+                   PdfStreamText("", "/BBox[0 0 20 20]")}));
+    const struct {
+        std::vector<driver::Step> steps;
+        const char *pay, *name;
+    } cases[] = {
+        {{"key Tab", "key Tab"}, "Off", ""},
+        {{"key Space"}, "cash", ""},
+        {{"key Up"}, "bill", ""},
+        {{"key Left", "key Tab", "type Ann", "key Shift+Tab"}, "card", "Ann"},
+        {{"key Right", "key Down"}, "cash", "Ann"},
+        {{"key Shift+Tab", "key Down", "key Tab", "key Tab", "type Bob", "key Tab"}, "cash", "Bob"},
+    };
+    for (const auto& c : cases) {
+        ASSERT_TRUE(Run(c.steps));
+        EXPECT_EQ(Value(u"pay") + Value(u"name"), std::string(c.pay) + c.name) << &c - cases;
+    }
+}
+
+TEST_F(Filling, KeysForABoxDoNothingElsewhere) {
+    Open(OrderForm());
+    const float zoom = ViewZoom();
+    for (const char* keys : {"page 1 click 30 20", "page 1 click 70 20"}) {
+        Run({keys, "type 2", "key Enter"});
+        EXPECT_EQ(CurrentPage(), 1);
+        EXPECT_EQ(TypedPage(), 0);
+        ui_test::Key(VK_ADD);
+        EXPECT_EQ(ViewZoom(), zoom);
+    }
+    Run({"key Esc", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2);
+}
+
+TEST_F(Filling, WhatIsTypedAfterEnterStillGoesIntoTheField) {
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type Ann", "key Enter", "type x 2 öre", "key Enter", "key Tab", "type 12",
+         "key Enter"});
+    EXPECT_EQ(Value(u"buyer.name") + '|' + Value(u"price"), "Annx 2 öre|12");
+    EXPECT_EQ(CurrentPage(), 1);
+    Run({"key Esc", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2) << "Esc leaves the form";
+    Run({"page 1 click 100 280", "key Esc", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2);
 }
 
 TEST_F(Filling, ScreenReadersHearOfEachField) {

@@ -38,7 +38,7 @@ std::vector<ToolCase> ToolCases(const std::string& file) {
             {"f-tool-area-highlight", drag, kTypeHighlight, middle},
             {"f-tool-replace-text", typing(onText), kTypeStrikeOut, text, 2},
             {"f-tool-insert-text", typing(click), kTypeCaret, middle},
-            {"f-tool-note", {click[0], "key Esc"}, kTypeText, middle},
+            {"f-tool-note", {click[0], "key Ctrl+Enter"}, kTypeText, middle},
             {"f-tool-file-attach", {click[0], "file " + file}, kTypeFileAttachment, middle},
             {"f-tool-rectangle", drag, kTypeSquare, middle},
             {"f-tool-oval", drag, kTypeCircle, middle},
@@ -111,6 +111,20 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
     }
 }
 
+TEST_F(Annotating, RedoHasTheWordsThatEscapeGaveUp) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-typewriter", "page 1 click 100 150", "type one", "key Esc"});
+    EXPECT_TRUE(Shapes(1).empty() && !CanUndo());
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(OnlyShape().text, u"one");
+    Run({"key Esc", "page 1 click 105 145 double", "key Ctrl+A", "type two", "key Esc"});
+    EXPECT_EQ(OnlyShape().text, u"one");
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(OnlyShape().text, u"two");
+    Run({"page 1 click 105 145 double", "key Esc"});
+    EXPECT_FALSE(CanRedo());
+}
+
 TEST_F(Annotating, AStrokeMarksTheTextBetweenItsEndsAlsoOnTheNextPage) {
     Open(PagesToAnnotate());
     const auto marked = [](int32_t page) {
@@ -144,7 +158,7 @@ TEST_F(Annotating, AStrokeMarksTheTextBetweenItsEndsAlsoOnTheNextPage) {
 TEST_F(Annotating, ANoteAtTheEdgeStaysOnThePage) {
     for (const std::string turns : {"0", "90"}) {
         Open(PagesToAnnotate("/Rotate " + turns), turns + ".pdf");
-        Run({"command f-tool-note", "page 1 click 397 3", "key Esc"});
+        Run({"command f-tool-note", "page 1 click 397 3", "key Ctrl+Enter"});
         const PdfRect icon = InfoOf(OnlyShape()).rect;
         EXPECT_EQ(icon, icon.Intersected({0, 0, 400, 300})) << turns;
     }
@@ -262,6 +276,53 @@ TEST_F(Annotating, AtNightTheEditorIsAsDarkAsThePage) {
     Run({"command night-mode", "command f-tool-textbox", "page 1 drag 100 100 300 200", "type words",
          [] { EXPECT_EQ(PixelAt(1, 250, 120), RGB(0, 0, 0)); }, "command day",
          [] { EXPECT_EQ(PixelAt(1, 250, 120), RGB(255, 255, 255)); }, "key Esc"});
+}
+
+// Nobody has to choose the right side for Arabic and Hebrew; what was chosen holds for any text.
+TEST_F(Annotating, TextStandsAtItsSideWhileItIsTypedAndAfterwards) {
+    Open(PagesToAnnotate());
+    const auto dark = [](double left) {
+        const std::vector<COLORREF> colours = PixelsOf(1, {left, 140, left + 60, 196}).colours;
+        return std::ranges::any_of(colours, [](COLORREF colour) { return GetRValue(colour) < 100; });
+    };
+    const auto side = [&] {
+        return std::string(dark(104) ? "left " : "") + (dark(170) ? "middle " : "") + (dark(236) ? "right " : "");
+    };
+    const struct {
+        const char* text;
+        std::optional<int32_t> chosen;
+        const char* side;
+    } cases[] = {{"words", {}, "left "},
+                 {"12 שלום", {}, "right "},
+                 {"سلام", {}, "right "},
+                 {"Re שלום", {}, "left "},
+                 {"words", tavro::kFreeTextCenter, "middle "},
+                 {"שלום", tavro::kFreeTextLeft, "left "}};
+    for (const auto& c : cases) {
+        Run({"command f-tool-textbox"});
+        if (c.chosen) {
+            FormatPanelState state;
+            state.alignment = *c.chosen;
+            OnFormatCommand(FormatChange::Align, 0, state);
+        }
+        Run({"page 1 drag 100 100 300 200", std::string("type ") + c.text});
+        EXPECT_EQ(side(), c.side) << c.text << " in the editor";
+        Run({"key Ctrl+Enter", "page 1 click 20 20"});
+        EXPECT_EQ(side(), c.side) << c.text << " on the page";
+        Undo();
+    }
+}
+
+// The pages would move under the hand.
+TEST_F(Annotating, AnotherTabBringsNoPanelBackForAToolWithout) {
+    Open(PagesToAnnotate());
+    Open(PagesToAnnotate(), "other.pdf");
+    const driver::Step first = [] { ActivateTab(0); }, second = [] { ActivateTab(1); };
+    Run({"command f-tool-pencil", first, "command f-tool-eraser", second});
+    EXPECT_EQ(Controller().toolKind, ToolKind::Eraser);
+    EXPECT_FALSE(Controller().panelShown);
+    Run({"command f-tool-pencil", first, second});
+    EXPECT_TRUE(Controller().panelShown);
 }
 
 TEST_F(Annotating, HandlesHaveTheirColourAtNightToo) {

@@ -116,6 +116,8 @@ void ClaimChange() {
 void Push(UndoEntry entry) {
     TabRecord& document = App().document;
     Stack& undo = document.undo;
+    static uint64_t lastNumber = 0;
+    entry.number = ++lastNumber;
     const bool goesOn = entry.series && document.redo.empty() && !undo.empty() && undo.back().series == entry.series;
     if (!goesOn) undo.push_back(std::move(entry));
     document.redo.clear();
@@ -172,6 +174,21 @@ bool Undo() {
 
 bool Redo() {
     return ApplyUndoStep(&TabRecord::redo, &TabRecord::undo, &UndoEntry::redo, u"redone.");
+}
+
+void MakeAndUndo(const std::function<void()>& change) {
+    const uint64_t before = LastStep();
+    change();
+    if (LastStep() != before) Undo();
+}
+
+uint64_t LastStep() {
+    const Stack& undo = App().document.undo;
+    return undo.empty() ? 0 : undo.back().number;
+}
+
+void UndoForGood() {
+    if (Undo()) App().document.redo.pop_back();
 }
 
 bool CanUndo() {

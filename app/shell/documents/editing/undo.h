@@ -16,6 +16,7 @@ struct UndoEntry {
     // Entries of one series, not 0, that follow each other are one step: the first stays and has to take back all.
     uint64_t series = 0;
     bool keepsClean = false;  // as the change itself: EditScope::KeepClean
+    uint64_t number = 0;      // given when it is pushed
 };
 
 // The limits of a document's history: its steps, and what they keep of the pages' content.
@@ -41,5 +42,10 @@ bool Undo();
 bool Redo();
 bool CanUndo();
 bool CanRedo();
+
+// For what Esc gives up. The change is made and undone, so that Redo has what was typed.
+void MakeAndUndo(const std::function<void()>& change);
+uint64_t LastStep();  // its number; 0 without one
+void UndoForGood();   // the last step, of which nothing is worth to be done again
 
 }  // namespace rireriredor
