@@ -26,7 +26,7 @@ int WinMain(const std::vector<std::u16string>& files) {
     if (door && !door->IsOpen() && HandOverToRunningReader(files)) return 0;
     ApplicationState state;
     InstallPackages();
-    if (!OpenMainWindow()) return 1;
+    if (!OpenMainWindow(files.empty() ? std::u16string() : files.front())) return 1;
     SetProgramOfFurtherWindows(base::ProgramPath());
     return RunMainWindow(files);
 }

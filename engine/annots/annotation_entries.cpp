@@ -69,7 +69,11 @@ Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, co
         return {rect.x0, rect.y1 - kIconSize, rect.x0 + kIconSize, rect.y1};
     constexpr std::string_view kMarks[] = {"Highlight", "Underline", "StrikeOut", "Squiggly"};
     if (!std::ranges::count(kMarks, subtype)) return rect;
-    const std::vector<Point> corners = PointsOf(source, annotation->Get("QuadPoints"));
+    const IPtr<IPdfArray> quads = source.ResolveKeyArray(annotation, "QuadPoints");
+    const auto number = [&](uint32_t i) { return GetRealOr(source.Resolve(quads->Get(i)), 0); };
+    // Mostly the first corner tells already. There can be very many, and this is asked often.
+    if (!rect.IsEmpty() && quads && quads->Size() >= 2 && rect.Contains({number(0), number(1)})) return rect;
+    const std::vector<Point> corners = PointsOf(source, quads);
     if (corners.empty()) return rect;
     const Rect marked = BoxAround(corners);
     return rect.IsEmpty() || rect.Intersected(marked).IsEmpty() ? marked : rect;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr double kTiny = 1e-9;
 constexpr double kScallopSpacing = 15 / 8.9;  // in radii
-// Far more than go around any page. A hostile outline gets larger scallops instead of millions.
+// Far more than go around any page. A hostile outline gets larger scallops, and at fewer corners, instead of millions.
 constexpr double kMaxScallops = 20000;
 
 double ScallopRadius(int32_t intensity) {
@@ -123,7 +123,9 @@ double ScallopGrowth(double lineWidth) {
 CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity, double lineWidth) {
     const double radius = ScallopRadius(intensity) * ScallopGrowth(lineWidth);
     if (radius == 0) return {};
-    std::vector<Point> corners(polygon.begin(), polygon.end());
+    std::vector<Point> corners;
+    const size_t step = polygon.size() / static_cast<size_t>(kMaxScallops) + 1;
+    for (size_t i = 0; i < polygon.size(); i += step) corners.push_back(polygon[i]);
     double area = 0;
     for (size_t i = 0; i < corners.size(); ++i) {
         const Point next = corners[(i + 1) % corners.size()];

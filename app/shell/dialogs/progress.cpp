@@ -111,8 +111,6 @@ void ProgressWindow::WaitUntil(const std::atomic<bool>& done, bool leaves) {
     for (MSG message; !isOver() && GetMessageW(&message, nullptr, 0, 0) >= 0; ShowReport()) Dispatch(message);
 }
 
-namespace {
-
 struct Job {
     void Run() {
         try {
@@ -139,8 +137,6 @@ struct Job {
     std::exception_ptr failure{};
 };
 
-}  // namespace
-
 bool RunWithProgress(const std::u16string& title, const std::u16string& text,
                      const std::function<void(Progress&)>& work, Appears appears) {
     Job job{.work = work};
@@ -154,13 +150,20 @@ bool RunWithProgress(const std::u16string& title, const std::u16string& text,
 
 bool RunOrLeave(const std::u16string& title, const std::u16string& text, std::function<void(Progress&)> work,
                 Appears appears) {
-    const auto job = std::make_shared<Job>();
-    job->work = std::move(work);
-    job->progress.Report(text);
-    base::RunLoose([job] { job->Run(); });
-    job->Wait(title, text, appears, true);
-    if (job->progress.Cancelled()) return false;
-    if (job->failure) std::rethrow_exception(job->failure);
+    return EarlyWork(title, text, std::move(work)).Wait(appears);
+}
+
+EarlyWork::EarlyWork(std::u16string title, std::u16string text, std::function<void(Progress&)> work)
+    : title_(std::move(title)), text_(std::move(text)), job_(std::make_shared<Job>()) {
+    job_->work = std::move(work);
+    job_->progress.Report(text_);
+    base::RunLoose([job = job_] { job->Run(); });
+}
+
+bool EarlyWork::Wait(Appears appears) {
+    job_->Wait(title_, text_, appears, true);
+    if (job_->progress.Cancelled()) return false;
+    if (job_->failure) std::rethrow_exception(job_->failure);
     return true;
 }
 

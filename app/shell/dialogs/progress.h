@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -41,6 +42,17 @@ bool RunWithProgress(const std::u16string& title, const std::u16string& text,
 // work is left to itself. So it owns all that it touches, results too, and drops them when it comes back.
 bool RunOrLeave(const std::u16string& title, const std::u16string& text, std::function<void(Progress&)> work,
                 Appears appears = Appears::AtOnce);
+
+// The same for work that begins some time before its result is needed.
+class EarlyWork {
+  public:
+    EarlyWork(std::u16string title, std::u16string text, std::function<void(Progress&)> work);
+    bool Wait(Appears appears);
+
+  private:
+    std::u16string title_, text_;
+    std::shared_ptr<struct Job> job_;
+};
 
 // For work that has to stay on the thread of the windows, as printing does: it calls Pump between its steps.
 class ProgressWindow : public Progress {

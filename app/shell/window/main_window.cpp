@@ -19,6 +19,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/paths.h"
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
@@ -377,9 +378,10 @@ void PlaceFirstWindow(HWND main) {
 
 }  // namespace
 
-HWND OpenMainWindow() {
+HWND OpenMainWindow(const std::u16string& firstFile) {
     tavro::pdfSetUseBuiltinFonts(std::getenv("TR_GDI_TEXT") ? 0 : -1);
     base::SetUpHeap();
+    if (!firstFile.empty()) BeginOpening(AbsolutePath(firstFile));
     static const bool isRegistered = RegisterMainClass();
     if (!isRegistered) return nullptr;
     const HWND main =

@@ -1,3 +1,4 @@
+#include "engine/api/annotation_figures.h"
 #include "engine/api/annotations.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
@@ -97,6 +98,15 @@ TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
         Annotated("note", "/Text/Name/Insert" + red, {{10, 28, kRed}, {30, 10, kWhite}}),
         Annotated("a reply is not on the page", "/Text/IRT 1 0 R/Name/Insert" + red, {{10, 28, kWhite}}),
     });
+}
+
+TEST(AnnotationAppearances, ACloudHasNoMoreScallopsThanCanBeSeen) {
+    std::vector<Point> corners(500'000);
+    for (size_t i = 0; i < corners.size(); ++i)
+        corners[i] = {300 + 200 * std::cos(1e-5 * static_cast<double>(i)), static_cast<double>(i % 700)};
+    const size_t segments = CloudAround(corners, 2, 1).segments.size();
+    EXPECT_GT(segments, 1000u);
+    EXPECT_LT(segments, 200'000u);
 }
 
 TEST(AnnotationAppearances, AreMadeForText) {

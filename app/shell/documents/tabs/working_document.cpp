@@ -62,10 +62,14 @@ struct Opening {
 };
 using SharedOpening = std::shared_ptr<Opening>;
 
+std::u16string OpeningText(const std::u16string& path) {
+    return u"Opening " + FileNameOfPath(path) + u"...";
+}
+
 // Not on the thread of the windows, which may have to wait for a slow disk or a file of a million parts. False when the
 // user gave up.
 bool RunAside(const std::u16string& path, std::function<void(Progress&)> work) {
-    return RunOrLeave(u"Open", u"Opening " + FileNameOfPath(path) + u"...", std::move(work), Appears::WhenItTakesLong);
+    return RunOrLeave(u"Open", OpeningText(path), std::move(work), Appears::WhenItTakesLong);
 }
 
 // Nothing when the user gave up.
@@ -154,6 +158,14 @@ OpenResult ReadStructure(WorkingDocument& record, const std::string& password, D
     return OpenResult::Opened;
 }
 
+void ReadStructure(Opening& opening, const std::u16string& path, const std::string& password, Progress& progress) {
+    constexpr int32_t kPagesAStep = 256;
+    opening.result = ReadStructure(opening.record, password, opening.facts, [&](int32_t page, int32_t pages) {
+        if (page % kPagesAStep == 0) progress.Report(OpeningText(path), page, pages);
+        return !progress.Cancelled();
+    });
+}
+
 OpenResult Fill(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
                 std::string password, Accept accept) {
     const Handle document = opening->record.document;
@@ -162,15 +174,35 @@ OpenResult Fill(const SharedOpening& opening, const std::u16string& path, const 
     if (result != OpenResult::Opened) return result;
     if (accept == Accept::OnlyWhole && tavro::pdfGetRepairMode(document)) return OpenResult::Damaged;
 
-    const bool goesOn = RunAside(path, [opening, path, password](Progress& progress) {
-        constexpr int32_t kPagesAStep = 256;
-        const std::u16string text = u"Opening " + FileNameOfPath(path) + u"...";
-        opening->result = ReadStructure(opening->record, password, opening->facts, [&](int32_t page, int32_t pages) {
-            if (page % kPagesAStep == 0) progress.Report(text, page, pages);
-            return !progress.Cancelled();
-        });
-    });
+    const bool goesOn = RunAside(
+        path, [opening, path, password](Progress& progress) { ReadStructure(*opening, path, password, progress); });
     return goesOn ? opening->result : OpenResult::Cancelled;
+}
+
+SharedOpening NewOpening(const std::u16string& path) {
+    static uint64_t lastSerial = 0;
+    auto opening = std::make_shared<Opening>();
+    opening->record.pathUtf8 = base::EncodeUtf8(path);
+    opening->record.serial = ++lastSerial;
+    opening->record.document = tavro::pdfNewPDF();
+    return opening;
+}
+
+OpenResult HandOver(Opening& opening, WorkingDocument& record) {
+    StoreDocumentFacts(opening.record.document, opening.facts);
+    record = std::exchange(opening.record, {});
+    return OpenResult::Opened;
+}
+
+struct FirstFile {
+    std::u16string path;
+    SharedOpening opening;
+    EarlyWork work;
+};
+
+std::optional<FirstFile>& TheFirstFile() {
+    static std::optional<FirstFile> first;
+    return first;
 }
 
 }  // namespace
@@ -191,24 +223,38 @@ std::u16string WhyNotOpened(OpenResult result) {
     }
 }
 
+void BeginOpening(const std::u16string& path) {
+    const SharedOpening opening = NewOpening(path);
+    opening->result = OpenResult::NotAPdf;
+    const auto read = [opening, path](Progress& progress) {
+        WorkingDocument& record = opening->record;
+        record.version.stamp = base::StampOfFile(record.pathUtf8);
+        if (!base::FileExists(record.pathUtf8)) return;
+        if (!record.document || !tavro::pdfCreateNewPDF(record.document, nullptr)) return;
+        const int32_t firstMessage = tavro::pdfMessageCount(record.document);
+        if (tavro::OpenImportFile(record.document, path.c_str(), 0, nullptr) != 0) return;
+        if (FlagsOfMessage(record.document, firstMessage) & tavro::kMessageNeedsPassword) return;
+        ReadStructure(*opening, path, {}, progress);
+    };
+    TheFirstFile().emplace(path, opening, EarlyWork(u"Open", OpeningText(path), read));
+}
+
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
                        std::string password, Accept accept) {
     CloseWorking(record);
-    const auto opening = std::make_shared<Opening>();
+    if (auto first = std::exchange(TheFirstFile(), {});
+        first && first->path == path && !bytes && accept == Accept::Anything) {
+        if (!first->work.Wait(Appears::WhenItTakesLong)) return OpenResult::Cancelled;
+        if (first->opening->result == OpenResult::Opened) return HandOver(*first->opening, record);
+    }
+    const SharedOpening opening = NewOpening(path);
     WorkingDocument& opened = opening->record;
     opened.singlePage = singlePage;
-    opened.pathUtf8 = base::EncodeUtf8(path);
     opened.version.stamp = base::StampOfFile(opened.pathUtf8);
     if (!bytes && !base::FileExists(opened.pathUtf8)) return OpenResult::Missing;
-    static uint64_t lastSerial = 0;
-    opened.serial = ++lastSerial;
-    opened.document = tavro::pdfNewPDF();
     const OpenResult result =
         opened.document ? Fill(opening, path, bytes, std::move(password), accept) : OpenResult::NotAPdf;
-    if (result != OpenResult::Opened) return result;
-    StoreDocumentFacts(opened.document, opening->facts);
-    record = std::exchange(opened, {});
-    return result;
+    return result == OpenResult::Opened ? HandOver(*opening, record) : result;
 }
 
 void CloseWorking(WorkingDocument& record) {

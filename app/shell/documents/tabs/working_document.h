@@ -35,6 +35,8 @@ std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
 // takes long.
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record,
                        const std::string* bytes = nullptr, std::string password = {}, Accept accept = Accept::Anything);
+// Reads the file that OpenWorking will be asked for first, while the program still makes its window.
+void BeginOpening(const std::u16string& path);
 void CloseWorking(WorkingDocument& record);
 const base::FileVersion& KnownVersion(const WorkingDocument& record);
 bool IsFileUnchanged(const WorkingDocument& record);  // its content, since it was opened or saved

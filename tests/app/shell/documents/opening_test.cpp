@@ -145,6 +145,41 @@ TEST(Opening, OneTabForEachFileHoweverItIsNamed) {
     EXPECT_EQ(App().tabs.active, 0);
 }
 
+TEST(Opening, AFileThatIsReadWhileTheWindowIsMadeOpensLikeAnyOther) {
+    const Reader reader;
+    const TestFiles files;
+    const std::string whole = ThreePages();
+    int questions = 0;
+    SetOpenPasswordHook([&](const std::u16string&, int32_t, std::string& password) {
+        ++questions;
+        password = "reader";
+        return true;
+    });
+    const struct {
+        std::u16string begun, opened;
+        OpenResult result;
+        int questions;
+    } cases[] = {
+        {files.Write("whole.pdf", whole), u"", OpenResult::Opened, 0},
+        {files.Write("cut.pdf", whole.substr(0, whole.find("xref"))), u"", OpenResult::Opened, 0},
+        {base::DecodeUtf8(TEST_DATA "/encrypted.pdf"), u"", OpenResult::Opened, 1},
+        {files.Write("text.pdf", "Dear reader"), u"", OpenResult::NotAPdf, 0},
+        {u"/gone.pdf", u"", OpenResult::Missing, 0},
+        {u"/gone.pdf", files.Write("other.pdf", whole), OpenResult::Opened, 0},
+    };
+    for (const auto& c : cases) {
+        questions = 0;
+        WorkingDocument working;
+        BeginOpening(c.begun);
+        const std::u16string& path = c.opened.empty() ? c.begun : c.opened;
+        EXPECT_EQ(OpenWorking(path, false, working), c.result) << base::EncodeUtf8(path);
+        EXPECT_EQ(questions, c.questions) << base::EncodeUtf8(path);
+        EXPECT_EQ(FindDocumentFacts(working.document) != nullptr, c.result == OpenResult::Opened);
+        CloseWorking(working);
+    }
+    SetOpenPasswordHook({});
+}
+
 TEST(Opening, FactsStayAsLongAsTheirDocument) {
     const Reader reader;
     std::vector<int32_t> attempts;
