@@ -4,6 +4,7 @@
 #include "app/pages/objects/object_mode.h"
 #include "app/pages/ocr/languages.h"
 #include "app/pages/ocr/ocr_commands.h"
+#include "app/pages/ocr/scanned_pages.h"
 #include "app/pages/organise/batch_print.h"
 #include "app/pages/organise/insert_pages.h"
 #include "app/pages/organise/page_order.h"
@@ -57,6 +58,7 @@ void Init() {
     HoldWith(HoldObject);
     LookForRecogniser();
     HasUnreadPages.Offer(ProbeForUnreadPages);
+    IsPageUnread.Offer([](int32_t page) { return IsUnread(ActiveDocument(), page); });
     RecognitionLanguage.Offer(LanguageOfRecognition);
     MakeSearchable.Offer(MakeDocumentSearchable);
     RecognisedLanguages.Offer(LanguageProposals);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/shell/package.h"
+#include "platform/base/digits.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -31,8 +32,14 @@ bool Take(std::u16string_view& text, char16_t sign) {
 }  // namespace
 
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount) {
-    std::u16string packed(text);
-    std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t'; });
+    std::u16string packed = base::PlainDigits(std::u16string(text));
+    std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t' || unit == u'\u00A0'; });
+    // Dashes from a text, and what keyboards of other scripts have in place of "," and ";".
+    constexpr std::u16string_view kTyped = u"\u2010\u2011\u2012\u2013\u2212\uFF0D\u060C\u3001\uFF0C\u061B\uFF1B";
+    constexpr std::u16string_view kMeant = u"------,,,;;";
+    for (char16_t& unit : packed) {
+        if (const size_t at = kTyped.find(unit); at != kTyped.npos) unit = kMeant[at];
+    }
     if (packed.empty()) packed = u"1-" + base::IntToWide(std::min(pageCount, kHighestNumber));
     std::u16string_view rest = packed;
     PageList pages;
@@ -72,20 +79,22 @@ void AddPageCountNote(Dialog& dialog) {
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows) {
     constexpr int kRoomForPaths = 460;
     dialog.List(label, list.paths, list.chosen, rows).LabelAbove().Width(kRoomForPaths);
-    const auto add = [&list] {
-        for (std::u16string& path : ChooseOpenFiles({.title = u"Add files", .types = list.types})) {
+    const auto isChosen = [&list] { return list.chosen >= 0 && list.chosen < std::ssize(list.paths); };
+    // They come behind the chosen file, and the last one is chosen then: the next ones go on there.
+    const auto add = [&list, isChosen] {
+        for (std::u16string& path :
+             ChooseOpenFiles({.title = u"Add files", .types = list.types, .folder = list.folder})) {
             const auto isPath = [&](const std::u16string& known) { return SameFile(known, path); };
-            if (!list.hasEachOnce || std::ranges::none_of(list.paths, isPath)) list.paths.push_back(std::move(path));
+            if (list.hasEachOnce && std::ranges::any_of(list.paths, isPath)) continue;
+            list.chosen = isChosen() ? list.chosen + 1 : static_cast<int>(list.paths.size());
+            list.paths.insert(list.paths.begin() + list.chosen, std::move(path));
         }
     };
-    const auto remove = [&list] {
-        if (list.chosen >= 0 && list.chosen < std::ssize(list.paths))
-            list.paths.erase(list.paths.begin() + list.chosen);
-    };
+    const auto remove = [&list] { list.paths.erase(list.paths.begin() + list.chosen); };
     dialog.Button(u"Add...", add).Beside();
-    dialog.Button(u"Remove", remove).Beside();
-    const auto canMove = [&list](int step) {
-        return list.chosen >= 0 && list.chosen + step >= 0 && list.chosen + step < std::ssize(list.paths);
+    dialog.Button(u"Remove", remove).Beside().EnabledIf(isChosen);
+    const auto canMove = [&list, isChosen](int step) {
+        return isChosen() && list.chosen + step >= 0 && list.chosen + step < std::ssize(list.paths);
     };
     const auto move = [&list, canMove](int step) {
         if (!canMove(step)) return;

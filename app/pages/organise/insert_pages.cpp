@@ -79,14 +79,14 @@ std::u16string LeftOut(const std::u16string& path, const std::u16string& problem
     return u"\n" + FileNameOfPath(path) + u": " + (problem.empty() ? u"No page of it could be read." : problem);
 }
 
-void InsertFiles(std::vector<std::u16string> paths, const std::u16string& caption, const std::u16string& label,
-                 int rows, Passwords passwords, int32_t pictures = 0) {
-    FileList files{std::move(paths), PageFileTypes()};
+void InsertFiles(FileList files, const std::u16string& caption, const std::u16string& label, int rows,
+                 Passwords passwords, int32_t pictures = 0) {
+    files.types = PageFileTypes();
     Dialog dialog(caption);
     AddFileList(dialog, label, files, rows);
     if (pictures) {
-        dialog.Note(u"Pictures of the folder, which are not in the list: " + base::IntToWide(pictures) +
-                    u". Add... takes them as well.");
+        dialog.Note(u"Pictures in the folder: " + base::IntToWide(pictures) +
+                    u". Add... takes them as well, behind the chosen file.");
     }
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position || files.paths.empty()) return;
@@ -144,7 +144,7 @@ void InsertPagesFromFileCommand() {
     const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
     const std::vector<std::u16string> paths = ChooseOpenFiles({.title = title, .types = PageFileTypes()});
     if (paths.empty()) return;
-    if (paths.size() > 1) return InsertFiles(paths, title, u"Files (in order)", 7, Passwords::Asked);
+    if (paths.size() > 1) return InsertFiles({paths}, title, u"Files (in order)", 7, Passwords::Asked);
     const std::u16string& path = paths[0];
     std::u16string range, problem;
     std::optional<PageSource> source = FindPages(path, Passwords::Asked, problem);
@@ -169,14 +169,16 @@ void InsertPagesFromFolderCommand() {
     FolderFiles files = FilesOfFolder(*folder);
     if (files.documents.empty())
         return Warn(u"No other PDF files in " + *folder + u"\n\nPictures can be inserted with From File.", caption);
-    InsertFiles(std::move(files.documents), caption, u"Files (in order)", 7, Passwords::NotAsked, files.pictures);
+    InsertFiles({.paths = std::move(files.documents), .folder = *folder}, caption, u"Files (in order)", 7,
+                Passwords::NotAsked, files.pictures);
 }
 
 void InsertPagesFromOpenFilesCommand() {
     const std::u16string caption = u"Insert Pages From Open Files";
     std::vector<std::u16string> paths = OtherTabPaths();
     if (paths.empty()) return Inform(u"No other document is open in a tab.", caption);
-    InsertFiles(std::move(paths), caption, u"Open documents (remove the ones you do not want)", 6, Passwords::NotAsked);
+    InsertFiles({std::move(paths)}, caption, u"Open documents (remove the ones you do not want)", 6,
+                Passwords::NotAsked);
 }
 
 void InsertPageFromClipboardCommand() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -9,7 +10,8 @@
 namespace rireriredor::pages {
 
 inline Service<bool()> HasUnreadPages;  // whether the active document has pictures of pages, without their text
-inline Service<bool()> MakeSearchable;  // recognises their text; whether there is any
+inline Service<bool(int32_t page)> IsPageUnread;       // whether this page of it is one
+inline Service<bool()> MakeSearchable;                 // recognises their text; whether there is any
 inline Service<std::u16string()> RecognitionLanguage;  // in which it does so
 inline Service<std::vector<Proposal>()> RecognisedLanguages;
 inline Service<bool()> IsEditingObjects;  // the mouse is for the objects of the pages then

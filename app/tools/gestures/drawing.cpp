@@ -7,6 +7,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
+#include "app/shell/services/pages.h"
 #include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -87,7 +88,10 @@ void OnPress(int x, int y) {
         if (kind == ToolKind::Cloud) HoldMouse();
         return AddVertex(view->page, point, {x, y});
     }
-    if (MarksText(kind)) return BeginTextDrag(x, y);
+    if (MarksText(kind)) {
+        Controller().gesture.lastClick = {x, y};
+        return BeginTextDrag(x, y);
+    }
     BeginDrag(view->page, point);
     if (kind == ToolKind::Eraser) BeginErasing(view->page, point);
     if (kind == ToolKind::FsSignDraw) HoldSignature();
@@ -113,10 +117,22 @@ void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     EndOfUse();
 }
 
+// A stroke over a scan leaves nothing, though the eye sees words there.
+void SayWhatMarksScans(ToolKind kind, POINT from, POINT to) {
+    const std::optional<PageView> view = ViewAtPoint(from.x, from.y);
+    const bool isStroke = std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) > kSameSpotPixels;
+    if (!view || !isStroke || !pages::IsPageUnread(view->page)) return;
+    Inform(
+        u"This page is a picture, without text that can be marked.\n\nArea Highlight marks a part of it. Or have "
+        u"Recognize Text find its words first.",
+        ToolKindName(kind));
+}
+
 // What a stroke goes over is selected meanwhile, line by line and from page to page.
-void MarkSelection(ToolKind kind) {
+void MarkSelection(ToolKind kind, POINT end) {
     const std::vector<SelectionRect> lines = SelectionTextRects();
     ClearSelection();
+    if (lines.empty()) return SayWhatMarksScans(kind, Controller().gesture.lastClick, end);
     if (MarkLines(kind, lines) && kind != ToolKind::ReplaceText) EndOfUse();
 }
 
@@ -141,7 +157,7 @@ bool OnRelease(int x, int y) {
         if (DragCloudOpen(x, y)) return true;
     }
     if (MarksText(kind)) {
-        MarkSelection(kind);
+        MarkSelection(kind, {x, y});
         return true;
     }
     if (!tools.gesture.dragging) return IsInDocumentArea(x, y);

@@ -709,50 +709,54 @@ struct TablePart {
 };
 
 void ShareColumnsOf(std::span<const TablePart> parts) {
-    std::vector<CellSpan> spans;
-    size_t row = 0;
+    struct TableRow {
+        const PageTextLayout* page;
+        PageTextRow* row;
+        bool isAlone = false;  // in its row, but not in its column
+    };
+    // Headings come again on each page. They count as above the numbers of all.
+    std::vector<TableRow> rows, others;
     std::set<std::pair<const PageTextLayout*, int32_t>> shared;  // columns that rows have among others
-    const auto forEachCell = [&](auto take) {
-        for (const TablePart& part : parts) {
-            for (PageTextRow& each : part.page->rows) {
-                if (each.table == part.table) take(part, each);
+    for (const TablePart& part : parts) {
+        bool isHeading = true;
+        for (PageTextRow& row : part.page->rows) {
+            if (row.table != part.table) continue;
+            isHeading &= std::ranges::none_of(row.cells, [](const PageTextCell& cell) { return IsAmount(cell.text); });
+            (isHeading ? rows : others).push_back({part.page, &row});
+            for (const PageTextCell& cell : row.cells) {
+                if (row.cells.size() > 1) shared.emplace(part.page, cell.column);
             }
         }
-    };
-    forEachCell([&](const TablePart& part, const PageTextRow& each) {
-        for (const PageTextCell& cell : each.cells) {
-            if (each.cells.size() > 1) shared.emplace(part.page, cell.column);
-        }
-    });
-    const auto isAlone = [&](const TablePart& part, const PageTextRow& each) {
-        return each.cells.size() == 1 && shared.contains({part.page, each.cells[0].column});
-    };
-    forEachCell([&](const TablePart& part, const PageTextRow& each) {
-        ++row;
-        if (isAlone(part, each)) return;
-        for (const PageTextCell& cell : each.cells) {
+    }
+    rows.insert(rows.end(), others.begin(), others.end());
+    std::vector<CellSpan> spans;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const std::vector<PageTextCell>& cells = rows[i].row->cells;
+        rows[i].isAlone = cells.size() == 1 && shared.contains({rows[i].page, cells[0].column});
+        if (rows[i].isAlone) continue;
+        for (const PageTextCell& cell : cells) {
             const bool isNumber = IsAmount(cell.text);
-            spans.push_back({cell.left, cell.right, row, isNumber, isNumber && HasCents(cell.text)});
+            spans.push_back({cell.left, cell.right, i, isNumber, isNumber && HasCents(cell.text)});
         }
-    });
+    }
     if (spans.empty()) return;
     AssignColumns(spans);
     std::map<std::pair<const PageTextLayout*, int32_t>, int32_t> renamed;
     size_t next = 0;
-    forEachCell([&](const TablePart& part, PageTextRow& each) {
-        if (isAlone(part, each)) return;
+    for (const TableRow& each : rows) {
         int32_t before = -1;
-        for (PageTextCell& cell : each.cells) {
+        for (PageTextCell& cell : each.row->cells) {
+            if (each.isAlone) continue;
             const int32_t column = std::max(spans[next++].column, before + 1);
-            renamed[{part.page, cell.column}] = column;
+            renamed[{each.page, cell.column}] = column;
             cell.column = before = column;
         }
-    });
-    forEachCell([&](const TablePart& part, PageTextRow& each) {
-        if (!isAlone(part, each)) return;
-        const auto found = renamed.find({part.page, each.cells[0].column});
-        if (found != renamed.end()) each.cells[0].column = found->second;
-    });
+    }
+    for (const TableRow& each : rows) {
+        if (!each.isAlone) continue;
+        const auto found = renamed.find({each.page, each.row->cells[0].column});
+        if (found != renamed.end()) each.row->cells[0].column = found->second;
+    }
 }
 
 }  // namespace

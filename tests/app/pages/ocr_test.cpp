@@ -85,6 +85,15 @@ TEST_F(Ocr, IsNotOfferedWhereThereAreNoPictures) {
     Run({"command find-next", "expect Not found: harbour", "press OK"});
 }
 
+TEST_F(Ocr, AStrokeOfTheHighlighterOverAScanSaysWhatMarksIt) {
+    Open(Scan());
+    Run({"command f-tool-highlight", "page 1 drag 20 55 200 55", "expect This page is a picture", "press OK",
+         "page 1 click 20 55", "command f-ocr-recognize", "press Recognise", "press OK", "page 1 drag 20 55 200 55"});
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Highlight", Judge({"mutool", "show", Saved(), "pages/1/Annots/1"}));
+    Open(PagesPdf({{Line(20, 50, "Quiet")}}));
+    Run({"command f-tool-highlight", "page 1 drag 20 400 200 400"});  // beside the text
+}
+
 TEST_F(Ocr, AScanThatIsTurnedOrLiesAskewIsReadAsWell) {
     constexpr int kLines = 5;  // with less text the recogniser does not dare to tell
     std::string lines;

@@ -275,15 +275,19 @@ TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     Write("in/scan 9.PDF", NumberedPdf("A", 1));
     Write("in/broken.pdf", "no PDF");
     Write("in/gamma.pdf", NumberedPdf("G", 1));
+    Write("x.pdf", NumberedPdf("X", 1));
+    Write("y.pdf", NumberedPdf("Y", 1));
     for (const char* name : {"in/Scan 11.JPG", "in/Scan 12.tif", "in/notes.txt"}) Write(name, "-");
     Open(NumberedPdf("T", 1), "tab.pdf");
     Open(NumberedPdf("D", 1));
-    Run({"command f-pages-insert-folder", "file " + Path("in"), "expect not in the list: 2.",
-         "set Files (in order) = " + Path("in/gamma.pdf"), "press Remove", "set Location = First page", "press Insert",
-         "expect broken.pdf: It is not a PDF file", "press OK", "command f-pages-insert-open",
-         "set Location = Last page", "press Insert"});
-    EXPECT_EQ(Pages(), "A1 B1 B2 D1 T1");
-    EXPECT_EQ(CurrentPage(), 5);
+    Run({"command f-pages-insert-folder", "file " + Path("in"), "expect Pictures in the folder: 2.",
+         "set Files (in order) = " + Path("in/gamma.pdf"), "press Remove",
+         "set Files (in order) = " + Path("in/scan 9.PDF"), "press Add...",
+         "file \"" + Path("x.pdf") + "\" \"" + Path("y.pdf") + "\"", "press Add...", "file " + Path("x.pdf"),
+         "set Location = First page", "press Insert", "expect broken.pdf: It is not a PDF file", "press OK",
+         "command f-pages-insert-open", "set Location = Last page", "press Insert"});
+    EXPECT_EQ(Pages(), "A1 X1 Y1 X1 B1 B2 D1 T1");  // what was added stands behind the chosen file
+    EXPECT_EQ(CurrentPage(), 8);
     Run({"command f-edit-undo", "command f-edit-undo"});
     EXPECT_EQ(Pages(), "D1");
     Run({"command f-pages-insert-file", "file \"" + Path("in/gamma.pdf") + "\" \"" + Path("in/scan 9.PDF") + "\"",

@@ -104,6 +104,13 @@ TEST(TableNumbers, AddUp) {
          {Table(four, {{"Invoice", "4,882.73", "", "22,225.30"}, {"Transfer", "", "66.44", "39,897.32"}}),
           Table(four, {{"Rent", "7,703.11", "", "47,600.43"}, {"Post", "3.11", "", "47,597.32"}})},
          "Invoice|=4882.73||=22225.30;Transfer||=66.44|=39897.32;/Rent|=7703.11||=47600.43;Post|=3.11||=47597.32;/"},
+        {"headings on each page, beside their numbers",
+         {TextAt(72, 715, "Item") + TextUpTo(290, 715, "Qty") + TextUpTo(440, 715, "Amount") +
+              Table(three, {{"Paper", "5", "7,354.50"}, {"Toner", "2", "939.75"}, {"Lamp", "1", "432.90"}}),
+          TextAt(72, 715, "Article") + TextUpTo(290, 715, "No.") + TextUpTo(440, 715, "Sum") +
+              Table(three, {{"Post", "7", "1,354.50"}, {"Cable", "3", "139.75"}, {"Total", "", "1,494.25"}})},
+         "Item|Qty|Amount;Paper|=5|=7354.50;Toner|=2|=939.75;Lamp|=1|=432.90;/"
+         "Article|No.|Sum;Post|=7|=1354.50;Cable|=3|=139.75;Total||=1494.25;/"},
         {"what only looks like a number",
          {Table(three,
                 {{"00123", "1.10.2", "030 1234567"}, {"00007", "1.9", "555 123456"}, {"512", "2.0.1", "0171 99"}})},
