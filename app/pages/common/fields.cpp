@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/shell/package.h"
+#include "platform/base/digits.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -31,7 +32,7 @@ bool Take(std::u16string_view& text, char16_t sign) {
 }  // namespace
 
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount) {
-    std::u16string packed(text);
+    std::u16string packed = base::PlainDigits(std::u16string(text));
     std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t'; });
     if (packed.empty()) packed = u"1-" + base::IntToWide(std::min(pageCount, kHighestNumber));
     std::u16string_view rest = packed;

@@ -18,7 +18,7 @@ namespace {
 TEST(Fields, PageRanges) {
     const std::pair<std::u16string, PageList> cases[] = {
         {u"1-3,7", {1, 2, 3, 7}}, {u"7;1-3", {1, 2, 3, 7}}, {u"2 - 4", {2, 3, 4}}, {u" \t", {1, 2, 3, 4, 5, 6, 7, 8}},
-        {u"6-100", {6, 7, 8}},    {u"2,2,1-2", {1, 2}},     {u"1,1000000", {1}},
+        {u"6-100", {6, 7, 8}},    {u"2,2,1-2", {1, 2}},     {u"1,1000000", {1}},   {u"٢،٥–٧", {2, 5, 6, 7}},
     };
     for (const auto& [text, pages] : cases) EXPECT_EQ(ParsePageRange(text, 8), pages) << base::EncodeUtf8(text);
     for (const char16_t* text : {u"20", u"0", u"3-1", u"5-", u"-3", u"1,,2", u"1,2,", u"a", u"1a", u"1,1000001"}) {
