@@ -1,8 +1,30 @@
 #include "platform/base/digits.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
 
 namespace base {
+namespace {
+
+char16_t PlainSign(char16_t unit) {
+    switch (unit) {
+        case u'\u060C':
+            return u',';
+        case u'\u061B':
+            return u';';
+        case u'\u066B':
+            return u'.';
+        case u'\u2212':
+            return u'-';
+        default:
+            return unit >= u'\u2010' && unit <= u'\u2015' ? u'-' : unit;
+    }
+}
+
+}  // namespace
 
 std::u16string PlainDigits(std::u16string text) {
     // Where the digits of each script begin (Unicode, general category Nd).
@@ -14,9 +36,18 @@ std::u16string PlainDigits(std::u16string text) {
         const auto* behind = std::ranges::upper_bound(kZeros, unit);
         if (behind != std::begin(kZeros) && unit - behind[-1] < 10) {
             unit = static_cast<char16_t>(u'0' + unit - behind[-1]);
+        } else {
+            unit = PlainSign(unit);
         }
     }
     return text;
+}
+
+std::optional<double> ParseTypedNumber(std::u16string text) {
+    std::string number = EncodeUtf8(PlainDigits(std::move(text)));
+    std::erase(number, ' ');
+    std::ranges::replace(number, ',', '.');
+    return ParseReal(number);
 }
 
 }  // namespace base

@@ -98,18 +98,10 @@ void PutPath(HWND window, const std::u16string& path) {
     SendMessageW(window, EM_SETSEL, path.size(), static_cast<LPARAM>(path.size()));
 }
 
-// Both a point and a comma are understood.
-std::optional<double> NumberIn(HWND window) {
-    std::string text = base::EncodeUtf8(base::PlainDigits(WindowText(window)));
-    std::erase(text, ' ');
-    std::ranges::replace(text, ',', '.');
-    return base::ParseReal(text);
-}
-
 template <class T>
 void BindNumber(DialogItem& item, T& value, T least, T most) {
     const auto get = [=](HWND window) -> std::optional<T> {
-        const std::optional<double> number = NumberIn(window);
+        const std::optional<double> number = base::ParseTypedNumber(WindowText(window));
         if (!number || !(*number >= least && *number <= most) || static_cast<T>(*number) != *number) return {};
         return static_cast<T>(*number);
     };

@@ -40,6 +40,7 @@ struct {
     POINT at;
     std::optional<PagePoint> onPage;
     DWORD time = 0;
+    bool isOfChrome = false;  // then its release is, too
 } lastPress;
 
 std::optional<POINT> PlaceNow(const std::optional<PagePoint>& point) {
@@ -150,7 +151,8 @@ void OnLeftDown(const MouseInput& mouse) {
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
     SetFocus(app.window.main);
     ForgetTypedPage();
-    if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
+    lastPress.isOfChrome = ClickTabStrip(x, y) || chrome::OnLeftDown(x, y);
+    if (lastPress.isOfChrome) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);
     if (!features::OnMouse(mouse)) BeginPageDrag(x, y);
@@ -198,7 +200,7 @@ void OnLeftUp(const MouseInput& mouse) {
         } else if (!app.selection.shown) {
             FollowLinkAt(x, y);
         }
-    } else if (chrome::IsDragging() || !features::OnMouse(mouse)) {
+    } else if (std::exchange(lastPress.isOfChrome, false) || !features::OnMouse(mouse)) {
         chrome::OnLeftUp(x, y);
         LetMouseGo();
     }

@@ -9,6 +9,7 @@
 #include "engine/api/page_objects.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -16,7 +17,7 @@ namespace {
 // Parts of the size of the letters
 constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next column: left alone, and after a move
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
-constexpr double kQuoteTolerance = 0.65;             // how far the baseline of a quotation mark may be off
+constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
 constexpr double kNothing = 0.01;                                 // of a rule's width
 constexpr double kAlmost = 0.1;                                   // points
@@ -124,10 +125,11 @@ class LineMover {
         std::vector<Dot> dots;
         for (size_t i = 0; i < page_.runs.size(); ++i) {
             const TextRun& run = page_.runs[i];
-            // Some producers lower a raised quotation mark to open a quotation.
+            // Some producers lower a raised quotation mark to open a quotation. Vowel signs may be drawn by themselves.
             constexpr std::u16string_view kQuotes = u"\"'`´‘’‚“”„";
-            const bool isQuote = run.text.size() == 1 && kQuotes.find(run.text[0]) != std::u16string_view::npos;
-            const double tolerance = isQuote ? kQuoteTolerance : kLineTolerance;
+            const bool isSign = run.text.size() == 1 &&
+                                (kQuotes.find(run.text[0]) != std::u16string_view::npos || base::IsMark(run.text[0]));
+            const double tolerance = isSign ? kSignTolerance : kLineTolerance;
             if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run, tolerance)) continue;
             FindStops(static_cast<int32_t>(i), dots);
         }

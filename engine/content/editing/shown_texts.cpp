@@ -8,6 +8,7 @@
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -69,7 +70,11 @@ class TextFinder {
 
     // Whether a place in another operation than the one before it belongs to the same text.
     bool GoesOn(size_t place) const {
-        const TextPlace &one = flow_.places[place - 1], &other = flow_.places[place];
+        // Vowel signs that are drawn by themselves stand over and below their letter, whose neighbour is the next
+        // letter.
+        size_t last = place - 1;
+        while (last > 0 && flow_.places[last].run >= 0 && base::IsMark(flow_.text[last])) --last;
+        const TextPlace &one = flow_.places[last], &other = flow_.places[place];
         if (one.run < 0 || page_.Run(one.run).opIndex < 0) return false;
         if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
@@ -79,7 +84,7 @@ class TextFinder {
         const TextRun& first =
             page_.Run(flow_.places[found_.texts[static_cast<size_t>(TextOf(before))].stretch.start].run);
         return (LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run)) &&
-               Touches(before, one, run, other);
+               (base::IsMark(flow_.text[place]) || Touches(before, one, run, other));
     }
 
     int32_t KnownTextOf(const TextRun& run) const {

@@ -9,7 +9,7 @@ namespace tavro {
 
 namespace {
 
-constexpr char16_t kSoftHyphen = 0x00AD;
+constexpr char16_t kSoftHyphen = 0x00AD, kSharpS = 0x00DF, kDotlessI = 0x0131, kDotAbove = 0x0307;
 
 struct Replacement {
     char16_t first, last;
@@ -43,6 +43,13 @@ bool IsAccent(char16_t unit) {
 
 bool IsWordUnit(char16_t unit) {
     return unit == kSoftHyphen || IsAccent(unit) || (base::IsLetterOrDigit(unit) && !IsIdeographic(unit));
+}
+
+// A letter as it counts where capitals are small letters. The Turkish I and i are the same, with and without their
+// dots.
+char16_t WithoutCase(char16_t unit) {
+    const char16_t small = base::FoldCase(unit);
+    return small == kDotlessI ? u'i' : small;
 }
 
 // Whether the text ends in a hyphen behind a letter.
@@ -86,17 +93,30 @@ std::u16string PrepareForSearch(std::u16string_view text, std::vector<uint32_t>*
 SearchPattern::SearchPattern(std::u16string_view text, const SearchOptions& options)
     : options_(options), pattern_(PrepareForSearch(text)) {
     std::erase(pattern_, kSoftHyphen);
-    if (!options_.matchCase) std::transform(pattern_.begin(), pattern_.end(), pattern_.begin(), base::FoldCase);
+    if (options_.matchCase) return;
+    std::u16string small;
+    for (const char16_t unit : pattern_) {
+        if (unit == kDotAbove && small.ends_with(u'i')) continue;
+        const char16_t letter = WithoutCase(unit);
+        small += letter == kSharpS ? std::u16string_view(u"ss") : std::u16string_view(&letter, 1);
+    }
+    pattern_ = small;
 }
 
 size_t SearchPattern::MatchEnd(std::u16string_view prepared, size_t start) const {
     size_t at = start;
-    for (char16_t wanted : pattern_) {
+    for (size_t i = 0; i < pattern_.size(); ++i) {
+        const char16_t wanted = pattern_[i];
         while (at < prepared.size() && prepared[at] == kSoftHyphen && wanted != u'-') ++at;
         if (at == prepared.size()) return 0;
-        const char16_t unit = options_.matchCase ? prepared[at] : base::FoldCase(prepared[at]);
-        if (unit != wanted && unit != kSoftHyphen) return 0;
+        const char16_t unit = options_.matchCase ? prepared[at] : WithoutCase(prepared[at]);
         ++at;
+        if (unit == kSharpS && !options_.matchCase) {
+            if (pattern_.compare(i++, 2, u"ss") != 0) return 0;
+        } else if (unit != wanted && unit != kSoftHyphen) {
+            return 0;
+        }
+        if (unit == u'i' && !options_.matchCase && at < prepared.size() && prepared[at] == kDotAbove) ++at;
     }
     return at;
 }
@@ -104,8 +124,8 @@ size_t SearchPattern::MatchEnd(std::u16string_view prepared, size_t start) const
 std::optional<SearchPattern::Match> SearchPattern::Find(std::u16string_view prepared, size_t from) const {
     if (pattern_.empty()) return {};
     for (size_t start = from; start < prepared.size(); ++start) {
-        const char16_t unit = options_.matchCase ? prepared[start] : base::FoldCase(prepared[start]);
-        if (unit != pattern_.front()) continue;
+        const char16_t unit = options_.matchCase ? prepared[start] : WithoutCase(prepared[start]);
+        if (unit != pattern_.front() && (unit != kSharpS || pattern_.front() != u's')) continue;
         const size_t end = MatchEnd(prepared, start);
         if (end == 0 || (end < prepared.size() && IsAccent(prepared[end]))) continue;
         const bool inWord = (start > 0 && IsWordUnit(prepared[start - 1]) && IsWordUnit(prepared[start])) ||

@@ -1,5 +1,7 @@
 #include "engine/content/reading/actual_text.h"
 
+#include <algorithm>
+
 #include "engine/content/reading/characters.h"
 
 namespace tavro {
@@ -16,8 +18,12 @@ std::vector<size_t> ShareOut(std::span<const std::u16string_view> shown, std::u1
     std::vector<size_t> starts(shown.size() + 1, text.size());
     size_t first = 0, last = shown.size(), from = 0, to = text.size();
     const auto rest = [&] { return text.substr(from, to - from); };
-    // Glyphs of right-to-left text stand in another order than its letters: it stays one piece.
+    // Glyphs of right-to-left text stand in another order than its letters: it stays one piece, where its first letter
+    // stands. A vowel sign may be drawn before that.
     const bool isOnePiece = std::ranges::any_of(text, IsRightToLeft);
+    const auto isOfLetter = [text](std::u16string_view glyph) { return !glyph.empty() && glyph[0] == text[0]; };
+    const size_t letter = isOnePiece ? static_cast<size_t>(std::ranges::find_if(shown, isOfLetter) - shown.begin()) : 0;
+    const size_t carrier = letter < shown.size() ? letter : 0;
     // One glyph at least is left to carry what differs.
     while (!isOnePiece && first + 1 < last && !shown[first].empty() && rest().starts_with(shown[first])) {
         starts[first] = from;
@@ -29,7 +35,8 @@ std::vector<size_t> ShareOut(std::span<const std::u16string_view> shown, std::u1
     }
     const size_t count = last - first;
     for (size_t i = 0; i < count; ++i) {
-        size_t start = isOnePiece && i > 0 ? to : from + (i * (to - from) + count - 1) / count;
+        size_t start = from + (i * (to - from) + count - 1) / count;
+        if (isOnePiece) start = i > carrier ? to : from;
         const bool splitsPair = i > 0 && start < to && (text[start] & 0xFC00) == 0xDC00;
         starts[first + i] = start + splitsPair;
     }

@@ -6,6 +6,7 @@
 
 #include "engine/content/finding/text_selection.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -81,6 +82,8 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
         const TextRun& run = page.Run(part.run);
         if (word.size == 0 && run.scale > 0) direction = {run.toPage.a / run.scale, run.toPage.b / run.scale};
         word.size = std::max<double>(word.size, run.size);
+        // Signs on a letter stand off the line.
+        if (word.size > 0 && std::ranges::all_of(run.text, base::IsMark)) continue;
         const Rect box = BoxOf(run, part);
         for (const Point point : {run.At(box.x0, 0), run.At(box.x1, 0)}) {
             const double along = direction.x * point.x + direction.y * point.y;

@@ -1,6 +1,7 @@
 #include "../forms/sample_form.h"
 #include "app/chrome/commands.h"
 #include "app/shell/host.h"
+#include "app/shell/state.h"
 #include "platform/base/process.h"
 #include "reader/reader_test.h"
 
@@ -60,6 +61,20 @@ TEST_F(Modes, OnlyTheOneChosenLastHasTheMouse) {
     }
     Run({"command hand"});
     EXPECT_TRUE(isOn("hand"));
+}
+
+TEST_F(Modes, LeaveTheClicksOnTheRibbonToIt) {
+    Open(ThreePages());
+    Run({"size 1600 800"});
+    RECT button;
+    ASSERT_TRUE(App().chrome.ribbon.FindButtonRect("edit-text", &button));
+    const std::string click =
+        "click " + std::to_string((button.left + button.right) / 2) + " " + std::to_string(button.top + 10);
+    for (const char* mode : {"f-tool-highlight", "f-tool-replace-text", "f-tool-cloud", "f-tool-rectangle",
+                             "f-tool-select-annot", "f-sign-place", "f-home-snapshot", "f-view-marquee"}) {
+        Run({"command hand", std::string("command ") + mode, click});
+        EXPECT_TRUE(AppHost()->IsChecked(CommandFromId("f-edit-text"))) << mode;
+    }
 }
 
 }  // namespace

@@ -112,6 +112,9 @@ TEST_F(Formatting, AChoiceChangesTheSelectedShapeInOneUndoStepAndHoldsForTheNext
         {distance,
          {Use(ScaleButton), "expect 1 cm on the page", "type 50", "press OK"},
          [](const Created& s) { return std::abs(s.style.scaleRatio - 127) < 0.01; }},
+        {distance,
+         {Use(ScaleButton), "type 1:33,3", "press OK"},
+         [](const Created& s) { return std::abs(s.style.scaleRatio - 2.54 * 33.3) < 0.01; }},
         {{"command f-fs-check", "page 1 click 200 150"},
          {Use(SizePresetButton, 2)},
          [](const Created& s) {

@@ -5,6 +5,7 @@
 #include "engine/api/page_objects.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_edits.h"
+#include "engine/content/editing/shown_texts.h"
 #include "engine/content/editing/text_replacement.h"
 #include "text_page.h"
 
@@ -94,6 +95,9 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // A new first letter belongs to the text that got it.
         {"(ab ) Tj (cd) Tj", "cd", "xcd", "(ab ) Tj (xcd) Tj"},
         {"/He 10 Tf (fed) Tj 15 0 Td (cba) Tj", "אבג", "אבבג", "/He 10 Tf [500(fed)] TJ 15 0 Td [500(cbba)] TJ"},
+        // A vowel sign that is drawn by itself, high above the line, is in the way of nothing.
+        {"/He 10 Tf (fe ) Tj 14 6 Td (^) Tj 1 -6 Td (dc) Tj", "ג", "גא",
+         "/He 10 Tf [500(fe )] TJ 14 6 Td [500(^)] TJ 1 -6 Td [500(dac)] TJ"},
         // Amounts end below one another, whatever their length; years begin so.
         {"100 700 Td (120) Tj -5 -12 Td (3120) Tj 10 -12 Td (no) Tj", "120", "4120",
          "100 700 Td [500(4120)] TJ -5 -12 Td (3120) Tj 10 -12 Td (no) Tj"},
@@ -169,6 +173,19 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
         const std::string start = "BT /F1 10 Tf 50 700 Td ";
         EXPECT_EQ(Replaced(TextPage(start + c.content + " ET"), {{c.wanted, c.by}}), start + c.expected + " ET");
     }
+}
+
+TEST(TextReplacement, LettersWithVowelSignsAreOneText) {
+    const TextPage page(
+        "BT /He 10 Tf 100 700 Td (fe d) Tj 20 4 Td (^) Tj 0 -4 Td (c) Tj 5 -2 Td (^) Tj 0 2 Td (b) Tj 0 -30 Td (a) Tj "
+        "ET");
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
+    std::vector<std::string> found;
+    for (const ShownText& text : FindShownTexts(*page.ops, *page.text, flow, objects).texts) {
+        found.push_back(base::EncodeUtf8(flow.text.substr(text.stretch.start, text.stretch.end - text.stretch.start)));
+    }
+    EXPECT_EQ(found, (std::vector<std::string>{"ב\u05B8ג\u05B8ד הו", "א"}));
 }
 
 TEST(TextReplacement, UnderlinesGoWithTheirText) {

@@ -201,6 +201,10 @@ TEST(PageText, TakesTheActualTextOfMarkedContent) {
     const TextPage page("BT /F1 10 Tf /Span <</ActualText (a little end)>> BDC (a # end) Tj EMC ET");
     const Rect end = BoxOf(page.text->runs[0], {0, 9, 12});
     EXPECT_EQ(std::pair(end.x0, end.x1), std::pair(20.0, 35.0));
+    // A letter stands at its own glyph, not at its vowel sign.
+    EXPECT_EQ(
+        TextPage("BT /He 10 Tf /S <</ActualText <FEFF05D005B8>>> BDC 9 4 Td (^) Tj -4 -4 Td (a) Tj EMC ET").Runs(),
+        " 9 4 10 5; א\u05B8 5 0 10 5; ");
 }
 
 TEST(PageText, EndsAtTheEdgeOfThePage) {

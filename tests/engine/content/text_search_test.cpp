@@ -52,6 +52,11 @@ TEST(TextSearch, FindsWhatPeopleType) {
         {"fu\u0308r für fur", "für", "[fu\u0308r][für]"},
         {"café cafe", "cafe", "[cafe]"},
         {"ΟΔΟΣ", "οδος", "[ΟΔΟΣ]"},
+        {"Straße, STRASSE, Gasse", "strasse", "[Straße][STRASSE]"},
+        {"grösser größer GRÖẞER", "größer", "[grösser][größer][GRÖẞER]"},
+        {"Maß", "mas", ""},
+        {"İstanbul ISTANBUL", "istanbul", "[İstanbul][ISTANBUL]"},
+        {"IŞIK ışık", "ışık", "[IŞIK][ışık]"},
         {"a\u2026 x\u00B2", "... x2", "[\u2026 x\u00B2]"},
         {"\U0001D465+1", "x+1", "[\U0001D465+1]"},
         // Shaped Arabic, and vowel signs that nobody types
@@ -71,6 +76,7 @@ TEST(TextSearch, FindsWhatPeopleType) {
 
 TEST(TextSearch, RegardsCaseAndWholeWordsWhenAsked) {
     EXPECT_EQ(Found("The PDF file, a pdf", "pdf", {.matchCase = true}), "[pdf]");
+    EXPECT_EQ(Found("Maße Masse İ I", "Masse", {.matchCase = true}), "[Masse]");
     EXPECT_EQ(Found("pdfs, pdf2, épdf, (pdf)", "pdf", {.wholeWords = true}), "[pdf]");
     EXPECT_EQ(Found("an exam-\nple", "exam", {.wholeWords = true}), "");
 }

@@ -10,6 +10,7 @@
 #include "app/tools/format/panel/samples.h"
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
+#include "platform/base/digits.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
@@ -150,17 +151,45 @@ bool ChooseUnit(Choices& menu, State& state) {
     return menu.Show();
 }
 
+// The scale is told for a centimetre on the page, or for an inch: how many of these an inch has.
+double ToldLengthsPerInch(const State& state) {
+    return IsMetricUnit(state.unitName) ? 2.54 : 1;
+}
+
+// How many units an inch of the page stands for, where a plan's scale was typed, such as "1:50".
+std::optional<double> UnitsAtPlanScale(const std::u16string& text, const std::u16string& unitName) {
+    const size_t colon = text.find(u':');
+    const auto unit = std::ranges::find(MeasureUnits(), unitName, &MeasureUnit::name);
+    if (colon == std::u16string::npos || unit == MeasureUnits().end()) return {};
+    const std::optional<double> drawn = base::ParseTypedNumber(text.substr(0, colon));
+    const std::optional<double> real = base::ParseTypedNumber(text.substr(colon + 1));
+    if (!drawn || !real) return {};
+    return *real / *drawn * 72 / unit->points;
+}
+
 bool AskScale(State& state) {
     constexpr double kSmallestRatio = 0.000001, kLargestRatio = 1e9;
     const bool isMetric = IsMetricUnit(state.unitName);
-    const double inThat = isMetric ? 2.54 : 1;
-    double scale = state.unitsPerInch / inThat;
-    if (!AskNumber(u"Scale Ratio",
-                   (isMetric ? u"1 cm on the page equals how many " : u"1 inch on the page equals how many ") +
-                       state.unitName + u'?',
-                   SignificantText(scale, 4), scale, kSmallestRatio, kLargestRatio))
-        return false;
-    state.unitsPerInch = scale * inThat;
+    const std::u16string offered = ScaleText(state);
+    std::u16string text = offered;
+    double unitsPerInch = state.unitsPerInch;
+    Dialog dialog(u"Scale Ratio");
+    dialog
+        .Text((isMetric ? u"1 cm on the page equals how many " : u"1 inch on the page equals how many ") +
+                  state.unitName + u'?',
+              text)
+        .LabelAbove()
+        .Id(kPromptAnswerId);
+    dialog.Note(u"You can also enter the scale of the plan, such as 1:50.");
+    dialog.check = [&] {
+        if (text == offered) return true;  // which may be rounded
+        const std::optional<double> atScale = UnitsAtPlanScale(text, state.unitName);
+        unitsPerInch = atScale ? *atScale : base::ParseTypedNumber(text).value_or(0) * ToldLengthsPerInch(state);
+        return (unitsPerInch >= kSmallestRatio && unitsPerInch <= kLargestRatio) ||
+               dialog.Refuse(u"Enter a number above 0, or a scale such as 1:50.");
+    };
+    if (!dialog.Run()) return false;
+    state.unitsPerInch = unitsPerInch;
     return true;
 }
 
@@ -325,6 +354,12 @@ std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, Format
         default:
             return UseTextControl(menu, hit.control, hit.value, state);
     }
+}
+
+std::u16string ScaleText(const FormatPanelState& state) {
+    // Two decimals would make 0.13 m of 0.125 m, which stand for 1:12.5, and nothing of the 0.0000254 km of an inch.
+    const double scale = state.unitsPerInch / ToldLengthsPerInch(state);
+    return scale < 100 ? SignificantText(scale, 4) : base::FixedToWide(scale, 2);
 }
 
 }  // namespace rireriredor::tools

@@ -12,4 +12,7 @@ namespace rireriredor::tools {
 // when the user gave up, or typed what cannot be. The menu's place is in the main window.
 std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, FormatPanelState& state);
 
+// How many units a centimetre or an inch on the page stands for.
+std::u16string ScaleText(const FormatPanelState& state);
+
 }  // namespace rireriredor::tools

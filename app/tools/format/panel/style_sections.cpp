@@ -4,8 +4,8 @@
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/painting/icon_painter.h"
 #include "app/tools/format/panel/pane.h"
+#include "app/tools/format/panel/panel_choices.h"
 #include "app/tools/format/panel/samples.h"
-#include "app/tools/settings/number_text.h"
 #include "engine/api/annotation_codes.h"
 #include "platform/base/numbers.h"
 
@@ -201,10 +201,7 @@ void PaintMeasureSection(Pane& pane) {
     const bool isMetric = IsMetricUnit(state.unitName);
     pane.Label(isMetric ? u"Scale ratio:  1 cm on page =" : u"Scale ratio:  1 in on page =", pane.RestFrom(0, kRow));
     pane.Advance(kRow);
-    // An inch is 0.0000254 km, which two decimals would show as nothing.
-    const double scale = state.unitsPerInch / (isMetric ? 2.54 : 1);
-    pane.Field(pane.At(0, 90, kRow), scale < 0.1 ? SignificantText(scale, 4) : base::FixedToWide(scale, 2),
-               ScaleButton);
+    pane.Field(pane.At(0, 90, kRow), ScaleText(state), ScaleButton);
     pane.Label(state.unitName, pane.RestFrom(96, kRow));
     pane.Advance(kRow + 10);
 

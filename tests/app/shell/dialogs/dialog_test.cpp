@@ -86,7 +86,7 @@ TEST_F(Dialogs, VariablesGetWhatWasEntered) {
          "file " + Path("with blanks.pdf"),
          "set Printing allowed = Low resolution (150 dpi)",
          "set Copies (0 = none) = 12",
-         "set Scale = 0,5",
+         "set Scale = ٠٫٥",
          "set Stamps = Draft",
          "press Remove",
          "press Add…",
