@@ -34,7 +34,7 @@ class CellFinder {
             return result;
         }
         for (const TextCell& cell : cells_) {
-            if (cell.row == own->row && &cell != own) result.others.push_back(ExtentOf(cell));
+            if (&cell != own && (cell.row == own->row || IsOnLine(cell))) result.others.push_back(ExtentOf(cell));
         }
         for (const LinePart& piece : PiecesOf(*own)) {
             if (piece.Contains((result.extent.start + result.extent.end) / 2)) {
@@ -65,6 +65,13 @@ class CellFinder {
             }
         }
         return extent;
+    }
+
+    // A box beside a text has rows of its own, and its letters may be hardly higher or lower.
+    bool IsOnLine(const TextCell& cell) const {
+        return std::ranges::any_of(cell.words, [&](const TextStretch& word) {
+            return ShareBaseline(line_, page_.Run(flow_.places[word.start].run));
+        });
     }
 
     const TextCell* CellOf(size_t place) const {

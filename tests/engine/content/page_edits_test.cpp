@@ -148,6 +148,12 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
         // Half a line higher, in a cell of two lines: a letter of its own
         {"(10) Tj 60 6 Td [(B)1(ox)] TJ 0 -12 Td [(e)1(s)] TJ -60 -6 Td (20) Tj 60 0 Td (Tin) Tj", "10", "0",
          "(0) Tj 60 6 Td [(B)1(ox)] TJ 0 -12 Td [(e)1(s)] TJ -60 -6 Td (20) Tj 60 0 Td (Tin) Tj"},
+        // A box beside a paragraph, whose lines are hardly lower
+        {"(so we went on and) Tj 120 -4 Td (see page 4) Tj -120 -8 Td (on until we were) Tj 120 -4 Td (and page 9) Tj "
+         "-120 -8 Td (there) Tj",
+         "went", "go",
+         "(so we go on and) Tj 120 -4 Td (see page 4) Tj -120 -8 Td (on until we were) Tj 120 -4 Td (and page 9) Tj "
+         "-120 -8 Td (there) Tj"},
         // Dots give way on either side, and come where there is room for them.
         {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "Only",
          "(Only) Tj 15 0 Td [-500(.......)] TJ 40 0 Td (12) Tj"},
