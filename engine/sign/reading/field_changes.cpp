@@ -19,8 +19,8 @@ constexpr int kDeepest = 64;
 // What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
 // themselves, /Kids in the form, and the last two say nothing to anybody.
 const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P"};
-// Programs write these with a text that they draw themselves. They count for whoever draws it anew.
-const Keys kOfTypedField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DA", "MK"};
+// Programs write these with a value that they draw themselves. They count for whoever draws it anew.
+const Keys kOfDrawnField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DA", "MK", "BS", "TU"};
 // In an empty signature field that is signed, and in a signed one.
 const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "M", "P"}, kOfSignature = {"Kids"};
 // The others belong to the form: its fields are compared one by one, with all that it says for how they are drawn.
@@ -61,6 +61,13 @@ int32_t ShownFlags(const FieldView& widget) {
 // What the field's flags say of how it is drawn.
 int32_t DrawnFlags(const FieldView& field) {
     return field.Flags() & ~(kFieldFlagReadOnly | kFieldFlagRequired | kFieldFlagNoExport);
+}
+
+// Too small for words
+bool IsSmall(const FieldView& widget) {
+    constexpr double kLargestBox = 40;  // points
+    const std::vector<double> rect = widget.source.Numbers(widget.dict->Get("Rect"));
+    return rect.size() == 4 && std::abs(rect[2] - rect[0]) < kLargestBox && std::abs(rect[3] - rect[1]) < kLargestBox;
 }
 
 IPtr<IPdfDict> FormOf(const ObjectSource& source) {
@@ -159,7 +166,7 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
         if (isSigned) notes_.signatures.try_emplace(name);
         return revisions_.HasSameEntries(old, later, isSigned ? kOfSignedField : kOfSignature);
     }
-    if (!revisions_.HasSameEntries(old, later, KeysOfField(was, is))) return false;
+    if (!HasSameEntries(old, later, KeysOfField(was, is))) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
     if (revisions_.IsSame(old->Get("V"), later->Get("V"))) return true;
     const bool wasEmpty =
@@ -231,8 +238,14 @@ bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& s
 }
 
 const std::vector<std::string_view>& FieldChanges::KeysOfField(const FieldView& was, const FieldView& is) {
-    const bool isTyped = was.Type() == kFieldText || was.HasOptions();
-    return isTyped && !revisions_.IsSame(was.Inherited("V"), is.Inherited("V")) ? kOfTypedField : kOfField;
+    const bool hasValue = was.Type() == kFieldText || was.HasOptions() || was.HasStates();
+    return hasValue && !revisions_.IsSame(was.Inherited("V"), is.Inherited("V")) ? kOfDrawnField : kOfField;
+}
+
+// Some programs write an empty tip where there is none.
+bool FieldChanges::HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const Keys& exceptions) {
+    return revisions_.HasSameEntries(old, later, exceptions) &&
+           GetStringBytes(revisions_.Before(old->Get("TU"))) == GetStringBytes(revisions_.Now(later->Get("TU")));
 }
 
 bool FieldChanges::AllowsWidget(const Widget& widget) {
@@ -246,7 +259,7 @@ bool FieldChanges::AllowsWidget(const Widget& widget) {
     for (size_t i = 0; i < old.size(); ++i) {
         if (old.size() != later.size()) return false;
         revisions_.Match(old[i]->Get("Parent"), later[i]->Get("Parent"));  // a form may not list it
-        if (!revisions_.HasSameEntries(old[i], later[i], exceptions)) return false;
+        if (!HasSameEntries(old[i], later[i], exceptions)) return false;
     }
     if (isSignature) return !signature || AllowsSignature(widget, *signature);
     return AllowsValue(was, is, FullName(revisions_.before, widget.old), widget);
@@ -276,21 +289,29 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const bool isNoState = states && value && !states->Has(GetNameStr(value));
     const bool wasEmpty = isNoState || IsEmptyValue(value) || revisions_.IsSame(value, was.Inherited("DV"));
     const bool wasShown = was.HasStates() || was.AppearanceHasText();
-    const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
-    const bool hasOneLook = !looks || looks->Count() == 1;
-    const bool isSaid = is.HasStates()
-                            ? IsInStateOfValue(is) && (revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
-                                                       IsDrawnForForm(was, is, widget))
-                            : hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && HasTrueLetters(is) &&
-                                  StandsUpright(is, widget.page) && !HidesPage(widget, wasShown);
     // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
     const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
     const bool isDrawn = is.NormalAppearance() && !defaults_.needAppearances;
     const bool hasSameStyle = revisions_.IsSame(was.dict->Get("DA"), is.dict->Get("DA")) &&
-                              revisions_.IsSame(was.dict->Get("MK"), is.dict->Get("MK"));
+                              revisions_.IsSame(was.dict->Get("MK"), is.dict->Get("MK")) &&
+                              revisions_.IsSame(was.dict->Get("BS"), is.dict->Get("BS"));
     const bool showsAlike = (hasSameStyle || isDrawn) && DrawnFlags(was) == DrawnFlags(is) &&
                             (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
-    return notes_.NoteField(name, wasEmpty && isSaid && showsAlike ? FieldChange::FilledIn : FieldChange::Overwritten);
+    const bool isFilledIn = wasEmpty && showsAlike && ShowsValue(was, is, widget) && !HidPage(widget);
+    return notes_.NoteField(name, isFilledIn ? FieldChange::FilledIn : FieldChange::Overwritten);
+}
+
+// Whether it says what it holds now, and nothing else of the page is touched.
+bool FieldChanges::ShowsValue(const FieldView& was, const FieldView& is, const Widget& widget) {
+    if (is.HasStates()) {
+        const bool isDrawnSo = revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
+                               IsDrawnForForm(was, is, widget) || IsDrawnAsTick(is);
+        return isDrawnSo && IsInStateOfValue(is) && !HidesPage(widget, false);
+    }
+    const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
+    const bool hasOneLook = !looks || looks->Count() == 1;
+    return hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && HasTrueLetters(is) &&
+           StandsUpright(is, widget.page) && !HidesPage(widget, was.AppearanceHasText());
 }
 
 // Whether the form has readers draw the field, which itself is the same, otherwise than before.
@@ -322,10 +343,17 @@ bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, con
     if (!is.HasStates())
         return looks->Count() == 1 && values_.AreSaidBy(is) && HasTrueLetters(is) && StandsUpright(is, widget.page) &&
                !HidesPage(widget, true);
-    constexpr double kLargestBox = 40;  // points
-    const std::vector<double> rect = is.source.Numbers(is.dict->Get("Rect"));
-    return rect.size() == 4 && std::abs(rect[2] - rect[0]) < kLargestBox && std::abs(rect[3] - rect[1]) < kLargestBox &&
-           IsInStateOfValue(is);
+    return IsSmall(is) && IsInStateOfValue(is);
+}
+
+// Some programs draw a box anew when they tick it.
+bool FieldChanges::IsDrawnAsTick(const FieldView& widget) {
+    const IPtr<IPdfDict> looks = widget.source.ResolveKeyDict(widget.dict, "AP"),
+                         states = AsDict(widget.NormalAppearance());
+    const std::string state = widget.source.NameKey(widget.dict, "AS");
+    if (!IsSmall(widget) || looks->Count() != 1 || !states || AsStream(states)) return false;
+    const bool isMarked = PagePictures::IsMarked(widget.source, AsStream(widget.source.Resolve(states->Get(state))));
+    return isMarked == widget.IsOn();
 }
 
 // Whether its letters are those of the signed revision, or of every reader.
@@ -352,11 +380,11 @@ bool FieldChanges::HasKnownFonts(const FieldView& widget) {
     return true;
 }
 
-// A font that an update brings along can show one letter for another.
+// A font that an update brings along can show one letter for another, and so can strokes across them.
 bool FieldChanges::HasTrueLetters(const FieldView& widget) {
     const IPtr<IPdfDict> look = AsDict(widget.NormalAppearance());
     if (!look || !widget.source.ResolveKeyDict(look, "Resources")) return HasSameFonts();
-    return HasKnownFonts(widget) || letters_.AreTrue(widget);
+    return (HasKnownFonts(widget) && PagePictures::HasOnlyLetters(widget)) || letters_.AreTrue(widget);
 }
 
 // Upside down, 006 reads 900.
@@ -377,6 +405,16 @@ bool FieldChanges::HidesPage(const Widget& widget, bool replaces) {
         const std::optional<ExtraForm> form =
             ReadAnnotAppearance(revisions_.now, widget.later, {.printing = isPrinted, .form = defaults_});
         if (form && pictures_.Hides({widget.page, *form, isPrinted, replaces ? widget.index : -1})) return true;
+    }
+    return false;
+}
+
+// Whether something comes to light when the field no longer looks as it did.
+bool FieldChanges::HidPage(const Widget& widget) {
+    for (const bool isPrinted : {false, true}) {
+        const std::optional<ExtraForm> form =
+            ReadAnnotAppearance(revisions_.before, widget.old, {.printing = isPrinted, .form = oldDefaults_});
+        if (form && pictures_.Hides({widget.page, *form, isPrinted, widget.index})) return true;
     }
     return false;
 }

@@ -47,18 +47,23 @@ class FieldChanges {
 
     // What may differ in a field besides what is judged by itself.
     const std::vector<std::string_view>& KeysOfField(const FieldView& was, const FieldView& is);
+    bool HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
+                        const std::vector<std::string_view>& exceptions);
 
     const KnownSignature* LaterSignatureOf(const IPtr<IPdfDict>& field) const;
     bool AllowsSignature(const Widget& widget, const KnownSignature& signature);
 
     bool AllowsValue(const FieldView& old, const FieldView& later, const std::u16string& name, const Widget& widget);
     bool AllowsFilledIn(const FieldView& old, const FieldView& later, const std::u16string& name, const Widget& widget);
+    bool ShowsValue(const FieldView& was, const FieldView& is, const Widget& widget);
     bool IsDrawnOtherwise(const FieldView& old, const FieldView& later);
     bool IsDrawnForForm(const FieldView& old, const FieldView& later, const Widget& widget);
+    static bool IsDrawnAsTick(const FieldView& widget);
     bool HasKnownFonts(const FieldView& widget);
     bool HasTrueLetters(const FieldView& widget);
     bool StandsUpright(const FieldView& widget, int32_t page);
     bool HidesPage(const Widget& widget, bool replaces);
+    bool HidPage(const Widget& widget);
 
     Revisions& revisions_;
     ChangeNotes& notes_;

@@ -8,6 +8,7 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/content/operators/cached_values.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/render/annotation_appearances.h"
 #include "engine/render/page_renderer.h"
@@ -112,9 +113,20 @@ Mask HorizontalRules(const Mask& edges) {
     return rules;
 }
 
+// Glyphs that are drawings of their own, with as many colours as they want.
+bool HasDrawnFonts(const ExtraForm& form) {
+    const ObjectSource& source = form.source;
+    const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form.form, "Resources"), "Font");
+    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
+        if (source.NameKey(source.ResolveDict(fonts->ValueAt(i)), "Subtype") == "Type3") return true;
+    }
+    return false;
+}
+
 // Most fields are nothing but text on the page.
 bool CanHideThings(const ExtraForm& form) {
     constexpr double kThinStroke = 4;  // points
+    if (HasDrawnFonts(form)) return true;
     const auto content = ParseContentOps(form.source.GetDecodedStream(form.form));
     return std::ranges::any_of(content->ops, [](const PsrOp& op) {
         return (op.op >= PsrOperator::Fill && op.op <= PsrOperator::CloseFillStrokeEvenOdd) ||
@@ -124,9 +136,7 @@ bool CanHideThings(const ExtraForm& form) {
     });
 }
 
-// Whether nothing but letters and whole grounds is drawn, so that all that is seen belongs to a letter. Slanted ones
-// reach beyond their own width.
-bool HasOnlyLetters(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& box) {
+bool DrawsOnlyLetters(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& box) {
     const auto content = ParseContentOps(source.GetDecodedStream(form));
     return std::ranges::none_of(content->ops, [&](const PsrOp& op) {
         if (op.op == PsrOperator::Rectangle)
@@ -134,6 +144,31 @@ bool HasOnlyLetters(const ObjectSource& source, const IPtr<IPdfStreamObj>& form,
         return op.op == PsrOperator::MoveTo || op.op == PsrOperator::Shading || op.op == PsrOperator::XObject ||
                op.op == PsrOperator::InlineImage || op.op == PsrOperator::Concat;
     });
+}
+
+// What else a form draws; null when that is nothing, or when its text may stand in other forms.
+IPtr<IPdfStreamObj> WithoutText(const ObjectSource& source, const IPtr<IPdfStreamObj>& form) {
+    const std::string content = source.GetDecodedStream(form);
+    const auto parsed = ParseContentOps(content);
+    std::string rest;
+    size_t end = 0;
+    bool draws = false;
+    for (const PsrOp& op : parsed->ops) {
+        if (op.op == PsrOperator::XObject) return nullptr;
+        draws |= (op.op >= PsrOperator::Stroke && op.op <= PsrOperator::CloseFillStrokeEvenOdd) ||
+                 op.op == PsrOperator::Shading || op.op == PsrOperator::InlineImage;
+        if (!ShowsText(op.op)) continue;
+        rest += content.substr(end, op.start - end);
+        end = op.end;
+    }
+    if (!draws) return nullptr;
+    rest += content.substr(end);
+    const IPtr<IPdfStreamObj> result = NewPdfStreamObj();
+    for (const char* key : {"BBox", "Matrix", "Resources"}) {
+        if (form->Has(key)) result->Set(key, form->Get(key));
+    }
+    result->SetData(rest.data(), rest.size());
+    return result;
 }
 
 Mask WithoutRules(const Mask& edges) {
@@ -164,12 +199,12 @@ bool IsOfWords(char16_t character) {
 // Some letters of a text can be so small, thin or pale beside the others that it reads as another one.
 class Evenness {
   public:
-    void Add(const TextRun& run, int ink) {
+    void AddSize(const TextRun& run) {
         const double along = std::hypot(run.toPage.a, run.toPage.b), up = std::hypot(run.toPage.c, run.toPage.d);
         Add(heights_, run.fontSize * up);
         Add(widths_, run.fontSize * along);
-        Add(inks_, ink);
     }
+    void AddInk(int ink) { Add(inks_, ink); }
     bool IsGiven() const {
         constexpr double kLeast = 0.4;
         return std::ranges::all_of(std::array{heights_, widths_, inks_},
@@ -183,6 +218,23 @@ class Evenness {
     static void Add(Range& range, double value) { range = {std::min(range.least, value), std::max(range.most, value)}; }
     Range heights_, widths_, inks_;
 };
+
+// A stroke through a letter makes another one of it. Frames and the lines that one writes on keep clear of its middle.
+bool CrossesLetter(const Mask& strokes, const PagePictures::Alone& drawn, const TextRun& run,
+                   const CharExtent& extent) {
+    constexpr double kLow = 0.1, kHigh = 0.7, kInset = 0.1;  // of the font's size
+    const double inset = std::min(kInset * run.fontSize, (extent.end - extent.start) / 4);
+    const Point low = run.At(extent.start + inset, kLow * run.fontSize),
+                high = run.At(extent.end - inset, kHigh * run.fontSize);
+    const IntRect& box = drawn.picture.box;
+    const IntRect middle =
+        IntRect::Around(drawn.toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised())).Intersected(box);
+    size_t crossed = 0;
+    for (int y = middle.y0; y < middle.y1; ++y) {
+        for (int x = middle.x0; x < middle.x1; ++x) crossed += strokes.At(x - box.x0, y - box.y0);
+    }
+    return crossed > kFewPixels;
+}
 
 // A text can be put together out of letters that stand otherwise on the page, "19" for a 91, or lose its beginning.
 class LetterOrder {
@@ -339,16 +391,16 @@ double PagePictures::Alone::InkAt(Point point) const {
     return x < box.x0 || x >= box.x1 || y < box.y0 || y >= box.y1 ? 0 : Distance(*picture.At(x, y), ground);
 }
 
-std::optional<PagePictures::Alone> PagePictures::DrawAlone(const FieldView& widget) {
-    const IPtr<IPdfStreamObj> form = AsStream(widget.NormalAppearance());
-    const std::optional<Rect> box = form ? ReadBBox(widget.source, form) : std::nullopt;
+std::optional<PagePictures::Alone> PagePictures::DrawAlone(const ObjectSource& source,
+                                                           const IPtr<IPdfStreamObj>& form) {
+    const std::optional<Rect> box = form ? ReadBBox(source, form) : std::nullopt;
     if (!box) return std::nullopt;
     PageContent blank;
-    blank.source = widget.source;
-    blank.geometry = PageGeometry(ReadMatrix(widget.source, form).Apply(*box), {}, 0);
+    blank.source = source;
+    blank.geometry = PageGeometry(ReadMatrix(source, form).Apply(*box), {}, 0);
     RenderOptions options = OptionsForDpi(blank.geometry, 72 * kPixelsPerPoint);
     if (options.area.Area() > kLargestPicture) return std::nullopt;
-    options.above = {{widget.source, form, {}, {}}};
+    options.above = {{source, form, {}, {}}};
     Alone drawn;
     ObjectCache values;
     RenderCache cache(values);
@@ -359,6 +411,23 @@ std::optional<PagePictures::Alone> PagePictures::DrawAlone(const FieldView& widg
     const auto most = std::ranges::max_element(counts, {}, [](const auto& colour) { return colour.second; });
     if (most != counts.end()) drawn.ground = most->first;
     return drawn;
+}
+
+bool PagePictures::IsMarked(const ObjectSource& source, const IPtr<IPdfStreamObj>& form) {
+    const std::optional<Alone> alone = DrawAlone(source, form);
+    if (!alone) return false;
+    const Mask edges = EdgesOf(alone->picture);
+    size_t drawn = 0;
+    for (int y = edges.height / 4; y < edges.height * 3 / 4; ++y) {
+        for (int x = edges.width / 4; x < edges.width * 3 / 4; ++x) drawn += edges.At(x, y);
+    }
+    return drawn > kFewPixels;
+}
+
+bool PagePictures::HasOnlyLetters(const FieldView& widget) {
+    const IPtr<IPdfStreamObj> form = AsStream(widget.NormalAppearance());
+    const std::optional<Rect> box = form ? ReadBBox(widget.source, form) : std::nullopt;
+    return box && DrawsOnlyLetters(widget.source, form, *box);
 }
 
 bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) {
@@ -374,9 +443,13 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
     const Mask edges = EdgesOf(alone->picture);
     Mask others = WithoutRules(edges);
     int64_t pixelsLeft = kLargestPicture;  // any number of letters can be as large as they want
-    const double slant = HasOnlyLetters(widget.source, form, *box) ? 0.25 : 0;  // of the font's size
+    const std::optional<Alone> besides = DrawAlone(widget.source, WithoutText(widget.source, form));
+    const Mask strokes = besides ? EdgesOf(besides->picture) : Mask(0, 0);
+    // Slanted letters reach beyond their own width.
+    const double slant = HasOnlyLetters(widget) ? 0.25 : 0;  // of the font's size
     LetterOrder order;
     Evenness evenness;
+    constexpr int kNarrow = 8;  // pixels
     for (const TextRun& run : text->runs) {
         for (size_t unit = 0; unit < run.text.size(); ++unit) {
             if (run.text[unit] <= u' ' || run.text[unit] == u'\u00A0') continue;
@@ -391,11 +464,13 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
             bool isSeen = isOutside && overflow == Overflow::Allowed;
             if (!order.Allows(run, unit, extent, isOutside)) return false;
             const int reach = 1 + Pixels(slant * run.size);
+            // A full stop between two digits is as wide as it is drawn.
+            const int inset = letter.Width() > kNarrow ? 2 : -1;
             int ink = 0;
             for (int y = std::max(letter.y0 - 1, 0); y < std::min(letter.y1 + 1, edges.height); ++y) {
                 for (int x = std::max(letter.x0 - reach, 0); x < std::min(letter.x1 + reach, edges.width); ++x) {
                     others.At(x, y) = 0;
-                    isSeen |= x >= letter.x0 - 1 && x <= letter.x1 && edges.At(x, y) != 0;
+                    isSeen |= x >= letter.x0 + inset && x < letter.x1 - inset && edges.At(x, y) != 0;
                     const Pixel* pixel = alone->picture.At(alone->picture.box.x0 + x, alone->picture.box.y0 + y);
                     if (x >= letter.x0 && x < letter.x1) ink = std::max(ink, Distance(*pixel, alone->ground));
                 }
@@ -403,8 +478,9 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
             // A digit can be squeezed into a line.
             constexpr double kThinnest = 0.12;
             if (IsOfWords(run.text[unit]) && extent.end - extent.start < kThinnest * run.fontSize) return false;
-            if (IsOfWords(run.text[unit]) && !isOutside) evenness.Add(run, ink);
-            if (!isSeen) return false;
+            if (!isOutside) evenness.AddSize(run);
+            if (IsOfWords(run.text[unit]) && !isOutside) evenness.AddInk(ink);
+            if (!isSeen || (besides && CrossesLetter(strokes, *besides, run, extent))) return false;
         }
     }
     if (!evenness.IsGiven()) return false;

@@ -45,12 +45,21 @@ class PagePictures {
 
         double InkAt(Point point) const;  // how far its colour is from that of the ground
     };
-    static std::optional<Alone> DrawAlone(const FieldView& widget);  // not when it is too large
+    static std::optional<Alone> DrawAlone(const FieldView& widget) {  // not when it is too large
+        return DrawAlone(widget.source, AsStream(widget.NormalAppearance()));
+    }
+
+    // Whether something is drawn in the middle of a small box, and not only its frame.
+    static bool IsMarked(const ObjectSource& source, const IPtr<IPdfStreamObj>& form);
 
     // Whether the appearance of a text field shows its text, each letter of it, and beside that only frames.
     static bool ShowsOnlyItsText(const FieldView& widget, Overflow overflow);
+    // Whether nothing but letters and whole grounds is drawn, so that all that is seen belongs to a letter.
+    static bool HasOnlyLetters(const FieldView& widget);
 
   private:
+    static std::optional<Alone> DrawAlone(const ObjectSource& source, const IPtr<IPdfStreamObj>& form);
+
     struct Drawn;
     enum class Ask { ForPictures, ForDigits };
     Drawn Draw(const Look& look, Ask asked = Ask::ForPictures);

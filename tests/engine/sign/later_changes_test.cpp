@@ -119,6 +119,10 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         return Objects{{10, With(page.at(10), "/FT", more + "/V(" + value + ")/AP<</N 20 0 R>>/FT")},
                        {20, PdfStreamText(content, std::string("/Subtype/Form/BBox[0 0 280 40]") + kFonts)}};
     };
+    const auto ticked = [&](const std::string& drawn) {
+        const std::string box = With(With(page.at(11), "/V/Off/AS/Off", "/V(Yes)/AS/Yes/TU()/BS<</W 1>>"), "15", "20");
+        return Objects{{11, box}, {20, PdfStreamText(drawn, "/Subtype/Form/BBox[0 0 20 20]")}};
+    };
     const struct {
         const char* what;
         Objects objects;
@@ -160,6 +164,12 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         {"with its digits in another order", filledIn("19", "BT/F 24 Tf 30 10 Td(1)Tj -20 0 Td(9)Tj ET"),
          "Overwritten"},
         {"with its first digit cut off", filledIn("1900", "BT/F 24 Tf -12 10 Td(1900)Tj ET"), "Overwritten"},
+        {"with its first digit far from the others", filledIn("1900", "BT/F 24 Tf 5 10 Td(1)Tj 150 0 Td(900)Tj ET"),
+         "Overwritten"},
+        {"with a point that can't be seen", filledIn("1.90", "BT/F 24 Tf 5 10 Td(1)Tj 1 g(.)Tj 0 g(90)Tj ET"),
+         "Overwritten"},
+        {"with a 1 that a stroke makes a 7", filledIn("100", Words("100") + " 2 w 11 26 m 20 26 l S"), "Overwritten"},
+        {"with all its digits apart", filledIn("1900", "BT/F 24 Tf 20 Tc 5 10 Td(1900)Tj ET"), "Filled"},
         {"in a style of its own", filledIn("Bob", Words("Bob"), "/DA(/F 9 Tf 0 g)/MK<<>>"), "Filled"},
         {"in white, by whoever draws it",
          {{10, With(page.at(10), "/FT", "/V(100)/DA(/F 9 Tf 1 g)/FT")}},
@@ -169,6 +179,8 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         {"another look without another value", {{14, Look("900")}}, "Overwritten"},
         {"a field is moved", {{9, With(page.at(9), "150", "200")}}, "Modified"},
         {"a box is ticked", {{11, With(page.at(11), "/V/Off/AS/Off", "/V/Yes/AS/Yes")}}, "Filled"},
+        {"a box is ticked, and drawn anew", ticked("2 2 m 18 18 l 2 18 m 18 2 l S"), "Filled"},
+        {"a box is ticked, and does not look so", ticked("1 1 18 18 re S"), "Overwritten"},
         {"a box looks ticked", {{11, With(page.at(11), "/AS/Off", "/AS/Yes")}}, "Overwritten"},
         {"readers are asked to draw what fields hold anyway",
          {{6, With(page.at(6), "/DA", "/NeedAppearances true/DA")}},
@@ -196,6 +208,21 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
     for (const auto& [what, objects, verdict, more] : cases) {
         SCOPED_TRACE(what);
         EXPECT_EQ(VerdictOn(Updated(before, objects, more)), verdict);
+    }
+}
+
+TEST_F(LaterChangesTest, ATickNeitherHidesThePageNorUncoversIt) {
+    for (const auto& [ticked, unticked, verdict] :
+         {std::tuple(15, 16, "Filled"), {14, 16, "Overwritten"}, {16, 14, "Overwritten"}}) {
+        Objects page = Agreement();
+        page[14] = Look("900 EUR");
+        page[11] = Annotation("Widget", "0 200 280 240",
+                              "/FT/Btn/T(agreed)/V/Off/AS/Off/AP<</N<</Yes " + std::to_string(ticked) + " 0 R/Off " +
+                                  std::to_string(unticked) + " 0 R>>>>");
+        page[15] = PdfStreamText("250 10 m 270 30 l S", "/Subtype/Form/BBox[0 0 280 40]");
+        page[16] = PdfStreamText("", "/Subtype/Form/BBox[0 0 280 40]");
+        const std::string after = Updated(Signed(page), {{11, With(page.at(11), "/V/Off/AS/Off", "/V/Yes/AS/Yes")}});
+        EXPECT_EQ(VerdictOn(after), verdict) << ticked << ' ' << unticked;
     }
 }
 
