@@ -1,6 +1,7 @@
 #include "platform/base/digits.h"
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "platform/base/numbers.h"
@@ -9,19 +10,13 @@
 namespace base {
 namespace {
 
+// Dashes of printed texts, and what keyboards of other scripts have in place of ASCII's signs.
 char16_t PlainSign(char16_t unit) {
-    switch (unit) {
-        case u'\u060C':
-            return u',';
-        case u'\u061B':
-            return u';';
-        case u'\u066B':
-            return u'.';
-        case u'\u2212':
-            return u'-';
-        default:
-            return unit >= u'\u2010' && unit <= u'\u2015' ? u'-' : unit;
-    }
+    constexpr std::u16string_view kTyped = u"\u060C\u3001\uFF0C\u061B\uFF1B\u066B\u2212\uFF0D";
+    constexpr std::u16string_view kMeant = u",,,;;.--";
+    if (unit >= u'\u2010' && unit <= u'\u2015') return u'-';
+    const size_t at = kTyped.find(unit);
+    return at == kTyped.npos ? unit : kMeant[at];
 }
 
 }  // namespace
