@@ -175,7 +175,7 @@ TEST_F(Exchanging, EveryKindComesBackLookingTheSame) {
         "/Subtype/FreeText/Rect[190 5 390 70]/RD[70 10 10 10]/IT/FreeTextCallout/CL[200 15 230 40 260 40]/LE/OpenArrow"
         "/DA(/Helv 10 Tf 0 g)/DS(font:bold 11pt Courier;color:#008000)/Contents(there)",
         "/Subtype/FreeText/Rect[320 150 360 280]/Rotate 90/DA(/Helv 12 Tf 0 g)/Contents(sideways)/BS<</W 0>>"
-        "/RC(<body><p style='color:#FF0000'>sideways</p></body>)"};
+        "/RC(<body><p style='color:#FF0000'>side<span style='color:#0000FF'>ways</span></p></body>)"};
     std::vector<std::string> withReplies = kinds;
     withReplies.push_back("/Subtype/Text/Rect[200 270 220 290]/IRT 4 0 R/T(Bob)/Contents(agreed)");
     withReplies.push_back("/Subtype/Text/Rect[200 270 220 290]/IRT 19 0 R/State(Accepted)/StateModel(Review)");
