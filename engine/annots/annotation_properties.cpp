@@ -364,7 +364,7 @@ bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::
     }
     const bool showsText = change.type == kTypeFreeText || change.dict->Has(kLabelSizeKey) ||
                            GetBoolOr(change.table.ResolveKey(change.dict, "Cap"), false);
-    const bool isShown = showsText && (kind == kAnnotContents || kind == kAnnotDefaultStyle);
+    const bool isShown = showsText && (kind == kAnnotContents || kind == kAnnotDefaultStyle || kind == kAnnotRichText);
     return isShown ? change.DoneWithNewLook() : change.Done();
 }
 

@@ -11,10 +11,11 @@
 // What a program that keeps or exchanges comments needs beyond TAnnotationInfo.
 namespace tavro {
 
-// The style of a free text as such files hold it. Either may be empty.
+// The style of a free text as such files hold it. Each may be empty.
 struct TFreeTextStrings {
     std::string defaultAppearance;
     std::u16string defaultStyle;
+    std::u16string richText;  // only read here; pdfSetAnnotString sets it, after the contents
 };
 int32_t pdfGetFreeTextStrings(Handle document, int32_t annotation, TFreeTextStrings* strings);
 int32_t pdfSetFreeTextStrings(Handle document, int32_t annotation, const TFreeTextStrings* strings);

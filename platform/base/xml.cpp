@@ -199,6 +199,24 @@ std::optional<XmlElement> ParseXml(std::string_view source, std::u16string* erro
     return std::nullopt;
 }
 
+std::string WriteXml(const XmlElement& element) {
+    std::string text = "<" + element.name;
+    for (const auto& [name, value] : element.attributes)
+        text.append(" ").append(name).append("=\"").append(XmlEscape(DecodeUtf8(value))).append("\"");
+    text += ">";
+    size_t written = 0;
+    const auto writeUpTo = [&](size_t end) {
+        text += XmlEscape(DecodeUtf8(std::string_view(element.text).substr(written, end - written)));
+        written = end;
+    };
+    for (const XmlElement& child : element.children) {
+        writeUpTo(child.offset);
+        text += WriteXml(child);
+    }
+    writeUpTo(element.text.size());
+    return text + "</" + element.name + ">";
+}
+
 const std::string* FindXmlAttribute(const XmlElement& element, std::string_view name) {
     for (const auto& [key, value] : element.attributes) {
         if (key == name) return &value;

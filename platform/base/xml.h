@@ -23,6 +23,9 @@ struct XmlElement {
 // document does not begin with an element.
 std::optional<XmlElement> ParseXml(std::string_view source, std::u16string* error = nullptr);
 
+// The element as text; blanks, names without prefixes and the places of its children are as ParseXml has read them.
+std::string WriteXml(const XmlElement& element);
+
 // The first of that name, or null.
 const std::string* FindXmlAttribute(const XmlElement& element, std::string_view name);
 const XmlElement* FindXmlChild(const XmlElement& element, std::string_view name);

@@ -120,6 +120,12 @@ std::u16string ContentsOf(const XmlElement& element) {
     return rich ? base::DecodeUtf8(base::PlainTextOf(*rich)) : std::u16string();
 }
 
+std::u16string RichTextOf(const XmlElement& element) {
+    const XmlElement* rich = base::FindXmlChild(element, "contents-richtext");
+    const XmlElement* body = rich ? base::FindXmlChild(*rich, "body") : nullptr;
+    return body ? base::DecodeUtf8(base::WriteXml(*body)) : std::u16string();
+}
+
 int32_t FlagsOf(std::string_view names) {
     int32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kXfdfFlags); ++bit) {
@@ -160,7 +166,7 @@ void ReadFringe(const Source& source, CommentSpec& spec) {
 void ReadFreeText(const Source& source, CommentSpec& spec) {
     ReadFringe(source, spec);
     spec.style = {std::string(source.ChildText("defaultappearance")),
-                  base::DecodeUtf8(source.ChildText("defaultstyle"))};
+                  base::DecodeUtf8(source.ChildText("defaultstyle")), RichTextOf(source.element)};
     spec.alignment = source.Keyword<TFreeTextAlign>("justification", kXfdfAlignments);
     if (source.Has("rotation")) spec.rotation = source.Number("rotation");
     spec.unturnedBox = source.Four("unturned-box");

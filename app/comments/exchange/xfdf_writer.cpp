@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
@@ -131,6 +132,11 @@ std::string TypeAttributes(const CommentSpec& record) {
     }
 }
 
+// The standard has pictures for stamps alone.
+bool HasExtraPicture(const CommentSpec& record) {
+    return !record.appearance.empty() && record.type != kTypeStamp;
+}
+
 std::string OwnAttributes(const CommentSpec& record) {
     std::string text = record.unturnedBox ? Attribute("own:unturned-box", Numbers(*record.unturnedBox)) : "";
     // Readers give a colour to what comes without one, except for these.
@@ -143,8 +149,7 @@ std::string OwnAttributes(const CommentSpec& record) {
                 NumberAttribute("own:label-size", scale->labelSize) + NumberAttribute("own:ticks", scale->tickLength);
         if (!record.measureUnits.empty()) text += Attribute("own:units", base::EncodeBase64(record.measureUnits));
     }
-    const bool hasOwnElement = !record.appearance.empty() && record.type != kTypeStamp;
-    return text.empty() && !hasOwnElement ? text : Attribute("xmlns:own", kOwnNamespace) + text;
+    return text.empty() && !HasExtraPicture(record) ? text : Attribute("xmlns:own", kOwnNamespace) + text;
 }
 
 std::string Children(const CommentSpec& record) {
@@ -154,9 +159,10 @@ std::string Children(const CommentSpec& record) {
         text += Element("defaultappearance",
                         appearance.empty() ? "0 g /Helv 12 Tf" : base::XmlEscape(base::DecodeUtf8(appearance)));
         text += Element("defaultstyle", base::XmlEscape(record.style.defaultStyle));
+        const std::optional<base::XmlElement> richText = base::ParseXml(base::EncodeUtf8(record.style.richText));
+        if (richText) text += Element("contents-richtext", base::WriteXml(*richText));
     }
-    // The standard has the element for stamps alone.
-    text += Element(record.type == kTypeStamp ? "appearance" : "own:appearance", base::EncodeBase64(record.appearance));
+    text += Element(HasExtraPicture(record) ? "own:appearance" : "appearance", base::EncodeBase64(record.appearance));
     std::string gestures;
     for (const std::vector<float>& stroke : record.strokes) gestures += Element("gesture", Numbers(stroke, ';'));
     return text + Element("inklist", gestures);
@@ -229,14 +235,20 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
         "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n";
     if (!fileName.empty()) text += "<f" + TextAttribute("href", fileName) + "/>\n";
     text += "<annots>\n";
+    constexpr size_t kMostPictures = 16 << 20;  // so that any number of comments makes a file that can be read
+    size_t pictures = 0;
     for (const CommentSpec& record : records) {
+        if (HasExtraPicture(record)) pictures += record.appearance.size();
         if (const char16_t* why = WhyLeftOut(record)) {
             ++report.skipped;
             report.messages.push_back(AnnotTypeName(record.type) + (u" on page " + base::IntToWide(record.page)) +
                                       u": " + why);
         } else {
             ++report.written;
-            text += CommentElement(record);
+            CommentSpec plain;
+            const bool isTooMuch = pictures > kMostPictures && HasExtraPicture(record);
+            if (isTooMuch) (plain = record).appearance.clear();
+            text += CommentElement(isTooMuch ? plain : record);
         }
     }
     return text + "</annots>\n</xfdf>\n";

@@ -84,6 +84,10 @@ Rect TurnedAQuarter(const Rect& box) {
     return {box.x0 + shift, box.y0 - shift, box.x1 - shift, box.y1 + shift};
 }
 
+bool SetRichText(Handle document, int32_t handle, const CommentSpec& spec) {
+    return !spec.style.richText.empty() && pdfSetAnnotString(document, handle, kAnnotRichText, spec.style.richText);
+}
+
 void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentSpec& spec) {
     const bool hasStyle = !spec.style.defaultAppearance.empty() || !spec.style.defaultStyle.empty();
     TFreeTextStyle style;
@@ -104,6 +108,7 @@ void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentS
         pdfSetAnnotVertices(page.document, handle, line.data(), PointCount(line));
     }
     pdfSetAnnotString(page.document, handle, kAnnotContents, spec.contents);
+    SetRichText(page.document, handle, spec);
 }
 
 int32_t SetDashes(Handle document, int32_t handle, const std::vector<float>& dashes) {
@@ -289,6 +294,7 @@ bool RenewComment(Handle document, const CommentSpec& newer) {
     bool isRenewed = !record.IsReply() && RenewLook(document, old, newer);
     if (WithLineBreaks(newer.contents, u"\n") != WithLineBreaks(record.contents, u"\n"))
         isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
+    if (old.style.richText != newer.style.richText) isRenewed |= SetRichText(document, newer.existing, newer);
     // The picture shows all of that already.
     if (!newer.appearance.empty() && (isRenewed || old.appearance != newer.appearance))
         isRenewed |= pdfSetAnnotAppearance(document, newer.existing, newer.appearance, &newer.rect) != 0;

@@ -41,7 +41,8 @@ int32_t pdfGetFreeTextStrings(Handle document, int32_t annotation, TFreeTextStri
     return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
         if (!strings || AnnotType(doc, annot) != kTypeFreeText) return false;
         const ObjectSource table(&doc.objects);
-        *strings = {GetStringBytes(table.ResolveKey(annot.dict, "DA")), DefaultStyleText(table, annot.dict)};
+        *strings = {GetStringBytes(table.ResolveKey(annot.dict, "DA")), DefaultStyleText(table, annot.dict),
+                    AnnotTextEntry(table, annot.dict, "RC")};
         return true;
     });
 }

@@ -47,11 +47,19 @@ IPtr<IPdfObj> TurnedForm(const IPtr<IPdfObj>& form, const Rect& box, const Matri
     return turned;
 }
 
+constexpr double kOpacityTolerance = 0.01;
+
+// Whether a picture is drawn with its annotation's opacity. Some programs leave that to the reader.
+bool IsDrawnWith(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& form, double opacity) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfStreamObj> picture = AsStream(table.Resolve(form));
+    return picture && std::abs(WhatFormShows(doc.cache, table, picture)->opacity - opacity) < kOpacityTolerance;
+}
+
 // The form with another opacity wherever it is drawn with the old one, also by forms within it; null when it is not.
 IPtr<IPdfStreamObj> WithOpacity(const ObjectSource& source, const IPtr<IPdfObj>& value, double old, double opacity,
                                 int depth = 0) {
     constexpr int kDeepest = 4;
-    constexpr double kTolerance = 0.01;
     const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(value));
     const IPtr<IPdfDict> resources = source.ResolveKeyDict(form, "Resources");
     if (!resources || depth > kDeepest) return nullptr;
@@ -69,7 +77,7 @@ IPtr<IPdfStreamObj> WithOpacity(const ObjectSource& source, const IPtr<IPdfObj>&
         const IPtr<IPdfDict> state = source.ResolveDict(entry), faded = state ? CopyOfDict(state) : nullptr;
         bool isFaded = false;
         for (const char* key : {"ca", "CA"}) {
-            if (!state || std::abs(source.RealKey(state, key, 1) - old) > kTolerance) continue;
+            if (!state || std::abs(source.RealKey(state, key, 1) - old) > kOpacityTolerance) continue;
             faded->Set(key, NewPdfReal(opacity));
             isFaded = true;
         }
@@ -160,8 +168,9 @@ void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old) {
     const std::optional<Rect> box = BoxOfForm(table, form);
     if (!box) return;
     const double opacity = AnnotOpacity(table, annot.dict);
-    const bool isWhole = form == ShownAppearance(table, annot.dict) && form != annot.drawnAppearance;
-    if (const auto faded = old < 1 && isWhole ? WithOpacity(table, form, old, opacity) : nullptr)
+    const bool isFadedItself = old < 1 && form == ShownAppearance(table, annot.dict) && form != annot.drawnAppearance &&
+                               IsDrawnWith(doc, form, old);
+    if (const auto faded = isFadedItself ? WithOpacity(table, form, old, opacity) : nullptr)
         return SetAppearance(annot.dict, faded);
     SetAppearance(annot.dict, opacity < 1 ? FadedForm(FormShowing(kUnfadedName, form, *box), *box, opacity) : form);
 }

@@ -56,10 +56,16 @@ class Looker final : public ContentObserver {
             shown.curves += curves_;
             shown.rectangles += rectangles_;
         }
+        opacity_ = state.fillOpacity;
+        if (fills || !runs.empty() || IsOneOf(op.op, {Shading, InlineImage})) NoteOpacity(state.fillOpacity);
+        if (strokes) NoteOpacity(state.strokeOpacity);
         if (fills || strokes || op.op == EndPath) lines_ = curves_ = rectangles_ = 0;
         for (const TextRun& run : runs) LookAtText(run);
     }
-    void Image(const Matrix&, bool) override { shown.hasImage = true; }
+    void Image(const Matrix&, bool) override {
+        shown.hasImage = true;
+        NoteOpacity(opacity_);
+    }
     void BeginForm(const Matrix&, const std::optional<Rect>&) override {
         pens_.push_back(pens_.back());
         pens_.back().saved = 0;
@@ -104,6 +110,8 @@ class Looker final : public ContentObserver {
         }
     }
 
+    void NoteOpacity(float opacity) { shown.opacity = std::max(shown.opacity, opacity); }
+
     void LookAtText(const TextRun& run) {
         for (const char code : run.raw) shown.codes = 31 * shown.codes + static_cast<uint8_t>(code);
         if (run.text.find_first_not_of(u" \t\r\n") == run.text.npos) return;
@@ -131,6 +139,7 @@ class Looker final : public ContentObserver {
     std::vector<Pen> pens_{Pen()};
     Matrix end_;  // of the latest text
     double advance_ = 0, fontSize_ = 0;
+    float opacity_ = 1;                                // with which an image is drawn
     int32_t lines_ = 0, curves_ = 0, rectangles_ = 0;  // of the path that is being made
 };
 

@@ -28,6 +28,7 @@ struct ShownThings {
     int32_t fontObject = 0;  // and its number, when it stands in the document's own table
     bool hasImage = false;   // or a shading or a pattern
     bool isBlended = false;  // some path is painted with a blend mode
+    float opacity = 0;       // of what is the most opaque
 };
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
                                                  const IPtr<IPdfStreamObj>& form);

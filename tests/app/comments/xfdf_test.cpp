@@ -175,7 +175,7 @@ TEST_F(Exchanging, EveryKindComesBackLookingTheSame) {
         "/Subtype/FreeText/Rect[190 5 390 70]/RD[70 10 10 10]/IT/FreeTextCallout/CL[200 15 230 40 260 40]/LE/OpenArrow"
         "/DA(/Helv 10 Tf 0 g)/DS(font:bold 11pt Courier;color:#008000)/Contents(there)",
         "/Subtype/FreeText/Rect[320 150 360 280]/Rotate 90/DA(/Helv 12 Tf 0 g)/Contents(sideways)/BS<</W 0>>"
-        "/RC(<body><p style='color:#FF0000'>sideways</p></body>)"};
+        "/RC(<body><p style='color:#FF0000'>side<span style='color:#0000FF'>ways</span></p></body>)"};
     std::vector<std::string> withReplies = kinds;
     withReplies.push_back("/Subtype/Text/Rect[200 270 220 290]/IRT 4 0 R/T(Bob)/Contents(agreed)");
     withReplies.push_back("/Subtype/Text/Rect[200 270 220 290]/IRT 19 0 R/State(Accepted)/StateModel(Review)");
@@ -215,11 +215,11 @@ TEST_F(Exchanging, StampsAndMeasurementsOfOtherProgramsComeBackAsTheyWere) {
                           "/Measure<</Type/Measure/Subtype/RL/R(1)/X[<</U(m)/C 0.5>>]"
                           "/D[<</U(ft)/C 1>><</U(in)/C 12/F/R>>]/A[<</U(ha)/C 0.0001/D 100>>]>>";
     const auto page = [](const std::string& annotations) {
+        const std::string form = "/Subtype/Form/BBox[0 0 80 30]/Resources<</ExtGState<</G<</ca 0.5>>>>>>";
         return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[" + annotations + "]>>",
-                         PdfStreamText("/G gs 0 0.4 0 rg 0 0 80 30 re f",
-                                       "/Subtype/Form/BBox[0 0 80 30]/Resources<</ExtGState<</G<</ca 0.5>>>>>>"),
-                         PdfStreamText("0 0.4 0 rg 0 0 80 30 re f", "/Subtype/Form/BBox[0 0 80 30]")});
+                         PdfStreamText("/G gs 0 0.4 0 rg 0 0 80 30 re f", form),
+                         PdfStreamText("0 0.4 0 rg 0 0 80 30 re f", form)});
     };
     const auto look = [] { return PixelsOf(1, {0, 0, 400, 300}).colours; };
     Open(page("<<" + stamp + "/Rect[20 250 100 280]/CA 0.5/AP<</N 4 0 R>>>><<" + stamp +
@@ -250,6 +250,10 @@ TEST_F(Exchanging, StampsAndMeasurementsOfOtherProgramsComeBackAsTheyWere) {
     pdfSetAnnotOpacity(ActiveDocument(), First().id, 1);
     Run({"command f-comments-hide-all", "command f-comments-show-all"});
     EXPECT_EQ(GetRValue(PixelAt(1, 60, 265)), 0);
+    // One that has its opacity, but is drawn without it.
+    pdfSetAnnotOpacity(ActiveDocument(), OnPage(1)[1].id, 0.25);
+    Run({"command f-comments-hide-all", "command f-comments-show-all"});
+    EXPECT_NEAR(GetRValue(PixelAt(1, 160, 265)), 191, 4);
 }
 
 TEST_F(Exchanging, WhatOnlyAPictureSaysComesAlong) {

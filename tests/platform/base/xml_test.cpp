@@ -19,6 +19,11 @@ TEST(Xml, ReadsElementsAttributesAndText) {
     EXPECT_EQ(FindXmlChild(*root, "no"), nullptr);
 }
 
+TEST(Xml, IsWrittenAsItWasRead) {
+    const std::string source = "<body style=\"a:&quot;b&quot;\">1 <p>&lt;2</p> 3 <b></b>4</body>";
+    EXPECT_EQ(WriteXml(*ParseXml("<?xml version='1.0'?>" + source)), source);
+}
+
 TEST(Xml, ExpandsNoEntityOfTheDocument) {
     const auto root = ParseXml("<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/passwd'><!ENTITY f 'ff'>]><a>&e;&f;</a>");
     ASSERT_TRUE(root);
