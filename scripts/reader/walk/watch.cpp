@@ -15,6 +15,7 @@
 #include "app/protect/pending_protection.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/comments.h"
@@ -177,6 +178,8 @@ void Watch::Heed(const std::string& line) {
     if (verb == "command") touchedPages_.clear();
     if (verb == "page")
         touchedPages_.insert(static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0)));
+    const bool mayTouchAny = verb == "click" || verb == "drag";  // somewhere in the window
+    for (int32_t page = 1; mayTouchAny && page <= PageCount(); ++page) touchedPages_.insert(static_cast<size_t>(page));
     if (line.ends_with(" Ctrl+S") && HasDocument()) folder_.ExpectSaveOf(App().document.working);
     if (verb == "file") folder_.Name(rest);
     if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
@@ -192,6 +195,7 @@ void Watch::FollowTab(int32_t index) {
         if (IsFileUnchanged(tab.working))
             document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
         if (index == ActiveTab() && document.start && !tab.dirty && !IsTyping()) {
+            const HeldWork held;  // an editor may be open again
             ExpectSame(LookAsSaved(), *document.start, "the tab does not show what its file is");
         }
     }
