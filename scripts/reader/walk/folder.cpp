@@ -100,6 +100,7 @@ std::vector<const Look*> Folder::Looks() const {
     for (const auto& [name, file] : files_) {
         if (file.look) looks.push_back(&*file.look);
     }
+    for (const Look& look : lastReplaced_) looks.push_back(&look);
     return looks;
 }
 
@@ -161,6 +162,7 @@ void Folder::Settle() {
 void Folder::Check() {
     Settle();
     written_ = std::exchange(settled_, {});
+    lastReplaced_ = std::exchange(replaced_, {});
     named_.clear();
     heard_.clear();
     for (auto& [name, file] : files_) file.heardBefore = 0;
@@ -194,6 +196,7 @@ void Folder::LetOthersWrite(const std::string& deed) {
         if (verb == "touch") {
             files_[each].stamps.push_back(now);
         } else {
+            if (files_[each].look) replaced_.push_back(*files_[each].look);
             Follow(each);
             files_[each].heardBefore = heard_.size();
         }

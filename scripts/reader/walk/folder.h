@@ -41,7 +41,7 @@ class Folder {
         std::optional<Look> before, now;
     };
     const std::vector<Written>& LastWritten() const { return written_; }  // PDF files, by the last step
-    std::vector<const Look*> Looks() const;                               // of all files
+    std::vector<const Look*> Looks() const;  // of all files, also of those that others replaced during the last step
 
     // 0 none, 1 warnings, 2 errors. A file that wants a password is not judged.
     int Complaints(const std::string& path, std::string* text = nullptr) const;
@@ -67,6 +67,7 @@ class Folder {
     std::string heard_;
     std::map<std::string, base::FileStamp> unsaved_;  // of tabs with something to save: what they have read
     std::vector<Written> settled_, written_;
+    std::vector<Look> replaced_, lastReplaced_;  // by other programs
 };
 
 }  // namespace rireriredor::walk

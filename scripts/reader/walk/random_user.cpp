@@ -114,14 +114,15 @@ std::string RandomUser::InDocument() {
         {15, &RandomUser::Save},    {55, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
         {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll},
         {40, &RandomUser::Pages},   {8, &RandomUser::Attachment}, {12, &RandomUser::OtherProgram},
-        {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}, {20, &RandomUser::Hide}};
+        {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}, {20, &RandomUser::Hide},
+        {25, &RandomUser::Write}};
     static constexpr Habit kPapersOnly[] = {
-        {300, &RandomUser::OnPage}, {150, &RandomUser::Command}, {90, &RandomUser::Key},
-        {60, &RandomUser::Type},    {40, &RandomUser::Undo},     {35, &RandomUser::Redo},
-        {20, &RandomUser::Open},    {30, &RandomUser::Save},     {45, &RandomUser::SwitchTab},
-        {10, &RandomUser::Close},   {45, &RandomUser::Check},    {25, &RandomUser::Sign},
-        {2, &RandomUser::CloseAll}, {150, &RandomUser::Pages},   {8, &RandomUser::OtherProgram},
-        {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}};
+        {300, &RandomUser::OnPage}, {150, &RandomUser::Command},  {90, &RandomUser::Key},
+        {60, &RandomUser::Type},    {40, &RandomUser::Undo},      {35, &RandomUser::Redo},
+        {20, &RandomUser::Open},    {30, &RandomUser::Save},      {45, &RandomUser::SwitchTab},
+        {10, &RandomUser::Close},   {45, &RandomUser::Check},     {25, &RandomUser::Sign},
+        {2, &RandomUser::CloseAll}, {150, &RandomUser::Pages},    {8, &RandomUser::OtherProgram},
+        {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}, {40, &RandomUser::Write}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
@@ -237,6 +238,21 @@ std::string RandomUser::Text() {
 
 std::string RandomUser::Type() {
     return "type " + Text();
+}
+
+// On the page or into a field, with something in between.
+std::string RandomUser::Write() {
+    const std::string page = "page " + base::FormatInt(App().CurrentPage());
+    const std::string from = Words(PointOn(App().CurrentPage()));
+    planned_.push_front(Type());
+    planned_.push_front(InBetween());
+    planned_.push_front(Type());
+    if (Chance(50)) {
+        planned_.push_front(page + " click" + from);
+        return "command hand";
+    }
+    planned_.push_front(page + " drag" + from + Words(PointOn(App().CurrentPage())));
+    return "command " + OneOf({"f-tool-typewriter", "f-tool-typewriter", "f-tool-callout", "f-tool-note"});
 }
 
 std::string RandomUser::Undo() {

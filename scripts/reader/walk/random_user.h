@@ -33,6 +33,7 @@ class RandomUser {
     std::string BesidePages();
     std::string Key();
     std::string Type();
+    std::string Write();
     std::string Undo();
     std::string Redo();
     std::string Open();

@@ -12,14 +12,16 @@
 #include <tuple>
 #include <utility>
 
+#include "app/protect/pending_protection.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/binding.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/comments.h"
-#include "app/shell/services/protect.h"
 #include "app/shell/state.h"
 #include "engine/api/loose_annotations.h"
+#include "engine/api/signatures.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -176,6 +178,8 @@ void Watch::Heed(const std::string& line) {
     if (verb == "command") touchedPages_.clear();
     if (verb == "page")
         touchedPages_.insert(static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0)));
+    const bool mayTouchAny = verb == "click" || verb == "drag";  // somewhere in the window
+    for (int32_t page = 1; mayTouchAny && page <= PageCount(); ++page) touchedPages_.insert(static_cast<size_t>(page));
     if (line.ends_with(" Ctrl+S") && HasDocument()) folder_.ExpectSaveOf(App().document.working);
     if (verb == "file") folder_.Name(rest);
     if (verb == "set") folder_.Name(rest.substr(rest.find(" = ") + 3));
@@ -191,6 +195,7 @@ void Watch::FollowTab(int32_t index) {
         if (IsFileUnchanged(tab.working))
             document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
         if (index == ActiveTab() && document.start && !tab.dirty && !IsTyping()) {
+            const HeldWork held;  // an editor may be open again
             ExpectSame(LookAsSaved(), *document.start, "the tab does not show what its file is");
         }
     }
@@ -223,25 +228,42 @@ void Watch::CheckBackground(int32_t index) {
     }
 }
 
+Watch::Awaited Watch::AwaitedNow() {
+    const protect::Protection protection = protect::ActiveProtection();
+    const auto hasPassword = [](const protect::EncryptionSettings& settings) {
+        return !settings.openPassword.empty() || !settings.permissionsPassword.empty();
+    };
+    return {protection.signatures.size(), protection.encryption && hasPassword(*protection.encryption)};
+}
+
 void Watch::CheckSave(const BeforeSave& before) {
     const WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab) return;
     if (IsSameFile(KnownVersion(now), before.file)) {
         if (command_.find("save") == std::string::npos) return;
         ExpectSame(before.look, LookAsSaved(), "a save that did not come to its end has changed the document");
+        if (AwaitedNow() != before.awaited) Fault("a save that did not come to its end has dropped what waited for it");
         return;
     }
     FollowTab(ActiveTab());
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
-    const Look saved = LookOf(Opened(base::DecodePath(now.pathUtf8), facts.password).document);
-    if (before.isWaitingForSignature) {  // whose box is in the file alone
-        const std::string loss = LossBySigning(before.look, saved);
-        if (!loss.empty()) Fault("the signed file has lost " + loss);
-        std::cout << "# signed" << std::endl;
-        return;
-    }
+    const Opened file(base::DecodePath(now.pathUtf8), facts.password);
+    const Look saved = LookOf(file.document);
+    if (before.awaited.isPassword && !FindDocumentFacts(file.document)->encrypted) Fault("the file has no password");
+    if (before.awaited.signatures) return CheckSigned(before, saved, tavro::pdfImportSignatureCount(file.document));
     ExpectSame(before.look, saved, "the saved file is not what was shown");
     CheckAgainstJudges(now.pathUtf8, documents_[now.serial].start.value(), facts.password);
+}
+
+// The boxes of signatures are in the file alone.
+void Watch::CheckSigned(const BeforeSave& before, const Look& saved, int32_t signatures) const {
+    const std::string loss = LossBySigning(before.look, saved);
+    if (!loss.empty()) Fault("the signed file has lost " + loss);
+    if (signatures != before.signatures + static_cast<int32_t>(before.awaited.signatures)) {
+        Fault("the file has " + base::FormatInt(signatures) + " signatures and had " +
+              base::FormatInt(before.signatures));
+    }
+    std::cout << "# signed" << std::endl;
 }
 
 void Watch::CheckStep(const BeforeStep& before) {
@@ -328,7 +350,7 @@ void Watch::CheckHistory() {
     if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
     // The box of a signature that waits for the save is on the screen alone.
-    if (!protect::IsProtectionPending(ActiveTab())) {
+    if (!AwaitedNow().signatures) {
         ExpectSame(LookOf(ActiveDocument()), LookAsSaved(ActiveTab(), Layers::AsShown, comments::AreHidden()),
                    "a copy is not what is shown");
     }
@@ -394,8 +416,8 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             if (!CommitTyping()) return;  // the save does not happen either
-            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved(),
-                                    protect::IsProtectionPending(ActiveTab())};
+            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved(), AwaitedNow(),
+                                    tavro::pdfImportSignatureCount(ActiveDocument())};
             Later([=, this] { CheckSave(before); });
         }};
     }

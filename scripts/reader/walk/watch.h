@@ -2,7 +2,9 @@
 
 // What must hold, whatever the user and other programs do:
 // - A saved file has what the document had, passes qpdf as well as the sources did, and looks the same in mutool.
-// - A save that fails or is stopped leaves the document as it was.
+// - A save that fails or is stopped leaves the document as it was, and signatures and passwords wait on. Others put
+// them
+//   into the file.
 // - One command is one step to undo, and nothing changes without a step. Undoing all gives the document as it was
 //   opened, and redoing gives the end again. A tab that does not count as changed has nothing to lose.
 // - What is done on a page leaves the others as they were.
@@ -57,11 +59,18 @@ class Watch {
         uint64_t tab;
         std::u16string text;
     };
+    struct Awaited {  // what the next save puts into the file
+        size_t signatures;
+        bool isPassword;
+        bool operator==(const Awaited&) const = default;
+    };
+    static Awaited AwaitedNow();
     struct BeforeSave {
         uint64_t tab;
         base::FileVersion file;
         Look look;
-        bool isWaitingForSignature;
+        Awaited awaited;
+        int32_t signatures;  // of its file
     };
     struct BeforeStep {
         uint64_t tab, document;
@@ -75,6 +84,7 @@ class Watch {
     void CheckTyping();
     void CheckBackground(int32_t index);
     void CheckSave(const BeforeSave& before);
+    void CheckSigned(const BeforeSave& before, const Look& saved, int32_t signatures) const;
     void CheckStep(const BeforeStep& before);
     void CheckOtherPages(const Look& before, const Look& now);
     void CheckGivenPages(const Look& given);
