@@ -8,8 +8,10 @@
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
+#include "app/pages/ocr/better_reading.h"
 #include "app/pages/ocr/page_picture.h"
 #include "app/pages/ocr/recognised_lines.h"
+#include "app/pages/ocr/ruled_lines.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
@@ -38,7 +40,7 @@ enum Column : size_t {
     kColumns
 };
 constexpr std::string_view kWordLevel = "5";
-constexpr char kFindOrientation[] = "1", kAsItLies[] = "3";  // page segmentation modes
+constexpr char kFindOrientation[] = "1", kAsItLies[] = "3", kInOneColumn[] = "4";  // page segmentation modes
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
     std::vector<std::string_view> parts;
@@ -90,6 +92,49 @@ std::u16string FailureText(const base::ProgramResult& run) {
                                                      : run.end == Crashed ? kSignalBase + run.code
                                                                           : -1);
 }
+
+struct Reading {
+    bool isRead = false, hasWords = false;          // also unclear ones
+    std::vector<OcrWord> words = {}, leftOut = {};  // in points of the picture
+    std::u16string error = {};
+    std::string missingLanguage = {};
+};
+
+// Has the recogniser read the picture NAME.pgm.
+struct PictureReader {
+    const OcrOptions& options;
+    const std::string& name;
+    float zoom;
+    const std::atomic<bool>& cancel;
+
+    Reading Read(const char* mode) const {
+        const base::ProgramResult run =
+            base::RunProgram(RecogniserCall(options, mode, name + ".pgm", name, zoom), [&] { return !cancel; });
+        Reading reading{.missingLanguage = MissingLanguage(run.errors)};
+        if (!reading.missingLanguage.empty()) return reading;
+        const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
+        if (!table) {
+            reading.error = FailureText(run);
+            return reading;
+        }
+        reading.isRead = true;
+        reading.hasWords = table->find("\n5\t") != table->npos;
+        reading.words = ReadTesseractTsv(*table, 1.0 / zoom, &reading.leftOut);
+        return reading;
+    }
+
+    // Looking for columns of text, the recogniser drops columns of single digits and takes ruled rows apart. So where
+    // there are rules, or much was not read with certainty, it reads the page once more from one side to the other.
+    void ReadRowsWhereBetter(const GreyPicture& picture, bool hasTable, Reading& reading) const {
+        constexpr double kWhole = 0.99, kDifference = 0.005;
+        const double share = ReadShareOf(picture, zoom, reading.words);
+        if (share > kWhole && !hasTable) return;
+        Reading rows = Read(kInOneColumn);
+        const double least = share + (hasTable ? -kDifference : kDifference);
+        if (ReadShareOf(picture, zoom, rows.words) < least || MixesColumns(reading.words, rows.words)) return;
+        reading = std::move(rows);
+    }
+};
 
 }  // namespace
 
@@ -176,25 +221,27 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         if (cancel) return {.page = page};
         if (picture.IsEmpty()) return {.page = page, .error = u"A page could not be drawn."};
         if (folder.Path().empty()) return {.page = page, .error = u"There is no temporary folder."};
+        const bool hasTable = EraseRules(picture, zoom);
         if (!WritePgm(picture, name + ".pgm")) {
             const std::string reason = base::SystemErrorText(errno);
             return {.page = page,
                     .error = base::DecodeUtf8("The temporary folder " + base::Directory(folder.Path()) +
                                               " can't take the picture of a page: " + reason + ".")};
         }
-        const base::ProgramResult run =
-            base::RunProgram(RecogniserCall(options, mode, name + ".pgm", name, zoom), [&] { return !cancel; });
-        if (const std::string language = MissingLanguage(run.errors); !language.empty()) {
-            return {.page = page, .missingLanguage = language};
+        const PictureReader reader{options, name, zoom, cancel};
+        Reading reading = reader.Read(mode);
+        if (!reading.isRead) {
+            return {.page = page, .error = reading.error, .missingLanguage = reading.missingLanguage};
         }
-        const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
-        if (!table) return {.page = page, .error = FailureText(run)};
-        result.words = ReadTesseractTsv(*table, 1.0 / zoom, &result.leftOut);
+        if (!reading.words.empty()) reader.ReadRowsWhereBetter(picture, hasTable, reading);
+        if (cancel) return {.page = page};
+        result.words = std::move(reading.words);
+        result.leftOut = std::move(reading.leftOut);
         toPage = tavro::Matrix::Scale(zoom, zoom) * toPage * tavro::Matrix::Scale(1.0 / zoom, 1.0 / zoom);
         for (std::vector<OcrWord>* const words : {&result.words, &result.leftOut}) {
             for (OcrWord& word : *words) word.box = MovedBy(word.box, toPage);
         }
-        if (!result.words.empty() || table->find("\n5\t") == table->npos) break;
+        if (!result.words.empty() || !reading.hasWords) break;
     }
     return result;
 }

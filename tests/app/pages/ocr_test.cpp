@@ -115,6 +115,30 @@ TEST_F(Ocr, AScanThatIsTurnedOrLiesAskewIsReadAsWell) {
     EXPECT_TRUE(!CanUndo() && pages::HasUnreadPages());
 }
 
+// The recogniser takes the columns for text, drops those of single digits and joins rules with their neighbours.
+TEST_F(Ocr, ATableOfSingleDigitsIsReadRowByRow) {
+    const std::vector<std::string> rows[] = {
+        {"Pos", "Item", "Qty", "Box", "Price", "Amount"},   {"1", "Whiteboard", "7", "9", "17.63", "123.41"},
+        {"2", "Whiteboard", "8", "8", "67.34", "538.72"},   {"3", "Monitor", "6", "4", "96.58", "579.48"},
+        {"4", "Ring binder", "3", "9", "47.17", "141.51"},  {"5", "Stapler", "5", "5", "88.25", "441.25"},
+        {"6", "Office chair", "5", "6", "17.18", "185.90"}, {"7", "Office chair", "8", "2", "92.71", "741.68"}};
+    std::string content = Line(57, 372, "Thank you for your order of 3 March.", 10) + "0.5 w ";
+    int y = 340;
+    for (const std::vector<std::string>& row : rows) {
+        const bool isHeading = y == 340;
+        const int columns[] = {isHeading ? 74 : 86, 97, isHeading ? 265 : 275, isHeading ? 312 : 324, 376, 450};
+        for (size_t i = 0; i < row.size(); ++i) content += Line(columns[i], y, row[i], 10);
+        content += "57 " + std::to_string(y - 5) + " m 490 " + std::to_string(y - 5) + " l S ";
+        y -= 17;
+    }
+    Write("text.pdf", PagesPdf({{content, "/MediaBox[0 0 600 400]"}}));
+    const Picture picture = PictureOf(Path("text.pdf"), 1, 144);
+    Open(PagesPdf(
+        {{"600 0 0 400 0 0 cm BI /W 1200/H 800/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 600 400]"}}));
+    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s)", "press OK"});
+    EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
+}
+
 TEST_F(Ocr, ReadsThePageAloneWhateverItsColour) {
     // Blue paper with one black bar, a second one below a comment.
     Open(PagesPdf({{"0.4 0.6 0.9 rg 0 0 300 200 re f 0 g 100 100 80 8 re f 100 50 80 8 re f",
@@ -199,7 +223,9 @@ TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndOneUndoTakesTheWords) {
 }
 
 TEST_F(Ocr, CancelKeepsThePagesThatWereDone) {
-    StartWith(std::string("[ -e \"$HERE/ran\" ] && exec sleep 600\ntouch \"$HERE/ran\"\n") + kOneWord);
+    StartWith(std::string("case \"$*\" in *--psm\\ 4*) exit 1; esac\n"  // a page's second reading
+                          "[ -e \"$HERE/ran\" ] && exec sleep 600\ntouch \"$HERE/ran\"\n") +
+              kOneWord);
     Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
          "expect Recognising page 2  (2 of 3)...", "press Cancel", "expect Cancelled -- the remaining", "press OK"});
     EXPECT_EQ(Pages(), "A1word A2 A3");
