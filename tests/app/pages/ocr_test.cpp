@@ -176,16 +176,18 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
 }
 
-// A table whose numbers are missing must not pass for a whole one.
+// A table whose numbers are missing or wrong must not pass for a whole one, nor be added up.
 TEST_F(Ocr, TellsHowManyWordsWereTooUnclear) {
     // "A1" stands on the page as text, and a rule of the table is no word.
     StartWith(R"(word() { printf "5\t1\t1\t1\t$1\t1\t$2\t$3\t40\t40\t$4\t$5\n"; }
         { word 1 400 400 95 Rent; word 1 500 400 50 1Z,50; word 1 600 400 50 EUR; word 1 700 400 50 '|'
-          word 2 400 500 95 Tax; word 3 800 500 50 7; word 4 196 1902 50 Al; } > "$2.tsv")");
+          word 2 400 500 95 Tax; word 3 800 500 50 7; word 5 500 500 50 8; word 4 196 1902 50 Al; } > "$2.tsv")");
     Run({"command f-ocr-recognize", "set Recognise = Page range (below)", "set Pages (e.g. 1-3,7) = 1,3",
-         "press Recognise", "expect Recognised 2 page(s), 8 words",
-         "expect Unclear, and perhaps wrong: 4 words, 2 with digits, on pages 1, 3.",
+         "press Recognise", "expect Recognised 2 page(s), 10 words",
+         "expect Unclear, and perhaps wrong: 6 words, 4 with digits, on pages 1, 3. Those with digits have \"?\" "
+         "behind them.",
          "expect Left out, because they were too unclear: 2 words, 2 with digits, on pages 1, 3.", "press OK"});
+    EXPECT_EQ(Pages(), "A1Rent1Z,50?EURTax8? A2 A3Rent1Z,50?EURTax8?");
 }
 
 TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {
