@@ -11,6 +11,7 @@
 
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/table_columns.h"
+#include "engine/content/reading/wrapped_numbers.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
@@ -663,75 +664,6 @@ PageTextRow RowOf(const Row& row) {
     return result;
 }
 
-// In narrow columns some programs break a line behind a minus and in front of a closing bracket. Without them the
-// number would have the other sign, or be none.
-class WrappedNumbers {
-  public:
-    explicit WrappedNumbers(std::vector<PageTextRow>& rows) : rows_(rows) {}
-
-    void Join() {
-        FindDistances();
-        for (size_t i = 0; i < rows_.size(); ++i) {
-            for (size_t c = rows_[i].cells.size(); c-- > 0;) JoinWithNext(i, c);
-        }
-        std::erase_if(rows_, [](const PageTextRow& row) { return row.cells.empty(); });
-    }
-
-  private:
-    static bool HasLabel(const PageTextRow& row) { return !row.cells.empty() && row.cells[0].column == 0; }
-    static auto CellAt(PageTextRow& row, int32_t column) {
-        return std::ranges::lower_bound(row.cells, column, {}, &PageTextCell::column);
-    }
-    static bool HasCellAt(PageTextRow& row, int32_t column) {
-        const auto cell = CellAt(row, column);
-        return cell != row.cells.end() && cell->column == column;
-    }
-
-    // The lines of a cell are nearer to each other than the rows of its table.
-    void FindDistances() {
-        std::map<int32_t, double> last;
-        for (const PageTextRow& row : rows_) {
-            if (row.table < 0 || !HasLabel(row)) continue;
-            const auto [before, isFirst] = last.try_emplace(row.table, row.y);
-            if (isFirst) continue;
-            const auto [least, isNew] = distances_.try_emplace(row.table, HUGE_VAL);
-            least->second = std::min(least->second, std::exchange(before->second, row.y) - row.y);
-        }
-    }
-
-    void JoinWithNext(size_t i, size_t c) {
-        constexpr double kNearer = 0.5;  // points
-        const PageTextCell first = rows_[i].cells[c];
-        const auto distance = distances_.find(rows_[i].table);
-        const std::u16string start = first.text.substr(first.text.find_first_not_of(u' '));
-        const bool isMinus = start == u"-" || start == u"\u2212" || start == u"\u2013";
-        if (distance == distances_.end() || !(isMinus || (start[0] == u'(' && !start.ends_with(u')')))) return;
-        const auto isNear = [&](size_t row) {
-            return row < rows_.size() && rows_[i].y - rows_[row].y < distance->second - kNearer;
-        };
-        const auto holds = [&](size_t row) {
-            return rows_[row].table == rows_[i].table && HasCellAt(rows_[row], first.column);
-        };
-        size_t next = i + 1;
-        while (isNear(next) && !holds(next)) ++next;
-        if (!isNear(next)) return;
-        const auto second = CellAt(rows_[next], first.column);
-        PageTextCell joined{start + second->text, std::min(first.left, second->left),
-                            std::max(first.right, second->right), first.column, first.words};
-        if (!IsAmount(joined.text) || (isMinus && !IsDigit(second->text[0]))) return;
-        joined.words.insert(joined.words.end(), second->words.begin(), second->words.end());
-        rows_[next].cells.erase(second);
-        rows_[i].cells.erase(rows_[i].cells.begin() + static_cast<ptrdiff_t>(c));
-        // The label may stand between them.
-        size_t row = i;
-        while (row < next && !(HasLabel(rows_[row]) && !HasCellAt(rows_[row], first.column))) ++row;
-        rows_[row].cells.insert(CellAt(rows_[row], first.column), std::move(joined));
-    }
-
-    std::vector<PageTextRow>& rows_;
-    std::map<int32_t, double> distances_;  // the least between the rows of a table
-};
-
 // An outline is told by its indents. In other columns texts are centred or set to the right.
 void Indent(PageTextLayout& layout) {
     double left = HUGE_VAL;
@@ -765,7 +697,7 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
     AddLooseRows(rows, tables);
     for (const Table& table : tables) layout.tables.push_back(table.Columns());
     for (const Row& row : rows) layout.rows.push_back(RowOf(row));
-    WrappedNumbers(layout.rows).Join();
+    JoinWrappedNumbers(layout.rows);
     Indent(layout);
     for (PageTextRow& row : layout.rows) {
         FoldLastColumns(row.cells);

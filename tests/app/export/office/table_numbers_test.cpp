@@ -128,6 +128,20 @@ TEST(TableNumbers, AddUp) {
           TextUpTo(200, 670, "-") + TextUpTo(300, 670, "6.20") + TextAt(72, 655, "Wages") +
           TextUpTo(200, 655, "1,200.00") + TextUpTo(300, 655, "7.00")},
          "Rent|=-14422.54|=-97268.14;Post|-|=6.20;Wages|=1200.00|=7.00;/"},
+        {"the same with labels of two lines",
+         {TextAt(72, 700, "Delivery of a") + TextUpTo(200, 700, "-") + TextAt(72, 688, "desk lamp") +
+          TextUpTo(200, 688, "89,766.43") + TextAt(72, 670, "Chair") + TextUpTo(200, 670, "85,140.05") +
+          TextAt(72, 652, "Repair of the") + TextUpTo(200, 652, "-") + TextAt(72, 640, "old one") +
+          TextUpTo(200, 640, "64,408.22")},
+         "Delivery of a|=-89766.43;desk lamp;Chair|=85140.05;Repair of the|=-64408.22;old one;/"},
+        {"dashes that stand for nothing",
+         {Table(two, {{"Rent", "-"},
+                      {"Food", "85,140.05"},
+                      {"Post", "-"},
+                      {"Wages", "64,408.22"},
+                      {"Tax", "-"},
+                      {"", "7.00"}})},
+         "Rent|-;Food|=85140.05;Post|-;Wages|=64408.22;Tax|-;|=7.00;/"},
         {"what only looks like a number",
          {Table(three,
                 {{"00123", "1.10.2", "030 1234567"}, {"00007", "1.9", "555 123456"}, {"512", "2.0.1", "0171 99"}})},
