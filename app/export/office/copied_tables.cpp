@@ -85,17 +85,25 @@ Distance DistanceOf(const SelectionRect& before, const SelectionRect& line) {
     return isUpright ? Distance{x, y, other.Height()} : Distance{y, x, other.Width()};
 }
 
+// The next cell of a row whose cells have several lines begins higher than the last line of the one before.
+bool GoesUp(const SelectionRect& before, const SelectionRect& line) {
+    const tavro::Rect one = before.Box(), other = line.Box();
+    return other.y0 + other.y1 > one.y0 + one.y1 && other.x0 >= one.x1;
+}
+
 // The end of the table that begins at a line. Some of its lines may have one cell only, such as a total at its end.
 size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_t first) {
     constexpr size_t kMostSingleCells = 4;
     constexpr double kNextRow = 2;  // heights of a line
     size_t end = first + 1;
-    for (size_t i = end; i < texts.size() && i - end < kMostSingleCells; ++i) {
+    for (size_t i = end, singles = 0; i < texts.size() && singles < kMostSingleCells; ++i) {
         const Distance distance = DistanceOf(lines[i - 1], lines[i]);
         const bool isNear = distance.across < kNextRow * distance.height;
         if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear)) break;
         const bool isTotal = i == end && isNear && std::ranges::none_of(texts[i], IsLetter);
-        if (IsCertainRow(texts[i]) || isTotal) end = i + 1;
+        const bool isRow = IsCertainRow(texts[i]) || isTotal;
+        if (isRow) end = i + 1;
+        singles = isRow || GoesUp(lines[i - 1], lines[i]) ? 0 : singles + 1;
     }
     return end;
 }

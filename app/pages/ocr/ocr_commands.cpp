@@ -90,6 +90,7 @@ void Report(const OcrResult& result, int64_t leftOut, const std::u16string& capt
     }
     if (leftOut > 0) text += u"\n\nLeft out, because they have text already: " + PagesText(leftOut) + u".";
     if (result.unclear.words > 0) text += u"\n\nUnclear, and perhaps wrong: " + Told(result.unclear);
+    if (result.unclear.withDigits > 0) text += u" Those with digits have \"?\" behind them.";
     if (result.leftOut.words > 0) {
         text += u"\n\nLeft out, because they were too unclear: " + Told(result.leftOut);
     }

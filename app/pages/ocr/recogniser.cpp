@@ -42,6 +42,28 @@ enum Column : size_t {
 constexpr std::string_view kWordLevel = "5";
 constexpr char kFindOrientation[] = "1", kAsItLies[] = "3", kInOneColumn[] = "4";  // page segmentation modes
 
+bool HasDigit(const OcrWord& word) {
+    return word.text.find_first_of(u"0123456789") != word.text.npos;
+}
+
+// Whether a word stands in a column of numbers, with something that was read in its row: a table would have a gap
+// there.
+bool StandsAmongNumbers(const OcrWord& word, const std::vector<OcrLine>& lines) {
+    constexpr double kFar = 4;  // of its height: three rows
+    const tavro::Rect& box = word.box;
+    const double middle = (box.y0 + box.y1) / 2;
+    bool hasRow = false, hasColumn = false;
+    for (const OcrLine& line : lines) {
+        for (const OcrWord& other : line.words) {
+            if (box.Height() > 2 * other.box.Height()) continue;
+            hasRow |= other.box.y0 < middle && middle < other.box.y1;
+            hasColumn |= HasDigit(other) && other.box.x0 < box.x1 && box.x0 < other.box.x1 &&
+                         std::abs(other.box.y0 + other.box.y1 - 2 * middle) < 2 * kFar * box.Height();
+        }
+    }
+    return hasRow && hasColumn;
+}
+
 std::vector<std::string_view> Split(std::string_view text, char separator) {
     std::vector<std::string_view> parts;
     for (size_t start = 0, end = 0; start <= text.size(); start = end + 1) {
@@ -198,7 +220,17 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std:
     }
     endLine();
     if (ofPage < kSure * static_cast<double>(countOfPage)) return {};
+    const auto rest = std::ranges::stable_partition(
+        unclear, [&](const OcrWord& word) { return !HasDigit(word) || !StandsAmongNumbers(word, lines); });
+    for (OcrWord& word : rest) lines.push_back({.words = {std::move(word)}});
+    unclear.erase(rest.begin(), rest.end());
     if (leftOut) *leftOut = std::move(unclear);
+    // Half of them are wrong. So they must not pass for numbers, neither to a reader nor to a sum.
+    for (OcrLine& line : lines) {
+        for (OcrWord& word : line.words) {
+            if (word.isUnclear && HasDigit(word)) word.text += u'?';
+        }
+    }
     return ArrangeLines(std::move(lines));
 }
 

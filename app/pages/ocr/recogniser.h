@@ -37,7 +37,7 @@ tavro::Matrix UprightFrom(int32_t turn);
 
 // `scale` leads from the pixels of the table to the units of the boxes. The words of a line get one height. Unclear
 // words are left out where they stand among others, as what is read out of a picture does, and go to `leftOut`; a table
-// that has hardly any clear ones gives none.
+// that has hardly any clear ones gives none. Unclear words with digits that stay have "?" behind them.
 std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* leftOut = nullptr);
 
 struct OcrPageResult {

@@ -46,7 +46,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"Recognize Text lays invisible text over scanned pages, also those that lie askew or on their side, so that they "
      u"can be searched and copied. The picture of the page stays as it is. Where it was not sure of words it says on "
      u"which pages; check them, Edit Text can mend them. A page can be recognised again, as in another language: the "
-     u"new text takes the place of the old one. Further languages are Debian's packages tesseract-ocr-deu and so on."},
+     u"new text takes the place of the old one. Numbers that were unclear have \"?\" behind them, and a spreadsheet "
+     u"does not add them up. Further languages are Debian's packages tesseract-ocr-deu and so on."},
     {"Home",
      u"To Office writes the document as it is shown. Excel gets a sheet for each page, with its texts and numbers in "
      u"rows and columns; a number is one that can be added up, and what could be read in two ways stays a text. "

@@ -11,6 +11,7 @@
 
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/table_columns.h"
+#include "engine/content/reading/wrapped_numbers.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
@@ -153,21 +154,27 @@ class Rules {
     std::vector<UprightRule> rules_;
 };
 
-// Takes out those of which several begin or end below one another, but not behind the same word: lines may begin alike.
-// In front of each stands another item.
-std::vector<PageTextItem*> TakeColumns(std::vector<PageTextItem*>& items) {
+// Takes out those of which several begin or end below one another, but not behind the same words: lines may begin
+// alike. In front of each stands another item of the page, which begins with `first`.
+std::vector<PageTextItem*> TakeColumns(const PageTextItem* first, std::vector<PageTextItem*>& items) {
     constexpr double kSameEdge = 0.2;  // points
+    // "11 pcs." and "56 pcs." are not the same.
+    const auto areBehindSame = [first](const PageTextItem* item, const PageTextItem* other) {
+        if ((item - 1)->text != (other - 1)->text) return false;
+        const auto hasMore = [first](const PageTextItem* one) { return one - 1 > first && (one - 1)->blanks > 0; };
+        return !hasMore(item) || !hasMore(other) || (item - 2)->text == (other - 2)->text;
+    };
     std::vector<PageTextItem*> columns;
     for (const auto edge : {&PageTextItem::left, &PageTextItem::right}) {
         std::ranges::sort(items, {}, edge);
         std::vector<PageTextItem*> rest;
-        for (auto first = items.begin(), end = first; first != items.end(); first = end) {
-            end = std::find_if(first, items.end(),
-                               [&](const PageTextItem* item) { return item->*edge - (*first)->*edge > kSameEdge; });
-            const bool isColumn = std::any_of(
-                first, end, [&](const PageTextItem* item) { return (item - 1)->text != (*first - 1)->text; });
+        for (auto start = items.begin(), end = start; start != items.end(); start = end) {
+            end = std::find_if(start, items.end(),
+                               [&](const PageTextItem* item) { return item->*edge - (*start)->*edge > kSameEdge; });
+            const bool isColumn =
+                std::any_of(start, end, [&](const PageTextItem* item) { return !areBehindSame(item, *start); });
             std::vector<PageTextItem*>& group = isColumn ? columns : rest;
-            group.insert(group.end(), first, end);
+            group.insert(group.end(), start, end);
         }
         items = std::move(rest);
     }
@@ -185,14 +192,18 @@ BlankHabits FindHabits(std::span<PageTextItem> items) {
     size_t drawn = 0;
     std::vector<base::WeightedValue> widths;
     std::vector<PageTextItem*> placed;
+    const auto isWide = [](const PageTextItem* item) {
+        return item->left - (item - 1)->right > kWidest * item->height;
+    };
     for (size_t i = 1; i < items.size(); ++i) {
-        const double gap = items[i].left - items[i - 1].right;
-        if (!items[i].followsBlank || gap > kWidest * items[i].height) continue;
+        if (!items[i].followsBlank) continue;
         if (items[i].blanks == 0) placed.push_back(&items[i]);
+        if (isWide(&items[i])) continue;
         drawn += items[i].blanks > 0;
         if (items[i].blanks == 1) widths.push_back({items[i].blankWidth / items[i].height, 1});
     }
-    const std::vector<PageTextItem*> columns = TakeColumns(placed);
+    const std::vector<PageTextItem*> columns = TakeColumns(items.data(), placed);
+    std::erase_if(placed, isWide);
     const bool areDrawn = drawn > 4 * placed.size();
     for (PageTextItem* item : columns) item->opensCell |= areDrawn;
     return {areDrawn, base::MedianOf(std::move(widths))};
@@ -686,6 +697,7 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
     AddLooseRows(rows, tables);
     for (const Table& table : tables) layout.tables.push_back(table.Columns());
     for (const Row& row : rows) layout.rows.push_back(RowOf(row));
+    JoinWrappedNumbers(layout.rows);
     Indent(layout);
     for (PageTextRow& row : layout.rows) {
         FoldLastColumns(row.cells);

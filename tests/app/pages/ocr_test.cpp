@@ -126,19 +126,24 @@ TEST_F(Ocr, AScanThatIsTurnedOrLiesAskewIsReadAsWell) {
 
 // The recogniser takes the columns for text, drops those of single digits and joins rules with their neighbours.
 TEST_F(Ocr, ATableOfSingleDigitsIsReadRowByRow) {
-    const char* const items[] = {"Desk lamp", "Office chair", "Ring binder", "Monitor", "Whiteboard", "Stapler"};
-    std::string content = Line(60, 372, "Thank you for your order of 3 March.", 11) + "0.5 w ";
-    for (int i = 0; i < 6; ++i) {
-        const int y = 340 - 20 * i, count = 3 + i;
-        content += Line(60, y, std::to_string(i + 1), 10) + Line(90, y, items[i], 10) +
-                   Line(210, y, std::to_string(count), 10) + Line(250, y, std::to_string(9 - i), 10) +
-                   Line(300, y, std::to_string(12 * count) + ".50", 10) + "50 " + std::to_string(y - 6) + " m 340 " +
-                   std::to_string(y - 6) + " l S ";
+    const std::vector<std::string> rows[] = {
+        {"Pos", "Item", "Qty", "Box", "Price", "Amount"},   {"1", "Whiteboard", "7", "9", "17.63", "123.41"},
+        {"2", "Whiteboard", "8", "8", "67.34", "538.72"},   {"3", "Monitor", "6", "4", "96.58", "579.48"},
+        {"4", "Ring binder", "3", "9", "47.17", "141.51"},  {"5", "Stapler", "5", "5", "88.25", "441.25"},
+        {"6", "Office chair", "5", "6", "17.18", "185.90"}, {"7", "Office chair", "8", "2", "92.71", "741.68"}};
+    std::string content = Line(57, 372, "Thank you for your order of 3 March.", 10) + "0.5 w ";
+    int y = 340;
+    for (const std::vector<std::string>& row : rows) {
+        const bool isHeading = y == 340;
+        const int columns[] = {isHeading ? 74 : 86, 97, isHeading ? 265 : 275, isHeading ? 312 : 324, 376, 450};
+        for (size_t i = 0; i < row.size(); ++i) content += Line(columns[i], y, row[i], 10);
+        content += "57 " + std::to_string(y - 5) + " m 490 " + std::to_string(y - 5) + " l S ";
+        y -= 17;
     }
-    Write("text.pdf", PagesPdf({{content, "/MediaBox[0 0 400 400]"}}));
+    Write("text.pdf", PagesPdf({{content, "/MediaBox[0 0 600 400]"}}));
     const Picture picture = PictureOf(Path("text.pdf"), 1, 144);
     Open(PagesPdf(
-        {{"400 0 0 400 0 0 cm BI /W 800/H 800/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 400 400]"}}));
+        {{"600 0 0 400 0 0 cm BI /W 1200/H 800/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 600 400]"}}));
     Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s)", "press OK"});
     EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
 }
@@ -180,16 +185,18 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
 }
 
-// A table whose numbers are missing must not pass for a whole one.
+// A table whose numbers are missing or wrong must not pass for a whole one, nor be added up.
 TEST_F(Ocr, TellsHowManyWordsWereTooUnclear) {
     // "A1" stands on the page as text, and a rule of the table is no word.
     StartWith(R"(word() { printf "5\t1\t1\t1\t$1\t1\t$2\t$3\t40\t40\t$4\t$5\n"; }
         { word 1 400 400 95 Rent; word 1 500 400 50 1Z,50; word 1 600 400 50 EUR; word 1 700 400 50 '|'
-          word 2 400 500 95 Tax; word 3 800 500 50 7; word 4 196 1902 50 Al; } > "$2.tsv")");
+          word 2 400 500 95 Tax; word 3 800 500 50 7; word 5 500 500 50 8; word 4 196 1902 50 Al; } > "$2.tsv")");
     Run({"command f-ocr-recognize", "set Recognise = Page range (below)", "set Pages (e.g. 1-3,7) = 1,3",
-         "press Recognise", "expect Recognised 2 page(s), 8 words",
-         "expect Unclear, and perhaps wrong: 4 words, 2 with digits, on pages 1, 3.",
+         "press Recognise", "expect Recognised 2 page(s), 10 words",
+         "expect Unclear, and perhaps wrong: 6 words, 4 with digits, on pages 1, 3. Those with digits have \"?\" "
+         "behind them.",
          "expect Left out, because they were too unclear: 2 words, 2 with digits, on pages 1, 3.", "press OK"});
+    EXPECT_EQ(Pages(), "A1Rent1Z,50?EURTax8? A2 A3Rent1Z,50?EURTax8?");
 }
 
 TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {

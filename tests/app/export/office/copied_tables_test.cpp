@@ -44,6 +44,24 @@ TEST_F(CopiedTables, AnEmptyCellHasItsTabToo) {
               "Sales\t\t482\t459\r\nCosts\t4\t298\t287\r\n\t\t\t172\r\nA line below them");
 }
 
+// Programs write a cell with all its lines before the next one.
+TEST_F(CopiedTables, CellsOfSeveralLinesStayBesideEachOther) {
+    const auto row = [](int y, const std::string& item, const std::string& day, const std::string& price) {
+        return TextAt(50, y, item) + TextAt(200, y, day) + TextAt(300, y, price);
+    };
+    const auto cell = [](int x, const std::string& first, const std::string& second) {
+        return TextAt(x, 680, first) + TextAt(x, 668, second);
+    };
+    Open(SamplePdf(
+        {{row(700, "Chair", "Monday", "85.00") + cell(50, "Delivery of a", "desk lamp") +
+          cell(200, "Tuesday,", "morning") + cell(300, "12.50", "7.25") + row(648, "Binder", "Friday", "3.20")}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "Chair\tMonday\t85.00\r\nDelivery of a\tTuesday,\t12.50\r\ndesk lamp\tmorning\t7.25\r\n"
+              "Binder\tFriday\t3.20");
+}
+
 // The second page has nothing to pay, and only its last column shows that.
 TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
     const auto balance = [](int y, const std::string& amount) { return TextUpTo(280, y, amount); };

@@ -1,3 +1,5 @@
+#include <array>
+
 #include "app/export/office/cell_numbers.h"
 #include "samples.h"
 
@@ -46,6 +48,19 @@ std::string Sheets(const std::vector<std::string>& pages) {
         result += '/';
     }
     return result;
+}
+
+// Cells that stand no further apart than words, with blanks in them but none between them.
+std::string NarrowTable() {
+    std::string content;
+    int y = 700;
+    for (const auto& [name, count, amount, state] : {std::array{"Papier", "11 Stk.", "95.972,00 EUR", "bezahlt"},
+                                                     std::array{"Lampe", "56 Stk.", "50.043,67 EUR", "offen"},
+                                                     std::array{"Stuhl", "23 Stk.", "85.535,28 EUR", "bezahlt"}}) {
+        content += TextAt(72, y, name) + TextUpTo(179, y, count) + TextUpTo(243.9, y, amount) + TextAt(248, y, state);
+        y -= 20;
+    }
+    return content;
 }
 
 }  // namespace
@@ -111,6 +126,29 @@ TEST(TableNumbers, AddUp) {
               Table(three, {{"Post", "7", "1,354.50"}, {"Cable", "3", "139.75"}, {"Total", "", "1,494.25"}})},
          "Item|Qty|Amount;Paper|=5|=7354.50;Toner|=2|=939.75;Lamp|=1|=432.90;/"
          "Article|No.|Sum;Post|=7|=1354.50;Cable|=3|=139.75;Total||=1494.25;/"},
+        {"columns as near as words",
+         {NarrowTable()},
+         "Papier|11 Stk.|=95972.00|bezahlt;Lampe|56 Stk.|=50043.67|offen;Stuhl|23 Stk.|=85535.28|bezahlt;/"},
+        {"a number that is wrapped behind its minus or in front of its bracket",
+         {TextAt(72, 694, "Rent") + TextUpTo(200, 700, "-") + TextUpTo(200, 688, "14,422.54") +
+          TextUpTo(300, 700, "(97,268.14") + TextUpTo(300, 688, ")") + TextAt(72, 670, "Post") +
+          TextUpTo(200, 670, "-") + TextUpTo(300, 670, "6.20") + TextAt(72, 655, "Wages") +
+          TextUpTo(200, 655, "1,200.00") + TextUpTo(300, 655, "7.00")},
+         "Rent|=-14422.54|=-97268.14;Post|-|=6.20;Wages|=1200.00|=7.00;/"},
+        {"the same with labels of two lines",
+         {TextAt(72, 700, "Delivery of a") + TextUpTo(200, 700, "-") + TextAt(72, 688, "desk lamp") +
+          TextUpTo(200, 688, "89,766.43") + TextAt(72, 670, "Chair") + TextUpTo(200, 670, "85,140.05") +
+          TextAt(72, 652, "Repair of the") + TextUpTo(200, 652, "-") + TextAt(72, 640, "old one") +
+          TextUpTo(200, 640, "64,408.22")},
+         "Delivery of a|=-89766.43;desk lamp;Chair|=85140.05;Repair of the|=-64408.22;old one;/"},
+        {"dashes that stand for nothing",
+         {Table(two, {{"Rent", "-"},
+                      {"Food", "85,140.05"},
+                      {"Post", "-"},
+                      {"Wages", "64,408.22"},
+                      {"Tax", "-"},
+                      {"", "7.00"}})},
+         "Rent|-;Food|=85140.05;Post|-;Wages|=64408.22;Tax|-;|=7.00;/"},
         {"what only looks like a number",
          {Table(three,
                 {{"00123", "1.10.2", "030 1234567"}, {"00007", "1.9", "555 123456"}, {"512", "2.0.1", "0171 99"}})},
