@@ -313,6 +313,20 @@ TEST_F(Annotating, TextStandsAtItsSideWhileItIsTypedAndAfterwards) {
     }
 }
 
+TEST_F(Annotating, TextBeginsWhereWasClickedWhicheverWayItRuns) {
+    Open(PagesToAnnotate());
+    for (const std::string text : {"some words", "שלום לכולם", "سلام"}) {
+        Run({"command f-tool-typewriter", "page 1 click 200 100", "type " + text, "key Ctrl+Enter"});
+        const PdfRect box = OnlyShape().Box();
+        EXPECT_NEAR(text.starts_with("some") ? box.x0 : box.x1, 200, 1.5) << text;
+        Run({"page 1 click 205 95 double", "page 1 click 195 95 double", "key End", "type " + text, "key Ctrl+Enter"});
+        const PdfRect longer = OnlyShape().Box();
+        EXPECT_GT(longer.Width(), box.Width());
+        EXPECT_NEAR(text.starts_with("some") ? longer.x0 : longer.x1, 200, 1.5) << text;
+        Run({Undo, Undo});
+    }
+}
+
 // The pages would move under the hand.
 TEST_F(Annotating, AnotherTabBringsNoPanelBackForAToolWithout) {
     Open(PagesToAnnotate());
