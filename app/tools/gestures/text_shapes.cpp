@@ -300,17 +300,25 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
     return made ? made : CreateShape(ToolKindName(shape.kind), shape);
 }
 
+// Blanks without a frame would lie on the page unseen.
+bool ShowsNothing(const Created& shape, const std::u16string& text) {
+    const bool isBlank = text.find_first_not_of(u" \t\n") == text.npos;
+    const bool hasFrame = shape.kind == ToolKind::Callout || shape.style.boxBorderColor != kNoColor ||
+                          shape.style.boxFillColor != kNoColor;
+    return text.empty() || (isBlank && shape.type == tavro::kTypeFreeText && !hasFrame);
+}
+
 void CommitInlineText(const InPlaceEditor::Result& result) {
     std::optional<Typing> done = std::exchange(typing, std::nullopt);
     InvalidateDocumentArea();
     if (!done || !HasDocument()) return;
     const Created& shape = done->shape;
     if (!result.Committed()) {
-        if (result.changed && !result.text.empty()) MakeAndUndo([&] { PutOnPage(*done, result); });
+        if (result.changed && !ShowsNothing(shape, result.text)) MakeAndUndo([&] { PutOnPage(*done, result); });
         return;
     }
     if (done->made && result.text.empty()) return TakeOut(*done->made);
-    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
+    if (done->IsNew() ? ShowsNothing(shape, result.text) : !result.changed && !done->isRestyled) return;
     if (result.text.empty()) return TakeOut(shape);
     const std::optional<Created> made = PutOnPage(*done, result);
     if (done->IsNew()) {

@@ -122,6 +122,8 @@ TEST_F(Filling, WhatIsTypedAfterEnterStillGoesIntoTheField) {
          "key Enter"});
     EXPECT_EQ(Value(u"buyer.name") + '|' + Value(u"price"), "Annx 2 öre|12");
     EXPECT_EQ(CurrentPage(), 1);
+    Run({"key F10", "key Space", "key Esc"});
+    EXPECT_EQ(EditedField(), 0) << "a key of the ribbon types nothing";
     Run({"key Esc", "type 2", "key Enter"});
     EXPECT_EQ(CurrentPage(), 2) << "Esc leaves the form";
     Run({"page 1 click 100 280", "key Esc", "type 2", "key Enter"});

@@ -102,6 +102,7 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
         {"f-tool-polygon", {"page 1 click 100 100", "page 1 click 200 100", "page 1 click 200 150", "key Esc"}},
         {"f-tool-typewriter", {"page 1 click 200 150", "type given up", "key Esc"}},
         {"f-tool-add-text", {"page 1 click 200 150", "key Ctrl+Enter"}},
+        {"f-tool-typewriter", {"page 1 click 200 150", "key Space", "key Enter", "key Ctrl+Enter"}},
         {"f-tool-file-attach", {"page 1 click 200 150", "press Cancel"}}};
     for (const auto& [command, steps] : cases) {
         Run({std::string("command ") + command});
