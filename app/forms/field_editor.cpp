@@ -157,9 +157,20 @@ void OnChange(const InPlaceEditor::Result& content) {
     }
 }
 
+// For Redo. What a script of the field has to check stays out, as it may say aloud what it thinks of it.
+void KeepWords(const InPlaceEditor::Result& content) {
+    const FormField* field = Field();
+    if (!field || field->type != tavro::kFieldText || field->flags & tavro::kFieldFlagPassword) return;
+    const FormModel& model = *KnownFormModel();
+    const bool isChecked =
+        FindScript(model, *field, tavro::kFieldKeystroke) || FindScript(model, *field, tavro::kFieldValidation);
+    if (!isChecked && !content.text.empty()) MakeAndUndo([&] { CommitFieldEditor(content); });
+}
+
 void OnClose(const InPlaceEditor::Result& content) {
     using enum InPlaceEditor::Ending;
     InvalidateDocumentArea();
+    if (content.ending == Cancelled) KeepWords(content);
     if (content.ending != Enter) LeaveField();
     if (content.ending == Tab || content.ending == BackTab) FocusNextField(content.ending == Tab ? 1 : -1);
 }
@@ -243,6 +254,7 @@ bool EndFieldEdit() {
 }
 
 void CloseFieldEditor() {
+    editor.number = 0;
     editor.control.Cancel();
 }
 

@@ -19,7 +19,7 @@ int32_t EditedField();                                    // its number; 0 while
 bool IsFieldEditorChanged();
 
 bool EndFieldEdit();      // false when a script refuses the value: the editor stays open, to be corrected
-void CloseFieldEditor();  // without committing
+void CloseFieldEditor();  // what was typed is gone
 // The editor with its caret, and the place in the form, for HoldWith.
 std::function<void()> HoldPlaceInForm();
 // Follows the field after scrolling or zooming, and ends when it has left the view.

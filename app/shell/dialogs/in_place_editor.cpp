@@ -221,7 +221,9 @@ void InPlaceEditor::Grow() {
     if (!request_.grows || !IsText()) return;
     RECT& box = request_.box;
     const int margin = request_.font.margin, edges = 2 * (kBorder + margin);
-    const int room = std::max(request_.area.right - box.left, leastSize_.cx) - edges - kCaretRoom;
+    const bool growsLeft = request_.align == Align::Right;
+    const LONG span = growsLeft ? box.right - request_.area.left : request_.area.right - box.left;
+    const int room = std::max(span, leastSize_.cx) - edges - kCaretRoom;
     const std::u16string text = WindowText(control_) + u" ";  // an empty last line counts
     const HDC dc = GetDC(nullptr);
     SelectObject(dc, font_);
@@ -243,7 +245,8 @@ void InPlaceEditor::Grow() {
                   static_cast<int>(std::ceil(lines.cy * pitch)) + std::max(line.bottom - static_cast<int>(pitch), 0)};
     }
     ReleaseDC(nullptr, dc);
-    box.right = box.left + std::max(leastSize_.cx, std::min(needed.right, room) + edges + kCaretRoom);
+    const int width = std::max(leastSize_.cx, std::min(needed.right, room) + edges + kCaretRoom);
+    growsLeft ? box.left = box.right - width : box.right = box.left + width;
     box.bottom =
         box.top + std::max(leastSize_.cy, std::min(needed.bottom + edges + margin, request_.area.bottom - box.top));
 }

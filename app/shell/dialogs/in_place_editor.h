@@ -64,7 +64,8 @@ class InPlaceEditor {
         std::optional<POINT> click;
         int rowHeight = 0, firstRow = 0;  // of a list, in pixels, and the row at its top; 0: as the desktop has it
         bool tabCommits = false;
-        bool grows = false;  // with its text: to the right as far as `area` goes, then downwards
+        // With its text: to the right, or to the left when it is aligned there, as far as `area` goes, then downwards.
+        bool grows = false;
 
         std::function<void(const Result&)> onChange;
         // Before it closes with a commit. False keeps it open, to be corrected; it may say why in a message box.

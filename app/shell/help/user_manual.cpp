@@ -56,9 +56,8 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
      u"Ctrl+Enter or a click beside it. Esc gives up, and Redo brings back what was typed. While a tool is chosen, a "
-     u"press draws. Highlight, "
-     u"Underline, Strikeout and Replace Text also take the text that is selected. Every step can be undone until the "
-     u"document is saved, and other PDF programs show the comments as you see them here."},
+     u"press draws. Highlight, Underline, Strikeout and Replace Text also take the text that is selected. Every step "
+     u"can be undone until the document is saved, and other PDF programs show the comments as you see them here."},
     {"Comment",
      u"A click selects a comment, whoever made it; Shift, or a drag with Select Annotation, takes several. Drag to "
      u"move them, drag a handle to resize or turn, press Delete to remove. A double click opens the pop-up of a "
@@ -80,13 +79,12 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"Attached files are opened as copies, unless they can run as programs. The document keeps its own: when you save "
      u"a copy, the reader asks where to."},
     {"Form",
-     u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses "
-     u"a box, and the arrow keys choose within a group of buttons. What you enter is saved with the document, and can "
-     u"also be exported on its own or taken from a data "
-     u"file. Two halves that two people have filled in come together that way, and forms that were filled by several "
-     u"people can be gathered in a sheet. Postcodes keep their leading zeros "
-     u"when you choose \"Text\" for their column as the spreadsheet opens it. Amounts have a decimal point in a new "
-     u"sheet; where your spreadsheet expects a comma, choose English as the language there, or it takes them for "
+     u"Click a field to fill it in; Enter ends that, Esc gives up, and Tab goes on to the next field. Space presses a "
+     u"box, and the arrow keys choose within a group of buttons. What you enter is saved with the document, and can "
+     u"also be exported on its own or taken from a data file. Two halves that two people have filled in come together "
+     u"that way, and forms that were filled by several people can be gathered in a sheet. Postcodes keep their leading "
+     u"zeros when you choose \"Text\" for their column as the spreadsheet opens it. Amounts have a decimal point in a "
+     u"new sheet; where your spreadsheet expects a comma, choose English as the language there, or it takes them for "
      u"texts."},
     {"Form",
      u"A form's own calculations run as you type. Amounts are taken as people write them, 1.500,50 or 1,500.50; one "

@@ -27,6 +27,8 @@ constexpr int kMostTypedPage = 99'999'999;
 constexpr int kRibbonKey = VK_F1 + 9;
 constexpr int kMenuInset = 24;  // at 96 dpi
 
+bool isUsedByRibbon = false;  // the last key, whose character may follow
+
 bool IsDown(int key) {
     return GetKeyState(key) < 0;
 }
@@ -166,11 +168,18 @@ bool IsIdleRepeat(uintptr_t key, intptr_t detail) {
     return !std::ranges::count(kKeys, pressed.key);
 }
 
+bool OnCharacter(char16_t unit) {
+    const bool isText = unit >= ' ' && (unit & 0xF800) != 0xD800;  // half a character is none
+    return !std::exchange(isUsedByRibbon, false) && isText && App().window.uiReady && !chrome::IsBackstageShown() &&
+           features::OnCharacter(unit);
+}
+
 void OnKeyDown(int key) {
     if (key == VK_ESCAPE) ForgetTypedPage();  // whatever else the key ends
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (IsMenuKey(pressed)) return ShowMenuByKey();
-    if (chrome::OnKey(key)) return;
+    isUsedByRibbon = chrome::OnKey(key);
+    if (isUsedByRibbon) return;
     if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift}))
         return ForgetTypedPage();
     if (const CommandDef* command = CommandForKey(pressed)) {

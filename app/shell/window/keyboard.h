@@ -8,6 +8,7 @@ namespace rireriredor {
 void OnKeyDown(int key);
 // Whether a message of a key is to be left alone: the key is being held, and does its work once for each press.
 bool IsIdleRepeat(uintptr_t key, intptr_t detail);
-void ForgetTypedPage();  // digits that were typed over the pages, and not entered
+bool OnCharacter(char16_t unit);  // that a key has typed; whether a package took it
+void ForgetTypedPage();           // digits that were typed over the pages, and not entered
 
 }  // namespace rireriredor

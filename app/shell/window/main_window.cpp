@@ -250,7 +250,7 @@ bool OnInput(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
             if (!IsIdleRepeat(wParam, lParam)) OnKeyDown(static_cast<int>(wParam));
             return true;
         case WM_CHAR:
-            return wParam >= ' ' && App().window.uiReady && features::OnCharacter(static_cast<char16_t>(wParam));
+            return OnCharacter(static_cast<char16_t>(wParam));
         case WM_CAPTURECHANGED:
             OnCaptureLost();
             return true;

@@ -53,6 +53,7 @@ struct Typing {
     bool IsNew() const { return shape.handles.empty(); }
     // A box that was dragged open grows downwards only.
     bool HasFixedWidth() const { return IsNew() && covered.Width() > 0; }
+    bool HangsFromClick() const { return IsNew() && grows && !HasFixedWidth(); }
 };
 std::optional<Typing> typing;
 
@@ -110,9 +111,16 @@ bool LiesOnPage(const Created& shape) {
     return std::ranges::all_of(TextBoxCorners(shape), [&](PdfPt corner) { return page.Contains(corner); });
 }
 
+void MoveAlongLines(Created& shape, double distance) {
+    const PdfPt way = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({distance, 0});
+    shape.rects = {tavro::Matrix::Translate(way.x, way.y).Apply(shape.Box())};
+}
+
 void FitToEditor(Created& shape, const RECT& editor, double zoom) {
+    const double before = shape.Box().Width();
     ResizeBox(shape, std::max((editor.right - editor.left) / zoom, kSmallestBox),
               std::max((editor.bottom - editor.top) / zoom, kSmallestBox));
+    if (shape.style.align == tavro::kFreeTextRight) MoveAlongLines(shape, before - shape.Box().Width());
 }
 
 // How far a text goes on from the beginning of its lines until it leaves the page, whichever way it runs.
@@ -133,8 +141,7 @@ void Widen(Created& shape, double width) {
     if (more <= 0) return;
     ResizeBox(shape, width, shape.Box().Height());
     const double share = shape.style.align == tavro::kFreeTextCenter ? 0.5 : shape.style.align == tavro::kFreeTextRight;
-    const PdfPt back = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({-share * more, 0});
-    shape.rects = {tavro::Matrix::Translate(back.x, back.y).Apply(shape.Box())};
+    MoveAlongLines(shape, -share * more);
 }
 
 // Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text.
@@ -198,12 +205,15 @@ std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
 RECT EditorBox(const Typing& now, const PageView& view) {
     RECT box = view.ToView(now.covered);
     SIZE least = now.IsNew() ? kLeastFixedEditor : kLeastShapeEditor;
-    if (now.IsNew() && now.grows && !now.HasFixedWidth()) {
+    if (now.HangsFromClick()) {
         const int font = std::max(static_cast<int>(std::lround(view.Zoom() * now.shape.style.fontSize)), 10);
         least = {font + Scaled(10), Scaled(6) + font * 8 / 5};
     }
     box.right = std::max(box.right, box.left + least.cx);
     box.bottom = std::max(box.bottom, box.top + least.cy);
+    // It hangs from the point that was clicked, where its lines begin.
+    if (now.HangsFromClick() && EditorAlign(now.shape) == InPlaceEditor::Align::Right)
+        OffsetRect(&box, box.left - box.right, 0);
     OffsetRect(&box, now.shift.x, now.shift.y);
     return box;
 }
@@ -213,11 +223,13 @@ RECT EditorRoom(const Typing& now) {
     RECT room = DocumentArea();
     if (!now.grows) return room;
     if (now.HasFixedWidth()) {
+        room.left = now.placed.left;
         room.right = now.placed.right;
         return room;
     }
-    const int32_t pageEdge = PageRectInClient(now.shape.page).value_or(room).right;
-    room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, pageEdge)));
+    const RECT page = PageRectInClient(now.shape.page).value_or(room);
+    room.left = std::max(room.left, std::min(now.placed.left, std::max(room.left + kAreaMargin, page.left)));
+    room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, page.right)));
     return room;
 }
 
@@ -228,7 +240,9 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
         done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
     if (view && done.grows && !done.HasFixedWidth() && liesLikeEditor) {
         FitToEditor(shape, result.box, view->Zoom());
-        KeepLinesWhole(shape, (EditorRoom(done).right - result.box.left) / view->Zoom());
+        const RECT room = EditorRoom(done);
+        const bool growsLeft = shape.style.align == tavro::kFreeTextRight;
+        KeepLinesWhole(shape, (growsLeft ? result.box.right - room.left : room.right - result.box.left) / view->Zoom());
     } else if (done.grows && !liesLikeEditor) {
         Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
     }
@@ -286,17 +300,25 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
     return made ? made : CreateShape(ToolKindName(shape.kind), shape);
 }
 
+// Blanks without a frame would lie on the page unseen.
+bool ShowsNothing(const Created& shape, const std::u16string& text) {
+    const bool isBlank = text.find_first_not_of(u" \t\n") == text.npos;
+    const bool hasFrame = shape.kind == ToolKind::Callout || shape.style.boxBorderColor != kNoColor ||
+                          shape.style.boxFillColor != kNoColor;
+    return text.empty() || (isBlank && shape.type == tavro::kTypeFreeText && !hasFrame);
+}
+
 void CommitInlineText(const InPlaceEditor::Result& result) {
     std::optional<Typing> done = std::exchange(typing, std::nullopt);
     InvalidateDocumentArea();
     if (!done || !HasDocument()) return;
     const Created& shape = done->shape;
     if (!result.Committed()) {
-        if (result.changed && !result.text.empty()) MakeAndUndo([&] { PutOnPage(*done, result); });
+        if (result.changed && !ShowsNothing(shape, result.text)) MakeAndUndo([&] { PutOnPage(*done, result); });
         return;
     }
     if (done->made && result.text.empty()) return TakeOut(*done->made);
-    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
+    if (done->IsNew() ? ShowsNothing(shape, result.text) : !result.changed && !done->isRestyled) return;
     if (result.text.empty()) return TakeOut(shape);
     const std::optional<Created> made = PutOnPage(*done, result);
     if (done->IsNew()) {
@@ -340,6 +362,7 @@ void OpenEditor(Typing now) {
         if (!typing) return;
         AlignByLetters(*typing, result.text);
         Editor().SetAlign(EditorAlign(typing->shape));
+        KeepEditorOnShape();
     };
     now.colours = EditorColours(now.shape);
     std::tie(request.colour, request.background) = now.colours;

@@ -242,7 +242,7 @@ class TextAreaControl final : public Control {
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
         edit_->setTabChangesFocus(false);
-        Align(style);
+        Align(Alignment(style));
         // A bar that comes when it is needed wraps the text anew, which can send it away again, without end.
         edit_->setVerticalScrollBarPolicy(style & WS_VSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
         if (edit_->lineWrapMode() != QPlainTextEdit::NoWrap)
@@ -250,6 +250,7 @@ class TextAreaControl final : public Control {
         SetReadOnly(style & ES_READONLY);
         Adopt(edit_, edit_->viewport());
         connect(edit_, &QPlainTextEdit::textChanged, this, [this] {
+            if (alignsByLetters_) Align(edit_->toPlainText().isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
             if (setting_) return;
             TakeBackExcess();
             Command(EN_CHANGE);
@@ -311,7 +312,8 @@ class TextAreaControl final : public Control {
                 edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return TRUE;
             case EM_SETALIGNMENT:
-                Align(static_cast<DWORD>(wParam));
+                alignsByLetters_ = false;
+                Align(Alignment(static_cast<DWORD>(wParam)));
                 return TRUE;
             case EM_MEASURELINES:
                 *reinterpret_cast<SIZE*>(lParam) = MeasureLines(static_cast<double>(wParam));
@@ -348,9 +350,10 @@ class TextAreaControl final : public Control {
     void FocusChanged(bool in) override { Command(in ? EN_SETFOCUS : EN_KILLFOCUS); }
 
   private:
-    void Align(DWORD alignment) {
+    void Align(Qt::Alignment alignment) {
         QTextOption option = edit_->document()->defaultTextOption();
-        option.setAlignment(Alignment(alignment));
+        if (option.alignment() == alignment) return;
+        option.setAlignment(alignment);
         edit_->document()->setDefaultTextOption(option);
     }
     void SetReadOnly(bool readOnly) {
@@ -409,6 +412,7 @@ class TextAreaControl final : public Control {
     TextArea* edit_;
     SpacedLayout* layout_;
     bool setting_ = false;
+    bool alignsByLetters_ = !(style & (ES_CENTER | ES_RIGHT));  // the first one decides
     int length_ = 0;
 };
 

@@ -116,12 +116,25 @@ TEST_F(Filling, KeysForABoxDoNothingElsewhere) {
     EXPECT_EQ(CurrentPage(), 2);
 }
 
+TEST_F(Filling, RedoHasTheWordsThatEscapeGaveUp) {
+    Open(OrderForm());
+    Run({"page 1 click 100 60", "type many words", "key Esc"});
+    EXPECT_EQ(Value(u"notes"), "");
+    EXPECT_FALSE(CanUndo() || IsDocumentDirty());
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(Value(u"notes"), "many words");
+    Run({Undo, "page 1 click 100 60", "key Esc", "page 1 click 100 190", "type secret", "key Esc", "key Ctrl+Y"});
+    EXPECT_EQ(Value(u"notes") + Value(u"pin"), "many words") << "nothing typed, or a password, changes no history";
+}
+
 TEST_F(Filling, WhatIsTypedAfterEnterStillGoesIntoTheField) {
     Open(OrderForm());
     Run({"page 1 click 100 280", "type Ann", "key Enter", "type x 2 öre", "key Enter", "key Tab", "type 12",
          "key Enter"});
     EXPECT_EQ(Value(u"buyer.name") + '|' + Value(u"price"), "Annx 2 öre|12");
     EXPECT_EQ(CurrentPage(), 1);
+    Run({"key F10", "key Space", "key Esc"});
+    EXPECT_EQ(EditedField(), 0) << "a key of the ribbon types nothing";
     Run({"key Esc", "type 2", "key Enter"});
     EXPECT_EQ(CurrentPage(), 2) << "Esc leaves the form";
     Run({"page 1 click 100 280", "key Esc", "type 2", "key Enter"});

@@ -102,6 +102,7 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
         {"f-tool-polygon", {"page 1 click 100 100", "page 1 click 200 100", "page 1 click 200 150", "key Esc"}},
         {"f-tool-typewriter", {"page 1 click 200 150", "type given up", "key Esc"}},
         {"f-tool-add-text", {"page 1 click 200 150", "key Ctrl+Enter"}},
+        {"f-tool-typewriter", {"page 1 click 200 150", "key Space", "key Enter", "key Ctrl+Enter"}},
         {"f-tool-file-attach", {"page 1 click 200 150", "press Cancel"}}};
     for (const auto& [command, steps] : cases) {
         Run({std::string("command ") + command});
@@ -310,6 +311,20 @@ TEST_F(Annotating, TextStandsAtItsSideWhileItIsTypedAndAfterwards) {
         Run({"key Ctrl+Enter", "page 1 click 20 20"});
         EXPECT_EQ(side(), c.side) << c.text << " on the page";
         Undo();
+    }
+}
+
+TEST_F(Annotating, TextBeginsWhereWasClickedWhicheverWayItRuns) {
+    Open(PagesToAnnotate());
+    for (const std::string text : {"some words", "שלום לכולם", "سلام"}) {
+        Run({"command f-tool-typewriter", "page 1 click 200 100", "type " + text, "key Ctrl+Enter"});
+        const PdfRect box = OnlyShape().Box();
+        EXPECT_NEAR(text.starts_with("some") ? box.x0 : box.x1, 200, 1.5) << text;
+        Run({"page 1 click 205 95 double", "page 1 click 195 95 double", "key End", "type " + text, "key Ctrl+Enter"});
+        const PdfRect longer = OnlyShape().Box();
+        EXPECT_GT(longer.Width(), box.Width());
+        EXPECT_NEAR(text.starts_with("some") ? longer.x0 : longer.x1, 200, 1.5) << text;
+        Run({Undo, Undo});
     }
 }
 

@@ -90,6 +90,20 @@ TEST(Edit, SubclassComesFirst) {
     EXPECT_EQ(keys, (std::vector<WPARAM>{'A', 'B', 'C', 'D', VK_ESCAPE}));
 }
 
+TEST(Edit, SeveralLinesBeginAtTheSideOfTheirTextUntilTheyAreAligned) {
+    Fixture edit(u"EDIT", ES_MULTILINE);
+    // Where no text stands, any place is that of its end.
+    const auto isAtRight = [&] {
+        return edit.Send(EM_CHARFROMPOS, 0, MAKELPARAM(5, 8)) == edit.Send(EM_CHARFROMPOS, 0, MAKELPARAM(95, 8));
+    };
+    SetWindowTextW(edit.control, u"ab");
+    EXPECT_FALSE(isAtRight());
+    SetWindowTextW(edit.control, u"1. \u05D0\u05D1");
+    EXPECT_TRUE(isAtRight());
+    edit.Send(EM_SETALIGNMENT, ES_LEFT);
+    EXPECT_FALSE(isAtRight());
+}
+
 TEST(Edit, SeveralLinesCountAsCallersDo) {
     Fixture edit(u"EDIT", ES_MULTILINE | ES_AUTOVSCROLL | WS_VSCROLL | ES_READONLY);
     SetWindowTextW(edit.control, u"one\r\ntwo\r\nthree");
