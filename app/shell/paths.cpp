@@ -46,17 +46,8 @@ std::u16string WithoutExtension(const std::u16string& path) {
     return dot == std::u16string::npos || dot <= name ? path : path.substr(0, dot);
 }
 
-std::u16string StemOf(const std::u16string& path) {
-    return FileNameOfPath(WithoutExtension(path));
-}
-
 bool FileExists(const std::u16string& path) {
     return base::FileExists(base::EncodeUtf8(path));
-}
-
-bool FolderExists(const std::u16string& path) {
-    std::error_code ignored;
-    return std::filesystem::is_directory(base::EncodeUtf8(path), ignored);
 }
 
 bool SameFile(const std::u16string& a, const std::u16string& b) {

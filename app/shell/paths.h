@@ -12,9 +12,7 @@ std::u16string InFolder(const std::u16string& folder, const std::u16string& name
 std::string ExtensionOf(const std::u16string& path);  // lower case with its dot, or empty
 // A name that has no dot but its first keeps it.
 std::u16string WithoutExtension(const std::u16string& path);
-std::u16string StemOf(const std::u16string& path);  // the file's name without its extension
-bool FileExists(const std::u16string& path);        // false for a folder
-bool FolderExists(const std::u16string& path);
+bool FileExists(const std::u16string& path);  // false for a folder
 // Whether both name one file, however they are written. Names that differ in case are two files.
 bool SameFile(const std::u16string& a, const std::u16string& b);
 // The same, and what is written under one name is there under the other: a hard link keeps the old content.

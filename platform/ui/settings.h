@@ -18,7 +18,6 @@ void WriteSetting(const std::u16string& group, const std::u16string& name, const
 void RemoveSetting(const std::u16string& group, const std::u16string& name);
 void RemoveSettings(const std::u16string& group);  // and the groups below it
 std::vector<std::u16string> SettingNames(const std::u16string& group);
-std::vector<std::u16string> SettingGroups(const std::u16string& group);  // directly below it
 bool SaveSettings();  // false when what was changed can't be kept: it holds until the program ends
 
 }  // namespace desktop

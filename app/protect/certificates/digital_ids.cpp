@@ -70,6 +70,9 @@ std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, cons
         bytes.empty() ? u"The file with the digital ID could not be read."
         : !crypto::PFXIsPFXBlob(bytes)
             ? u"This file is not a digital ID. The name of such a file ends with .pfx or .p12."
+        : crypto::PFXIsTooSlow(bytes) ? u"The file with the digital ID is made so that opening it would take minutes "
+                                        u"or days. Ask whoever gave it "
+                                        u"to you for another one."
         : !id ? u"The file with the digital ID could not be opened with that password."
         : !id->key
             ? u"The file has a certificate without its private key, which signing takes. Export your digital ID again, "

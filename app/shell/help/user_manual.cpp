@@ -148,9 +148,8 @@ void WriteTitle(ManualWriter& writer) {
         writer,
         {u"RirerIredor reads, comments on, fills in, signs and edits PDF documents. Open one with Ctrl+O or drop it on "
          u"the window; each document gets a tab, and opens next time where you left it.",
-         u"The reader generates this manual from the tables that build its ribbon, so it lists what the running "
-         u"program has. A button that is not available is drawn greyed in the reader and marked \"(not available)\" "
-         u"here.",
+         u"This manual is made by the program that you run, so it lists just what that has. Behind a button's name "
+         u"stands its shortcut, or what it needs; one that is \"not available\" stays grey.",
          u"Contents: what to do where, the File page, one section per ribbon tab (Home, Comment, View, Form, Protect, "
          u"Share, Help, "
          u"Edit), the quick-access row, keyboard shortcuts, the command line, and preferences."},
@@ -186,8 +185,9 @@ void WriteFilePage(ManualWriter& writer) {
          u"changes and reads the file again.",
          u"When another program has written the file meanwhile, the reader asks before it replaces that version; a tab "
          u"without changes shows it by itself.",
-         u"A save writes the whole file anew. What that would make untrue is left out: usage rights, the mark of an "
-         u"archive format such as PDF/A, and the XFA copy of a form that was filled in.",
+         u"A save writes the whole file anew; only to a signed one it adds, as long as the signatures allow what you "
+         u"have changed. What a new file would make untrue is left out: usage rights, the mark of an archive format "
+         u"such as PDF/A, and the XFA copy of a form that was filled in.",
          u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, a page of "
          u"the sheet's own size keeps its size, others are fitted to the sheet, and wide ones are turned. In a file "
          u"all keep their size, unless you choose a paper under Properties, and their text."});
@@ -238,8 +238,8 @@ void WriteTab(ManualWriter& writer, std::string_view tab) {
 void WriteQuickAccess(ManualWriter& writer) {
     writer.Heading(u"The quick-access row");
     WriteParagraphs(
-        writer, {u"The row in the title bar holds Open, Save, Print, Email Current Tab, Undo, Redo, the drop-down for "
-                 u"mouse or touch mode, and the document drop-down, where you tick the items that the row is to show.",
+        writer, {u"The row in the title bar holds Open, Save, Print, Email Current Tab, Undo, Redo, a drop-down for "
+                 u"mouse or touch mode, and one where you tick what the row is to show.",
                  u"Mouse mode is the default; Touch mode is remembered across sessions and enlarges hit targets."});
 }
 
@@ -286,11 +286,12 @@ void WritePreferences(ManualWriter& writer) {
     writer.Heading(u"Preferences");
     WriteParagraphs(
         writer,
-        {u"File > Preferences sets the default zoom and page layout, whether the last session's tabs are restored, the "
-         u"author name for comments, the URL of the time-stamp authority, the OCR language, the lines that a turn of "
-         u"the wheel scrolls (0 leaves that to the desktop), the page display units, and mouse or touch mode. They are "
-         u"stored per user under ~/.config/RirerIredor.",
-         u"Help > Set as Default registers the reader for the current user and, after you confirm, makes it "
+        {u"File, Preferences has switches for how documents open and scroll. More Preferences there, or Ctrl+K, sets "
+         u"the default zoom and layout, whether the last session's tabs come back, the author name for comments, the "
+         u"time-stamp server, the language for Recognize Text, the lines that a turn of the wheel scrolls (0 leaves "
+         u"that to the desktop), the units of lengths, and mouse or touch mode. All are kept for you alone, under "
+         u"~/.config/RirerIredor.",
+         u"Help, Set as Default registers the reader for the current user and, after you confirm, makes it "
          u"the program with which the desktop opens PDF files."});
 }
 

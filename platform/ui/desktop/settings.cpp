@@ -48,14 +48,6 @@ QString KeyOf(const std::u16string& group, const std::u16string& name) {
     return KeyOf(group) + '/' + Escaped(QString::fromStdU16String(name));
 }
 
-Texts NamesIn(const std::u16string& group, QStringList (QSettings::*names)() const) {
-    Store().beginGroup(KeyOf(group));
-    Texts found;
-    for (const QString& name : (Store().*names)()) found.push_back(ToText(Unescaped(name)));
-    Store().endGroup();
-    return found;
-}
-
 // In the file a value is a text, or a list of several, and what a text looks like is its type. What that would mistake
 // has its type in front; so did every value in earlier versions.
 SettingValue ValueOf(const QString& stored) {
@@ -115,11 +107,11 @@ void RemoveSettings(const std::u16string& group) {
 }
 
 std::vector<std::u16string> SettingNames(const std::u16string& group) {
-    return NamesIn(group, &QSettings::childKeys);
-}
-
-std::vector<std::u16string> SettingGroups(const std::u16string& group) {
-    return NamesIn(group, &QSettings::childGroups);
+    Store().beginGroup(KeyOf(group));
+    Texts found;
+    for (const QString& name : Store().childKeys()) found.push_back(ToText(Unescaped(name)));
+    Store().endGroup();
+    return found;
 }
 
 bool SaveSettings() {

@@ -64,11 +64,17 @@ TEST_F(Signing, ASaveSignsOnceAndTheNextOneWarns) {
     Open(ThreePages());
     EXPECT_FALSE(IsEnabled("f-sign-validate"));
     ids.Export("bare", "ann", "-nokeys -in ann.pem");
+    ids.Export("endless", "ann", "-iter 65536 -keypbe NONE -certpbe NONE -inkey ann.key -in ann.pem");
+    std::string endless = base::ReadWholeFile(ids.Path("endless.p12")).value_or("");
+    const size_t rounds = endless.rfind("\2\3\1");
+    ASSERT_NE(rounds, std::string::npos);
+    Write("endless.p12", endless.replace(rounds + 2, 3, "\x7F\xFF\xFF"));
     const auto refused = [](const std::string& text) {
         return Steps{"press Sign on Save", "expect " + text, "press OK"};
     };
     Run(Steps{"command f-sign-document", "set #219 = " + ids.Path("ann.pem")} + refused("not a digital ID") +
         Steps{"set #219 = " + ids.Path("ann.p12")} + refused("with that password") + WithId() +
+        Steps{"set #219 = " + Path("endless.p12")} + refused("would take minutes or days") + WithId() +
         Steps{"set #219 = " + ids.Path("bare.p12")} + refused("without its private key") + WithId() + OnSave() +
         Steps{"command f-file-save"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 1);

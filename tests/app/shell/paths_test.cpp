@@ -19,7 +19,7 @@ TEST(Paths, AreCutAndJoined) {
     };
     for (const auto& [path, folder, stem, extension] : cases) {
         EXPECT_EQ(FolderOf(path), folder);
-        EXPECT_EQ(StemOf(path), stem);
+        EXPECT_EQ(FileNameOfPath(WithoutExtension(path)), stem);
         EXPECT_EQ(ExtensionOf(path), extension);
     }
     EXPECT_EQ(WithoutExtension(u"/a.b/report.pdf"), u"/a.b/report");
@@ -28,9 +28,9 @@ TEST(Paths, AreCutAndJoined) {
 }
 
 TEST(Paths, TellFilesFromFolders) {
-    EXPECT_TRUE(FolderExists(u"/") && !FileExists(u"/"));
-    EXPECT_TRUE(FileExists(u"/dev/null") && !FolderExists(u"/dev/null"));
-    EXPECT_FALSE(FileExists(u"/no/such") || FolderExists(u"/no/such"));
+    EXPECT_FALSE(FileExists(u"/"));
+    EXPECT_TRUE(FileExists(u"/dev/null"));
+    EXPECT_FALSE(FileExists(u"/no/such"));
 }
 
 }  // namespace

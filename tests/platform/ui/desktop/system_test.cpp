@@ -57,7 +57,6 @@ TEST(Settings, KeepEveryTypeAsItWas) {
     const Texts names = SettingNames(group);
     EXPECT_EQ(names.size(), std::size(cases));
     EXPECT_EQ(std::ranges::count(names, cases[0].first), 1);
-    EXPECT_EQ(SettingGroups(u"Software\\Reader"), Texts{u"Types"});
     RemoveSetting(group, cases[0].first);
     EXPECT_FALSE(ReadSetting(group, cases[0].first));
 
