@@ -175,9 +175,9 @@ void ExtractPagesCommand() {
     const Written written = WriteTabPages(ActiveTab(), files, &error);
     if (written == Written::Cancelled) return;
     if (written == Written::No) {
-        return Warn(
-            (paths.size() == 1 ? u"Could not write " + paths[0] : u"Not all files could be written.") + u"\n" + error,
-            caption);
+        const char16_t* what =
+            paths.size() == 1 ? u"The pages could not be written." : u"Not all files could be written.";
+        return Warn(what + (u"\n\n" + error), caption);
     }
     if (!opensResult) {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
