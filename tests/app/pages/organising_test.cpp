@@ -214,7 +214,7 @@ TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
     Run({"command f-pages-insert-file", "file " + Path("in/locked.pdf"), "set #101 = wrong", "press OK",
          "set #101 = open", "press OK", "set Pages of the file (blank = all 2) = 2", "press Insert",
          "command f-pages-insert-folder", "file " + Path("in"), "set Location = Last page", "press Insert",
-         "expect locked.pdf: It needs a password.", "press OK"});
+         "expect locked.pdf: It needs a password. From File asks for it.", "press OK"});
     EXPECT_EQ(Pages(), "A1 L2 R1 S1");
     // Of files that were named one by one each is asked for.
     const std::string both = "file \"" + Path("in/locked.pdf") + "\" \"" + Path("in/sound.pdf") + "\"";
