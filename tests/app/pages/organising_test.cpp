@@ -168,7 +168,8 @@ TEST_F(Organising, WhatIsRefusedChangesNothing) {
         {{"command f-pages-insert-into-file", "set Insert into = " + Path("bad.pdf"),
           "set Save result as = " + Path("new.pdf"), "press Insert"},
          "It is not a PDF file"},
-        {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"}, "Could not create"},
+        {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"},
+         "The folder is not there"},
     };
     for (auto [steps, message] : failures) {
         steps.insert(steps.end(), {"expect " + message, "press OK"});
