@@ -51,7 +51,7 @@ bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std:
 bool MayBreakSignature(tavro::Handle document, const std::u16string& caption) {
     return !FindDocumentFacts(document)->signedFile ||
            Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
-               caption);
+               caption, Tone::Warning, Enter::Declines);
 }
 
 // The pages become an edit of that tab, which can be undone there. A save writes them.

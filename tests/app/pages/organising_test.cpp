@@ -520,7 +520,7 @@ TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
     Write("target.pdf", target);
     Open(NumberedPdf("A", 1));
     Run({"command f-pages-insert-into-file", "set Insert into = " + Path("target.pdf"), "press Insert",
-         "expect digital signature", "press No"});
+         "expect digital signature", "key Enter"});
     EXPECT_EQ(Read("target.pdf"), target);
 }
 
