@@ -69,6 +69,18 @@ std::u16string WithoutPdfExtension(const std::u16string& path) {
     return path.substr(0, path.size() - (has ? kLength : 0));
 }
 
+std::u16string StemForCopies(const std::u16string& path) {
+    constexpr size_t kLongestName = 255, kRoomForEnding = 40;  // bytes
+    const std::u16string stem = WithoutPdfExtension(path);
+    size_t end = stem.size() - FileNameOfPath(stem).size();
+    for (size_t next = end, bytes = 0; end < stem.size(); end = next) {
+        base::NextCodePoint(stem, next);
+        bytes += base::EncodeUtf8(stem.substr(end, next - end)).size();
+        if (bytes > kLongestName - kRoomForEnding) break;
+    }
+    return stem.substr(0, end);
+}
+
 bool IsMadeByProgram(const std::u16string& path) {
     const auto isAbove = [file = base::EncodeUtf8(path)](const std::string& cache) {
         return file.starts_with(cache + "/");

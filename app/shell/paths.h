@@ -19,6 +19,9 @@ bool SameFile(const std::u16string& a, const std::u16string& b);
 bool SameName(const std::u16string& a, const std::u16string& b);
 // A dot can stand in any name: "Auszug 31.03.2026".
 std::u16string WithoutPdfExtension(const std::u16string& path);
+// The same for the name of what is made of the file, with room for another ending: names can be as long as file systems
+// take them.
+std::u16string StemForCopies(const std::u16string& path);
 // Made by the program and kept in the user's cache: a summary, the manual, an attachment that was opened. It is tidied
 // away one day, and nobody looks for his work there.
 bool IsMadeByProgram(const std::u16string& path);

@@ -20,8 +20,10 @@ constexpr std::u16string_view kCurrencies[] = {
     u"JPY", u"KRW",  u"MAD", u"MXN",  u"MYR", u"NGN", u"NOK", u"NZD", u"PHP", u"PKR", u"PLN", u"RON",  u"RSD",
     u"RUB", u"SAR",  u"SEK", u"SGD",  u"THB", u"TRY", u"TWD", u"UAH", u"USD", u"VND", u"ZAR"};
 
-// What tells a debit from a credit behind a sum. The first of a pair is taken off.
-constexpr std::u16string_view kDebits[][2] = {{u"S", u"H"}, {u"DR", u"CR"}, {u"Dr.", u"Cr."}, {u"Dr", u"Cr"}};
+// What tells a debit from a credit behind a sum. The first of a pair is taken off. A balance that is not overdrawn
+// ("OD") has nothing there.
+constexpr std::u16string_view kDebits[][2] = {
+    {u"S", u"H"}, {u"DR", u"CR"}, {u"Dr.", u"Cr."}, {u"Dr", u"Cr"}, {u"OD", u""}};
 
 bool IsDigit(char16_t unit) {
     return unit >= u'0' && unit <= u'9';
@@ -51,7 +53,8 @@ std::pair<std::u16string_view, std::u16string_view> SideAt(std::u16string_view t
     for (const auto& pair : kDebits) {
         for (const size_t i : {0, 1}) {
             const std::u16string_view side = pair[i];
-            if (text.starts_with(side) && (text.size() == side.size() || IsOneOf(kBlanks, text[side.size()])))
+            if (!side.empty() && text.starts_with(side) &&
+                (text.size() == side.size() || IsOneOf(kBlanks, text[side.size()])))
                 return {side, pair[1 - i]};
         }
     }

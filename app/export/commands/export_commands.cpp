@@ -242,7 +242,7 @@ void OneNoteCommand() {
 }
 
 std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind) {
-    return (path.empty() ? u"Document" : WithoutPdfExtension(path)) + RowOf(kind).extension;
+    return (path.empty() ? u"Document" : StemForCopies(path)) + RowOf(kind).extension;
 }
 
 bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {

@@ -104,9 +104,10 @@ void InsertFiles(FileList files, const std::u16string& caption, const std::u16st
             }
             if (source && TakeSnapshot(*source, problem)) {
                 sources.push_back(std::move(*source));
-            } else {
-                leftOut += LeftOut(path, problem);
+                continue;
             }
+            if (passwords == Passwords::NotAsked && problem == kNeedsPassword) problem += u" From File asks for it.";
+            leftOut += LeftOut(path, problem);
         }
     }
     const auto insert = [&](tavro::Handle document) {

@@ -51,7 +51,7 @@ bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std:
 bool MayBreakSignature(tavro::Handle document, const std::u16string& caption) {
     return !FindDocumentFacts(document)->signedFile ||
            Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
-               caption);
+               caption, Tone::Warning, Enter::Declines);
 }
 
 // The pages become an edit of that tab, which can be undone there. A save writes them.
@@ -175,9 +175,9 @@ void ExtractPagesCommand() {
     const Written written = WriteTabPages(ActiveTab(), files, &error);
     if (written == Written::Cancelled) return;
     if (written == Written::No) {
-        return Warn(
-            (paths.size() == 1 ? u"Could not write " + paths[0] : u"Not all files could be written.") + u"\n" + error,
-            caption);
+        const char16_t* what =
+            paths.size() == 1 ? u"The pages could not be written." : u"Not all files could be written.";
+        return Warn(what + (u"\n\n" + error), caption);
     }
     if (!opensResult) {
         return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);

@@ -120,9 +120,7 @@ std::optional<std::u16string> ChooseImageFile() {
     if (!path || type <= 0 || PictureFormatOf(*path) != PictureFormat::Png) return path;
     // The name that was offered is left over from the first type. The dialog has not asked about the new one.
     *path = WithoutExtension(*path).append(kExtensions[type]);
-    if (FileExists(*path) && !Ask(FileNameOfPath(*path) + u" already exists.\nDo you want to replace it?"))
-        return std::nullopt;
-    return path;
+    return MayReplaceFiles({*path}, kSaveTitle) ? path : std::nullopt;
 }
 
 void SaveSelectedImageAs() {

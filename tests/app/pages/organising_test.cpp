@@ -168,7 +168,8 @@ TEST_F(Organising, WhatIsRefusedChangesNothing) {
         {{"command f-pages-insert-into-file", "set Insert into = " + Path("bad.pdf"),
           "set Save result as = " + Path("new.pdf"), "press Insert"},
          "It is not a PDF file"},
-        {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"}, "Could not create"},
+        {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"},
+         "The folder is not there"},
     };
     for (auto [steps, message] : failures) {
         steps.insert(steps.end(), {"expect " + message, "press OK"});
@@ -214,7 +215,7 @@ TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
     Run({"command f-pages-insert-file", "file " + Path("in/locked.pdf"), "set #101 = wrong", "press OK",
          "set #101 = open", "press OK", "set Pages of the file (blank = all 2) = 2", "press Insert",
          "command f-pages-insert-folder", "file " + Path("in"), "set Location = Last page", "press Insert",
-         "expect locked.pdf: It needs a password.", "press OK"});
+         "expect locked.pdf: It needs a password. From File asks for it.", "press OK"});
     EXPECT_EQ(Pages(), "A1 L2 R1 S1");
     // Of files that were named one by one each is asked for.
     const std::string both = "file \"" + Path("in/locked.pdf") + "\" \"" + Path("in/sound.pdf") + "\"";
@@ -519,7 +520,7 @@ TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
     Write("target.pdf", target);
     Open(NumberedPdf("A", 1));
     Run({"command f-pages-insert-into-file", "set Insert into = " + Path("target.pdf"), "press Insert",
-         "expect digital signature", "press No"});
+         "expect digital signature", "key Enter"});
     EXPECT_EQ(Read("target.pdf"), target);
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/base/text.h"
+
 namespace rireriredor {
 namespace {
 
@@ -25,6 +27,18 @@ TEST(Paths, AreCutAndJoined) {
     EXPECT_EQ(WithoutExtension(u"/a.b/report.pdf"), u"/a.b/report");
     EXPECT_EQ(InFolder(u"/a", u"b.pdf"), u"/a/b.pdf");
     EXPECT_EQ(InFolder(u"/", u"b.pdf"), u"/b.pdf");
+}
+
+TEST(Paths, LongNamesLeaveRoomForAnotherEnding) {
+    EXPECT_EQ(StemForCopies(u"/a/Auszug 31.03.PDF"), u"/a/Auszug 31.03");
+    for (const std::u16string letter : {u"a", u"\u0639", u"\U0001F600"}) {
+        std::u16string name;
+        while (base::EncodeUtf8(name + letter).size() <= 251) name += letter;
+        const std::u16string stem = StemForCopies(u"/a/" + name + u".pdf");
+        EXPECT_TRUE(stem.starts_with(u"/a/" + letter) && stem.ends_with(letter));
+        EXPECT_LT(base::EncodeUtf8(FileNameOfPath(stem)).size(), 220u);
+        EXPECT_GT(base::EncodeUtf8(FileNameOfPath(stem)).size(), 200u);
+    }
 }
 
 TEST(Paths, TellFilesFromFolders) {

@@ -1,5 +1,6 @@
 #include "app/shell/documents/saving/disk_writer.h"
 
+#include <cerrno>
 #include <chrono>
 #include <condition_variable>
 #include <deque>
@@ -7,6 +8,7 @@
 #include <utility>
 
 #include "app/shell/documents/saving/agreed_replacement.h"
+#include "app/shell/paths.h"
 #include "platform/base/files.h"
 #include "platform/base/loose_threads.h"
 #include "platform/base/text.h"
@@ -22,6 +24,10 @@ constexpr std::chrono::seconds kTimeToEnd(1);                  // after the user
 struct DiskWriter::Shared {
     void Run(const std::u16string& target) {
         base::SafeFileWriter file(base::EncodeUtf8(target));
+        if (file.ErrorNumber() == ENOENT) {
+            return Fail(u"The folder is not there:\n" + FolderOf(target) +
+                        u"\nIt may have been moved or renamed, or its disk was taken out.");
+        }
         if (file.ErrorNumber()) {
             // The writer has no temporary file when it has refused the target itself.
             return Fail(file, file.TemporaryPath().empty() ? u"The document could not be replaced:"
@@ -46,8 +52,11 @@ struct DiskWriter::Shared {
         changed.notify_all();
     }
     void Fail(const base::SafeFileWriter& file, const char16_t* step) {
+        Fail(step + (u"\n" + base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber()))));
+    }
+    void Fail(std::u16string text) {
         const std::lock_guard guard(lock);
-        error = step + (u"\n" + base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber())));
+        error = std::move(text);
     }
     bool IsWhole() {
         const std::lock_guard guard(lock);

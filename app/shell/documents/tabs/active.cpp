@@ -24,7 +24,7 @@ std::u16string ActiveFileName() {
 }
 
 std::u16string ActiveFileStem() {
-    return WithoutPdfExtension(ActiveFileName());
+    return StemForCopies(ActiveFileName());
 }
 
 int32_t PageCount() {

@@ -12,7 +12,7 @@ bool HasDocument();
 tavro::Handle ActiveDocument();  // changed only inside an EditScope
 std::u16string ActivePath();
 std::u16string ActiveFileName();  // without its folder
-std::u16string ActiveFileStem();  // without its folder and its extension
+std::u16string ActiveFileStem();  // without its folder: see StemForCopies
 int32_t PageCount();
 bool IsDocumentDirty();
 bool IsDocumentEdited();  // dirty, and by more than a password or a signature that waits

@@ -100,7 +100,7 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
     protect::WriteProtected.Offer([](auto&&...) { return Written::No; });
     fails("The document could not be secured on save.");
     protect::IsProtectionPending.Offer({});
-    Run({[&] { SaveDocumentAs(WidePath("no/folder.pdf")); }, "expect Could not create a file next to", "press OK"});
+    Run({[&] { SaveDocumentAs(WidePath("no/folder.pdf")); }, "expect The folder is not there:", "press OK"});
 
     Run({"key Ctrl+Z", "key Ctrl+Shift+Z", "key Ctrl+S"});
     EXPECT_TRUE(IsTurned(path, 2));
