@@ -53,8 +53,9 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"PowerPoint and XPS get a picture of each page. Word gets the same pages with each line of text in a box at "
      u"its place; this takes LibreOffice, and minutes for a long document."},
     {"Comment",
-     u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
-     u"Ctrl+Enter or a click beside it, and Esc gives up. While a tool is chosen, a press draws. Highlight, "
+     u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, and Undo takes back "
+     u"its last corner. Typing ends with Ctrl+Enter or a click beside it, and Esc gives up. While a tool is chosen, a "
+     u"press draws. Highlight, "
      u"Underline, Strikeout and Replace Text also take the text that is selected. Every step can be undone until the "
      u"document is saved, and other PDF programs show the comments as you see them here."},
     {"Comment",

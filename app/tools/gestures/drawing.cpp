@@ -196,6 +196,14 @@ bool FinishVertices() {
     return true;
 }
 
+void TakeBackLastCorner() {
+    GestureState& gesture = Controller().gesture;
+    if (!gesture.collectingVertices || gesture.strokePoints.size() < 2) return ResetGesture();
+    gesture.strokePoints.pop_back();
+    gesture.lastClickTick = 0;  // a click there again is no double click
+    InvalidateDocumentArea();
+}
+
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     Created shape = NewMeasurable(kind, page);
     const PdfRect box = NormalizedBox(start, end);
