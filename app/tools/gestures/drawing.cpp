@@ -50,7 +50,10 @@ void AddVertex(int32_t page, PdfPt point, POINT click) {
                                std::abs(click.y - gesture.lastClick.y) <= kSameSpotPixels &&
                                tick - gesture.lastClickTick <= 2 * DoubleClickMilliseconds();
     if (isSecondClick && FinishVertices()) return;
-    if (!gesture.collectingVertices) gesture.page = page;
+    if (!gesture.collectingVertices) {
+        gesture.page = page;
+        InvalidateWindow();  // for the Undo button
+    }
     gesture.collectingVertices = true;
     if (page == gesture.page) gesture.strokePoints.push_back(gesture.dragCurrent = point);
     gesture.lastClickTick = tick;
