@@ -206,8 +206,7 @@ struct Sidebar::State {
         tavro::TBookmarkInfo place{};
         place.structSize = sizeof place;
         tavro::pdfGetBookmark(host->GetDocument(), bookmark, &place);
-        const double top = tavro::DestinationTop(place.destType, place.destValues);
-        top > 0 ? host->GoToPlace(page, top) : host->GoToPage(page);
+        host->FollowBookmark(page, std::max(0.0, tavro::DestinationTop(place.destType, place.destValues)));
     }
 
     void Hover(int panel) {

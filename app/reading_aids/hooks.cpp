@@ -227,6 +227,7 @@ void Init() {
     ColourOnPage.Offer([](COLORREF colour) { return state->tint.Shown(colour); });
     HasTint.Offer([] { return state->tint.IsOn(); });
     TakeTintOff.Offer([] { state->tint.TakeOff(); });
+    OnLinkFollowed.Offer([](const DocumentPlace& place) { state->history->Leave(place); });
     UncoverPages.Offer([] { CloseTextViews(); });
     StopHidingStatusBar.Offer([] { state->autoHide.TakeOff(); });
     OnPaneMouse.Offer(OverPane);

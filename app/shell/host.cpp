@@ -88,7 +88,7 @@ class ReaderDocHost final : public ui::DocHost {
         features::DropSelection();  // or the next key would meet something on another page
         GoToPage(page);
     }
-    void GoToPlace(int32_t page, double y) override { rireriredor::GoToPlace(page, y); }
+    void FollowBookmark(int32_t page, double y) override { FollowLink(page, y); }
 };
 
 class ReaderBackstageHost final : public ui::BackstageHost {

@@ -29,6 +29,10 @@ void ChooseMouseMode(bool hand) {
     features::DeselectAll();
 }
 
+void UndoLast() {
+    tools::IsDrawing() ? tools::TakeBackCorner() : static_cast<void>(Undo());
+}
+
 bool HasChanges() {
     return IsDocumentDirty() || IsTyping();
 }
@@ -94,7 +98,7 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kSave, SaveDocument, HasChanges},
         {cmd::kSaveAs, SaveAsDialog},
         {cmd::kRevert, RevertDocument, HasChanges},
-        {cmd::kUndo, Undo, [] { return CanUndo() || IsTyping(); }},
+        {cmd::kUndo, UndoLast, [] { return CanUndo() || IsTyping() || tools::IsDrawing(); }},
         {cmd::kRedo, Redo, CanRedo},
         {cmd::kPrint, PrintDocument},
         {cmd::kEmailCurrentTab, EmailCurrentTab},

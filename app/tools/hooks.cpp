@@ -13,6 +13,7 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/format/panel_window.h"
+#include "app/tools/gestures/drawing.h"
 #include "app/tools/gestures/input.h"
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
@@ -128,6 +129,8 @@ void Init() {
     });
     SelectAnnotations.Offer(HoldShapesOf);
     ChangeTextOf.Offer(ChangeText);
+    IsDrawing.Offer([] { return Controller().gesture.IsUnderWay(); });
+    TakeBackCorner.Offer(TakeBackLastCorner);
     OfferCopying();
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });
 }

@@ -126,12 +126,20 @@ void ViewHistory::Watch(const DocumentPlace& place) {
 }
 
 void ViewHistory::Record(const DocumentPlace& place) {
-    if (current_ && (!HasSameZoom(*current_, place) || std::abs(current_->page - place.page) > 1)) {
-        back_.push_back(*current_);
-        if (back_.size() > kLongestHistory) back_.erase(back_.begin());
-        forward_.clear();
-    }
+    if (current_ && (!HasSameZoom(*current_, place) || std::abs(current_->page - place.page) > 1)) KeepCurrent();
     current_ = place;
+}
+
+void ViewHistory::KeepCurrent() {
+    back_.push_back(*current_);
+    if (back_.size() > kLongestHistory) back_.erase(back_.begin());
+    forward_.clear();
+}
+
+void ViewHistory::Leave(const DocumentPlace& place) {
+    Record(place);
+    KeepCurrent();
+    current_.reset();
 }
 
 DocumentPlace ViewHistory::Move(std::vector<DocumentPlace>& from, std::vector<DocumentPlace>& to) {

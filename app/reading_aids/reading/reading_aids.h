@@ -52,10 +52,11 @@ class StatusBarAutoHide {
     uint64_t lastNear_ = 0;
 };
 
-// The places at which the view has rested. Moving within a page or to its neighbour makes no history.
+// The places at which the view has rested. Scrolling within a page or to its neighbour makes no history, a link does.
 class ViewHistory {
   public:
     void Watch(const DocumentPlace& place);  // at every tick of the timer
+    void Leave(const DocumentPlace& place);  // by a link, however near it leads
     bool CanGoBack() const { return !back_.empty(); }
     bool CanGoForward() const { return !forward_.empty(); }
     // From `place`, which need not have rested yet.
@@ -64,6 +65,7 @@ class ViewHistory {
 
   private:
     void Record(const DocumentPlace& place);
+    void KeepCurrent();
     DocumentPlace Move(std::vector<DocumentPlace>& from, std::vector<DocumentPlace>& to);
 
     std::vector<DocumentPlace> back_, forward_;  // oldest first

@@ -54,10 +54,11 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"PowerPoint and XPS get a picture of each page. Word gets the same pages with each line of text in a box at "
      u"its place; this takes LibreOffice, and minutes for a long document."},
     {"Comment",
-     u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, typing with "
-     u"Ctrl+Enter or a click beside it. Esc gives up, and Redo brings back what was typed. While a tool is chosen, a "
-     u"press draws. Highlight, Underline, Strikeout and Replace Text also take the text that is selected. Every step "
-     u"can be undone until the document is saved, and other PDF programs show the comments as you see them here."},
+     u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, and Undo takes back "
+     u"its last corner. Typing ends with Ctrl+Enter or a click beside it; Esc gives up, and Redo brings back what was "
+     u"typed. While a tool is chosen, a press draws. Highlight, Underline, Strikeout and Replace Text also take the text "
+     u"that is selected. Every step can be undone until the document is saved, and other PDF programs show the comments "
+     u"as you see them here."},
     {"Comment",
      u"A click selects a comment, whoever made it; Shift, or a drag with Select Annotation, takes several. Drag to "
      u"move them, drag a handle to resize or turn, press Delete to remove. A double click opens the pop-up of a "

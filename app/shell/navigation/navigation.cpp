@@ -9,6 +9,7 @@
 
 #include "app/shell/documents/tabs/tab_state.h"
 #include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/state.h"
@@ -227,6 +228,12 @@ void GoToPlace(int32_t page, double y) {
     ScrollToY(App().view.ScrollInRowOf(page, wanted));
     ChoosePage(page);
     SettleRender();
+}
+
+void FollowLink(int32_t page, double y) {
+    const DocumentPlace from = CurrentPlace();
+    y != 0 ? GoToPlace(page, y) : GoToPage(page);
+    if (CurrentPlace() != from) reading_aids::OnLinkFollowed(from);
 }
 
 bool IsInView(int32_t page, const tavro::Rect& area) {

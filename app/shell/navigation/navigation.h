@@ -21,9 +21,10 @@ int32_t TypedPage();  // the digits typed over the document so far
 bool IsFullScreen();
 DocumentView& View();  // for those that lay pages out; the others need only view_mapping.h
 
-void GoToPage(int32_t page);             // the nearest one there is
-void GoToPlace(int32_t page, double y);  // a height in the page's user space
-void ChoosePage(int32_t page);           // one that is in view becomes the current one
+void GoToPage(int32_t page);              // the nearest one there is
+void GoToPlace(int32_t page, double y);   // a height in the page's user space
+void FollowLink(int32_t page, double y);  // or a bookmark; a height of 0 means all of the page
+void ChoosePage(int32_t page);            // one that is in view becomes the current one
 // A part of a page, in its user space.
 bool IsInView(int32_t page, const tavro::Rect& area);
 void BringIntoView(int32_t page, const tavro::Rect& area);  // where it is not there already

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/services/service.h"
+#include "app/shell/settings/remembered.h"
 #include "app/shell/window/input.h"
 #include "platform/base/geometry.h"
 
@@ -18,6 +19,7 @@ inline Service<COLORREF(COLORREF colour)> ColourOnPage;  // what becomes of one 
 inline Service<bool()> HasTint;                          // by day
 inline Service<void()> TakeTintOff;
 inline Service<void()> StopHidingStatusBar;
+inline Service<void(const DocumentPlace& place)> OnLinkFollowed;  // from there; Previous View leads back
 inline Service<void()> UncoverPages;  // ends reflow and the text viewer, for who has something to show on the pages
 
 // For the panes of a split: the mouse over one, in the main window's coordinates, and what the aids paint over it.

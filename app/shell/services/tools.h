@@ -19,6 +19,9 @@ inline Service<int32_t()> SelectedShapeHandle;  // of the annotation that is sel
 inline Service<std::vector<int32_t>()> SelectedShapeHandles;  // of all annotations that are
 // Selects what was chosen elsewhere, as in a list; what no tool can change leaves nothing selected.
 inline Service<void(const std::vector<int32_t>& annotations)> SelectAnnotations;
+// A shape is being drawn that is not on its page yet; Undo takes back its last corner, or all of it.
+inline Service<bool()> IsDrawing;
+inline Service<void()> TakeBackCorner;
 inline Service<bool()> CanCopyAnnotations;
 inline Service<void()> CopyAnnotations;  // what Cut would take
 

@@ -58,13 +58,7 @@ POINT PlaceOfFirstClick(int x, int y) {
 }
 
 void FollowLinkAt(int x, int y) {
-    const LinkSpot* link = LinkAt(x, y);
-    if (!link) return;
-    if (link->top != 0) {
-        GoToPlace(link->target, link->top);
-    } else {
-        GoToPage(link->target);
-    }
+    if (const LinkSpot* link = LinkAt(x, y)) FollowLink(link->target, link->top);
 }
 
 void Pan(int x, int y) {

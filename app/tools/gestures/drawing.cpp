@@ -51,7 +51,10 @@ void AddVertex(int32_t page, PdfPt point, POINT click) {
                                std::abs(click.y - gesture.lastClick.y) <= kSameSpotPixels &&
                                tick - gesture.lastClickTick <= 2 * DoubleClickMilliseconds();
     if (isSecondClick && FinishVertices()) return;
-    if (!gesture.collectingVertices) gesture.page = page;
+    if (!gesture.collectingVertices) {
+        gesture.page = page;
+        InvalidateWindow();  // for the Undo button
+    }
     gesture.collectingVertices = true;
     if (page == gesture.page) gesture.strokePoints.push_back(gesture.dragCurrent = point);
     gesture.lastClickTick = tick;
@@ -210,6 +213,14 @@ bool FinishVertices() {
         CreateShape(ToolKindName(shape.kind), shape);
     EndOfUse();
     return true;
+}
+
+void TakeBackLastCorner() {
+    GestureState& gesture = Controller().gesture;
+    if (!gesture.collectingVertices || gesture.strokePoints.size() < 2) return ResetGesture();
+    gesture.strokePoints.pop_back();
+    gesture.lastClickTick = 0;  // a click there again is no double click
+    InvalidateDocumentArea();
 }
 
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {

@@ -8,6 +8,7 @@ namespace rireriredor::tools {
 
 bool OnGestureMouse(const MouseInput& mouse);  // whether it used it
 bool FinishVertices();                         // whether any were being collected
+void TakeBackLastCorner();                     // or all of the gesture, when it has no other
 
 // The shape of a tool that is drawn by one drag.
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end);

@@ -160,6 +160,25 @@ TEST(ViewHistory, KeepsPlacesWhereTheViewRested) {
     EXPECT_FALSE(history.CanGoBack());
     EXPECT_EQ(history.Forward().page, 9);
     EXPECT_EQ(history.Back({.page = 50}).page, 9);
+    history.Leave({.page = 9, .intoPage = 0.25});
+    stay(9, 5);
+    EXPECT_FALSE(history.CanGoForward());
+    EXPECT_EQ(history.Back({.page = 9}).intoPage, 0.25F);
+    EXPECT_EQ(history.Forward().intoPage, 0);
+}
+
+TEST_F(Viewing, PreviousViewLeadsBackFromALinkOnTheSamePage) {
+    Open(PagesPdf({{Line(72, 700, "one"), {}},
+                   {Line(72, 700, "two"), {}},
+                   {Line(72, 700, "note 1"),
+                    "/Annots[<</Type/Annot/Subtype/Link/Rect[72 690 120 712]/Dest[8 0 R/XYZ 72 200 0]>>]"}}));
+    Run({"size 900 600", "command fit-width", [] { GoToPage(3); }});
+    const DocumentPlace read = CurrentPlace();
+    Run({"page 3 click 80 704"});
+    ASSERT_NE(CurrentPlace(), read);
+    Run({"command f-view-prev-view"});
+    EXPECT_EQ(CurrentPlace().page, 3);
+    EXPECT_NEAR(CurrentPlace().intoPage, read.intoPage, 0.01);
 }
 
 TEST(RulerTicks, KeepTheirLabelsApart) {

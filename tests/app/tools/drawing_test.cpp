@@ -193,6 +193,20 @@ TEST_F(Annotating, AVertexOnAnotherShapeIsAVertexAndOneOnAnotherPageIsNone) {
     EXPECT_EQ(Shapes().at(1).points.size(), 3u);
 }
 
+TEST_F(Annotating, UndoTakesBackWhatIsBeingDrawnAndNotWhatIsThere) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-distance", "page 1 drag 50 50 150 50", "command f-tool-area-polygon", "page 1 click 200 100",
+         "page 1 click 300 100", "page 1 click 350 250", "key Ctrl+Z", "page 1 click 300 200", "key Enter"});
+    ASSERT_EQ(Shapes().size(), 2u);
+    ASSERT_EQ(Shapes()[1].points.size(), 3u);
+    EXPECT_NEAR(Shapes()[1].points[2].x, 300, 1);
+    Run({"command f-tool-oval", [this] { Press(50, 100); }, [this] { MoveTo(100, 150); }, "key Ctrl+Z",
+         [this] { Release(100, 150); }});
+    EXPECT_EQ(Shapes().size(), 2u);
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(Shapes().size(), 1u);
+}
+
 TEST_F(Annotating, OfFacingPagesTheRightOneIsDrawnOn) {
     Open(PagesToAnnotate());
     SetPageLayout(LayoutMode::ContinuousFacing);
