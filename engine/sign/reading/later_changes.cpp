@@ -195,7 +195,9 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
     // What could not be read may be anything.
     if (before.repairMode || now.repairMode) return kAnything;
 
-    LaterChanges found{.hasNewComments = notes.hasNewComments, .hasOtherComments = notes.hasOtherComments};
+    LaterChanges found{.hasNewComments = notes.hasNewComments,
+                       .hiddenPage = notes.hiddenPage,
+                       .hasOtherComments = notes.hasOtherComments};
     for (const auto& [field, change] : notes.fields)
         (change == FieldChange::FilledIn ? found.filledIn : found.overwritten).push_back(field);
     for (const auto& [field, page] : notes.signatures) found.signatures.push_back({field, page});

@@ -211,6 +211,32 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
     }
 }
 
+TEST_F(LaterChangesTest, ANewCommentMayHideThePage) {
+    const Objects page = Agreement();
+    const std::string before = Signed(page), sum = "0 200 280 240";
+    const struct {
+        std::string kind, rect, drawn;
+        int32_t hiddenPage;
+    } cases[] = {{"FreeText", sum, "1 g 0 0 280 40 re f 0 g " + Words("900 EUR"), 1},
+                 {"Stamp", sum, "1 g 8 5 16 25 re f", 1},  // one digit
+                 {"Stamp", sum, "1 0 0 rg " + Words("PAID"), 0},
+                 {"Square", sum, "1 0 0 RG 3 w 2 2 276 36 re S", 0},
+                 {"Ink", sum, "0 0 1 RG 2 w 0 20 m 280 18 l S", 0},
+                 {"Highlight", sum, "/G gs 1 1 0 rg 0 0 280 40 re f", 0},
+                 {"FreeText", "150 200 290 240", "1 g 0 0 280 40 re f", 0},
+                 {"Text", "10 205 30 225", "1 1 0 rg 0 0 280 40 re f", 0}};
+    for (const auto& [kind, rect, drawn, hiddenPage] : cases) {
+        const std::string look = std::string("/Subtype/Form/BBox[0 0 280 40]") +
+                                 "/Resources<</Font<</F 5 0 R>>/ExtGState<</G<</BM/Multiply>>>>>>";
+        Write("case.pdf", Updated(before, {{3, With(page.at(3), "13 0 R]", "13 0 R 20 0 R]")},
+                                           {20, Annotation(kind, rect, "/AP<</N 21 0 R>>/Contents(Seen)")},
+                                           {21, PdfStreamText(drawn, look)}}));
+        const SignatureCheckResult result = Verify("case.pdf").back();
+        EXPECT_TRUE(result.commentedSince && !result.modifiedSince) << kind;
+        EXPECT_EQ(result.pageHiddenSince, hiddenPage) << kind << ' ' << drawn;
+    }
+}
+
 TEST_F(LaterChangesTest, ATickNeitherHidesThePageNorUncoversIt) {
     for (const auto& [ticked, unticked, verdict] :
          {std::tuple(15, 16, "Filled"), {14, 16, "Overwritten"}, {16, 14, "Overwritten"}}) {
