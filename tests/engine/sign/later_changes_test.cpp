@@ -129,6 +129,9 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         std::string verdict, more = "";  // of the trailer
     } cases[] = {
         {"all as it was, in a new revision", Objects(page.begin(), page.find(18)), "Whole"},
+        {"what a page inherits is written out",
+         {{3, With(page.at(3), "/Type/Page", "/Type/Page/Rotate 0/MediaBox[0 0 300 300]/CropBox[0 0 300.0 300]")}},
+         "Whole"},
         {"a font that shows 1 as 9", {{5, nines}}, "Modified"},
         {"the size of all pages", {{2, With(page.at(2), "300 300", "300 200")}}, "Modified"},
         {"a layer is shown", {{7, "<</OCGs[8 0 R]/D<<>>>>"}}, "Modified"},
