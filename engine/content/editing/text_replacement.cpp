@@ -451,7 +451,8 @@ class Replacement {
         if (isInsertion) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
         if (!edits.empty() && edits[0].end == line.raw.size()) part.end -= GapOfSpacing(line) * line.scale;
         part.width = part.end - part.start;
-        const bool isShortened = difference.text.empty() && !RunAt(difference.start - 1);
+        const size_t before = difference.start - 1;
+        const bool isShortened = difference.text.empty() && (!RunAt(before) || IsBlank(flow_.text[before]));
         if (isShortened) part.width += KerningAt(line, difference.end);
         if (isInsertion && part.cell.kept == KeptEdge::Left) part.width += KerningAt(line, difference.start);
         for (size_t place = around.start; place < around.end; ++place) {
