@@ -107,6 +107,7 @@ struct SignatureCheckResult {
     // What later revisions have changed, besides time stamps and validation data. These the signature leaves to others.
     std::vector<std::u16string> filledInSince, overwrittenSince;  // fields that were empty, and fields that were not
     bool commentedSince = false;
+    int32_t pageHiddenSince = 0;      // the first one, from 1, on which a new comment hides a part of the page
     bool otherCommentsSince = false;  // comments that were there are different, or gone
     std::vector<LaterSignature> signedSince;
     bool modifiedSince = false;  // by anything else

@@ -120,6 +120,9 @@ std::u16string AllowedChanges(const SignatureCheckResult& result) {
     }
     if (result.otherCommentsSince) text += u" COMMENTS that were there when it was signed are different now, or gone.";
     if (result.commentedSince) text += u" Comments were made afterwards.";
+    if (result.pageHiddenSince)
+        text +=
+            u" One of them HIDES a part of what was signed, on page " + base::IntToWide(result.pageHiddenSince) + u".";
     return text.empty() ? u" The document has not been changed since." : text;
 }
 

@@ -45,6 +45,7 @@ class CellFinder {
         }
         std::ranges::sort(result.others, {}, &LinePart::start);
         result.kept = KeptEdgeOf(*own);
+        if (result.kept == KeptEdge::Left && IsNumberAtMargin(*own, result)) result.kept = KeptEdge::Right;
         return result;
     }
 
@@ -136,6 +137,26 @@ class CellFinder {
     static bool IsAmount(std::u16string_view text) {
         const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
         return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+    }
+
+    // Behind a tab, up to the right margin, and not below or above something that begins there.
+    bool IsNumberAtMargin(const TextCell& own, const EditedCell& piece) const {
+        const bool isBehind = !piece.others.empty() && piece.others[0].start < piece.extent.start;
+        if (!isBehind) return false;
+        std::u16string text;
+        for (const TextStretch& word : own.words) {
+            for (size_t place = word.start; place < word.end; ++place) {
+                if (flow_.places[place].run < 0) continue;
+                const LinePart part = PartAt(place);
+                if (piece.extent.Contains((part.start + part.end) / 2)) text += flow_.text[place];
+            }
+        }
+        const double near = kSameEdge * line_.size;
+        return IsNumber(text) && std::ranges::none_of(cells_, [&](const TextCell& cell) {
+                   const LinePart other = ExtentOf(cell);
+                   return other.end > piece.extent.end + near ||
+                          (&cell != &own && std::abs(other.start - piece.extent.start) <= near);
+               });
     }
 
     // Texts of a column begin, end or have their middle below one another. Those that are equally wide say nothing.

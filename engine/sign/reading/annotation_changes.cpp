@@ -38,6 +38,15 @@ bool IsPart(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     return annotation && annotation->Has("IRT") && source.NameKey(annotation, "RT") == "Group";
 }
 
+// The sign of a note lies wherever there is room, and everybody knows it for one.
+bool IsIcon(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    constexpr double kLargest = 40;  // points
+    const std::string kind = source.NameKey(annotation, "Subtype");
+    const std::optional<Rect> rect = AnnotRect(source, annotation);
+    return (kind == "Text" || kind == "FileAttachment" || kind == "Sound") && rect && rect->Width() < kLargest &&
+           rect->Height() < kLargest;
+}
+
 bool IsPopup(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     return source.NameKey(annotation, "Subtype") == "Popup";
 }
@@ -132,13 +141,16 @@ bool AnnotationChanges::AllowsNewComment(int32_t page, const IPtr<IPdfDict>& ann
     const auto flags = static_cast<int32_t>(now.IntKey(annotation, "F", 0));
     const bool isPrintedUnseen = (flags & kAnnotNoView) && (flags & kAnnotPrint) && !(flags & kAnnotHidden);
     if (isPrintedUnseen || annotation->Has("OC")) return false;
-    // Nobody can select it by itself: it may strike out a text that the other replaces, and no more.
-    if (!IsPart(now, annotation)) return true;
+    std::optional<ExtraForm> seen;
     for (const bool isPrinted : {false, true}) {
         const std::optional<ExtraForm> form = ReadAnnotAppearance(now, annotation, {.printing = isPrinted});
         if (!form) continue;
-        if (!pictures_.IsStroke({page, *form, isPrinted})) return false;
+        // Nobody can select a part by itself: it may strike out a text that the other replaces, and no more.
+        if (IsPart(now, annotation) && !pictures_.IsStroke({page, *form, isPrinted})) return false;
+        seen = form;
     }
+    if (seen && !notes_.hiddenPage && !IsIcon(now, annotation) && pictures_.Hides({page, *seen}))
+        notes_.hiddenPage = page + 1;
     return true;
 }
 

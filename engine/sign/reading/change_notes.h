@@ -17,6 +17,7 @@ struct ChangeNotes {
     std::map<std::u16string, FieldChange> fields{};
     std::map<std::u16string, int32_t> signatures{};  // the fields of later ones, and the page on which each is seen
     bool hasNewComments = false, hasOtherComments = false;
+    int32_t hiddenPage = 0;  // the first one, from 1, of which a new comment hides a part
 
     bool NoteField(const std::u16string& name, FieldChange change) {
         FieldChange& noted = fields.try_emplace(name, change).first->second;

@@ -25,8 +25,9 @@ const Keys kOfCatalog = {"Pages",      "AcroForm", "Metadata", "Perms",  // walk
 const Keys kOfPermissions = {"UR", "UR3"};  // usage rights, which end with the first change
 const Keys kOfInfo = {"ModDate", "Producer"};
 const Keys kOfPageNode = {"Kids", "Parent"};
-const Keys kOfPage = {"Annots", "Parent",  // walked into
-                      "LastModified", "Tabs"};
+const Keys kOfPage = {"Annots",       "Parent",  // walked into
+                      "LastModified", "Tabs",    "Resources",
+                      "MediaBox",     "CropBox", "Rotate"};  // compared with what is inherited
 
 // The texts that describe a document: in its XMP packet by their names, in any order. Dates, identifiers and names of
 // programs change with any save.
@@ -90,8 +91,11 @@ class DocumentComparison {
         }
         for (size_t i = 0; i < pages_.size(); ++i) {
             const auto& [before, now] = pages_[i];
-            if (!revisions_.HasSameEntries(before, now, kOfPage) || !annotations_.AllowsPage(static_cast<int32_t>(i)))
+            const auto index = static_cast<int32_t>(i);
+            if (!revisions_.HasSameEntries(before, now, kOfPage) || !HasSameAttributes(index) ||
+                !annotations_.AllowsPage(index)) {
                 return false;
+            }
         }
         return HasSameDescription(oldTrailer, trailer, old, catalog);
     }
@@ -100,6 +104,19 @@ class DocumentComparison {
     struct Page {
         IPtr<IPdfDict> old, later;
     };
+
+    // Some programs write out what a page inherits, and what holds without a word.
+    bool HasSameAttributes(int32_t page) {
+        const IPtr<IPdfDict> old = revisions_.before.File()->GetPageDict(page),
+                             later = revisions_.now.File()->GetPageDict(page);
+        const auto cropBox = [](const IPtr<IPdfDict>& of) {
+            return of->Get(of->Has("CropBox") ? "CropBox" : "MediaBox");
+        };
+        return old && later && revisions_.IsSame(old->Get("Resources"), later->Get("Resources")) &&
+               revisions_.IsSame(old->Get("MediaBox"), later->Get("MediaBox")) &&
+               revisions_.IsSame(cropBox(old), cropBox(later)) &&
+               revisions_.before.IntKey(old, "Rotate", 0) == revisions_.now.IntKey(later, "Rotate", 0);
+    }
 
     bool HasSameDescription(const IPtr<IPdfDict>& oldTrailer, const IPtr<IPdfDict>& trailer,
                             const IPtr<IPdfDict>& oldCatalog, const IPtr<IPdfDict>& catalog) {
@@ -195,7 +212,9 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
     // What could not be read may be anything.
     if (before.repairMode || now.repairMode) return kAnything;
 
-    LaterChanges found{.hasNewComments = notes.hasNewComments, .hasOtherComments = notes.hasOtherComments};
+    LaterChanges found{.hasNewComments = notes.hasNewComments,
+                       .hiddenPage = notes.hiddenPage,
+                       .hasOtherComments = notes.hasOtherComments};
     for (const auto& [field, change] : notes.fields)
         (change == FieldChange::FilledIn ? found.filledIn : found.overwritten).push_back(field);
     for (const auto& [field, page] : notes.signatures) found.signatures.push_back({field, page});

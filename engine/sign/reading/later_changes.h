@@ -23,6 +23,7 @@ struct LaterChanges {
     // Where the signatures before them leave this to others:
     std::vector<std::u16string> filledIn{}, overwritten{};  // fields by their names
     bool hasNewComments = false;
+    int32_t hiddenPage = 0;         // the first one, from 1, of which one of these hides a part
     bool hasOtherComments = false;  // those that were signed are different, or gone
     std::vector<LaterSignature> signatures{};
     bool goFurther = false;

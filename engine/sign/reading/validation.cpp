@@ -148,6 +148,7 @@ class Validator {
         result.filledInSince = std::move(changes.filledIn);
         result.overwrittenSince = std::move(changes.overwritten);
         result.commentedSince = changes.hasNewComments;
+        result.pageHiddenSince = changes.hiddenPage;
         result.otherCommentsSince = changes.hasOtherComments;
         result.signedSince = std::move(changes.signatures);
         result.modifiedSince = changes.goFurther;

@@ -112,6 +112,7 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
         // The kerning of two letters is none of a third one's.
+        {"[(2 V)100(oda)] TJ", "Voda", "oda", "[(2 )100 -100(oda)] TJ"},
         {"[(W)80(o)] TJ", "Wo", "Wio", "[(Wi)80 -80(o)] TJ"},
         {"[(a W)80(o)] TJ", "Wo", "o", "[(a )80 -80(o)] TJ"},
         {"[(a )17(W)80(o)] TJ", "Wo", "o", "[(a )17()80 -80(o)] TJ"},
@@ -148,6 +149,9 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
         // Numbers of one length below their heading
         {"(Count) Tj 15 -12 Td (17) Tj 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj", "17", "117",
          "(Count) Tj 15 -12 Td [500(117)] TJ 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj"},
+        // A date behind a tab, at the right margin
+        {"(To Ann) Tj 100 0 Td (Date 12.3.2026) Tj -100 -30 Td (a b c d e f g h i j) Tj", "12", "2",
+         "(To Ann) Tj 100 0 Td [-500(Date 2.3.2026)] TJ -100 -30 Td (a b c d e f g h i j) Tj"},
         // In the middle of their column
         {"(abcd) Tj 60 0 Td (x) Tj -55 -12 Td (ef) Tj 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj", "ef", "efgh",
          "(abcd) Tj 60 0 Td (x) Tj -55 -12 Td [500(efgh)] TJ 55 0 Td (x) Tj -60 -12 Td (ghij) Tj 60 0 Td (x) Tj"},

@@ -129,6 +129,9 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         std::string verdict, more = "";  // of the trailer
     } cases[] = {
         {"all as it was, in a new revision", Objects(page.begin(), page.find(18)), "Whole"},
+        {"what a page inherits is written out",
+         {{3, With(page.at(3), "/Type/Page", "/Type/Page/Rotate 0/MediaBox[0 0 300 300]/CropBox[0 0 300.0 300]")}},
+         "Whole"},
         {"a font that shows 1 as 9", {{5, nines}}, "Modified"},
         {"the size of all pages", {{2, With(page.at(2), "300 300", "300 200")}}, "Modified"},
         {"a layer is shown", {{7, "<</OCGs[8 0 R]/D<<>>>>"}}, "Modified"},
@@ -208,6 +211,32 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
     for (const auto& [what, objects, verdict, more] : cases) {
         SCOPED_TRACE(what);
         EXPECT_EQ(VerdictOn(Updated(before, objects, more)), verdict);
+    }
+}
+
+TEST_F(LaterChangesTest, ANewCommentMayHideThePage) {
+    const Objects page = Agreement();
+    const std::string before = Signed(page), sum = "0 200 280 240";
+    const struct {
+        std::string kind, rect, drawn;
+        int32_t hiddenPage;
+    } cases[] = {{"FreeText", sum, "1 g 0 0 280 40 re f 0 g " + Words("900 EUR"), 1},
+                 {"Stamp", sum, "1 g 8 5 16 25 re f", 1},  // one digit
+                 {"Stamp", sum, "1 0 0 rg " + Words("PAID"), 0},
+                 {"Square", sum, "1 0 0 RG 3 w 2 2 276 36 re S", 0},
+                 {"Ink", sum, "0 0 1 RG 2 w 0 20 m 280 18 l S", 0},
+                 {"Highlight", sum, "/G gs 1 1 0 rg 0 0 280 40 re f", 0},
+                 {"FreeText", "150 200 290 240", "1 g 0 0 280 40 re f", 0},
+                 {"Text", "10 205 30 225", "1 1 0 rg 0 0 280 40 re f", 0}};
+    for (const auto& [kind, rect, drawn, hiddenPage] : cases) {
+        const std::string look = std::string("/Subtype/Form/BBox[0 0 280 40]") +
+                                 "/Resources<</Font<</F 5 0 R>>/ExtGState<</G<</BM/Multiply>>>>>>";
+        Write("case.pdf", Updated(before, {{3, With(page.at(3), "13 0 R]", "13 0 R 20 0 R]")},
+                                           {20, Annotation(kind, rect, "/AP<</N 21 0 R>>/Contents(Seen)")},
+                                           {21, PdfStreamText(drawn, look)}}));
+        const SignatureCheckResult result = Verify("case.pdf").back();
+        EXPECT_TRUE(result.commentedSince && !result.modifiedSince) << kind;
+        EXPECT_EQ(result.pageHiddenSince, hiddenPage) << kind << ' ' << drawn;
     }
 }
 
