@@ -33,13 +33,7 @@ bool Take(std::u16string_view& text, char16_t sign) {
 
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount) {
     std::u16string packed = base::PlainDigits(std::u16string(text));
-    std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t' || unit == u'\u00A0'; });
-    // Dashes from a text, and what keyboards of other scripts have in place of "," and ";".
-    constexpr std::u16string_view kTyped = u"\u2010\u2011\u2012\u2013\u2212\uFF0D\u060C\u3001\uFF0C\u061B\uFF1B";
-    constexpr std::u16string_view kMeant = u"------,,,;;";
-    for (char16_t& unit : packed) {
-        if (const size_t at = kTyped.find(unit); at != kTyped.npos) unit = kMeant[at];
-    }
+    std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t'; });
     if (packed.empty()) packed = u"1-" + base::IntToWide(std::min(pageCount, kHighestNumber));
     std::u16string_view rest = packed;
     PageList pages;

@@ -17,8 +17,8 @@ using PageList = std::vector<int32_t>;  // ascending, each page once, from 1
 inline constexpr int32_t kHighestNumber = 1'000'000;  // that a field takes
 inline constexpr char16_t kPageRangeLabel[] = u"Pages (e.g. 1-3,7)";
 
-// "1-3,7" or "7;1-3", in the digits and signs of any keyboard; a blank text is every page. Pages beyond the end are
-// left out. Nothing for a text that is no range, or that leaves no page.
+// "1-3,7" or "7;1-3"; a blank text is every page. Pages beyond the end are left out. Nothing for a text that is no
+// range, or that leaves no page.
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount);
 std::u16string PageRangeText(const PageList& pages);  // "1-3, 7"
 // For a dialog's `check`: the range as it was typed, or a dialog that stays open and says that it is none.
