@@ -19,11 +19,19 @@ namespace {
 
 constexpr size_t kAnswerRoom = size_t{1} << 20;  // characters: many thousand names
 
+// That of the document, or else of the last one.
+std::u16string FolderOfWork() {
+    std::vector<std::u16string> files = ReadRecentFiles();
+    if (HasDocument() && !IsMadeByProgram(ActivePath())) files = {ActivePath()};
+    return files.empty() ? desktop::DocumentsFolder()
+                         : base::DecodePath(base::Directory(base::EncodeUtf8(files.front())));
+}
+
 std::vector<std::u16string> Choose(BOOL (*show)(OPENFILENAMEW*), const FileRequest& request, DWORD flags) {
     // The first dialog begins beside the document, and later ones where the last one ended.
     static bool hasEnded = false;
     std::u16string filter, answer = request.path, folder = request.folder;
-    if (!hasEnded && folder.empty() && answer.find(u'/') == answer.npos && HasDocument()) folder = FolderForCopies();
+    if (!hasEnded && folder.empty() && answer.find(u'/') == answer.npos && HasDocument()) folder = FolderOfWork();
     for (const FileType& type : request.types) filter += type.label + u'\0' + type.patterns + u'\0';
     answer.resize(answer.size() + kAnswerRoom);
     OPENFILENAMEW dialog;
@@ -56,10 +64,8 @@ std::optional<std::u16string> First(const std::vector<std::u16string>& paths) {
 }  // namespace
 
 std::u16string FolderForCopies() {
-    std::vector<std::u16string> files = ReadRecentFiles();
-    if (HasDocument() && !IsMadeByProgram(ActivePath())) files = {ActivePath()};
-    return files.empty() ? desktop::DocumentsFolder()
-                         : base::DecodePath(base::Directory(base::EncodeUtf8(files.front())));
+    const std::u16string folder = FolderOfWork();
+    return base::IsReadOnly(base::EncodeUtf8(folder)) ? desktop::DocumentsFolder() : folder;
 }
 
 FileTypes PdfFileTypes() {

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
@@ -208,6 +209,11 @@ TEST_F(Saving, LeavesAReadOnlyFileAndOffersAnotherName) {
     ASSERT_EQ(chmod(path.c_str(), 0444), 0);
     TurnPage(2);
     Run({"key Ctrl+S", "expect document.pdf is read-only", "press Cancel"});
+    // What would fail there as well is offered elsewhere.
+    EXPECT_EQ(FolderForCopies(), FolderOf(ActivePath()));
+    std::filesystem::permissions(Path(""), std::filesystem::perms{0500});
+    EXPECT_NE(FolderForCopies(), FolderOf(ActivePath()));
+    std::filesystem::permissions(Path(""), std::filesystem::perms{0700});
     EXPECT_TRUE(IsDocumentDirty() && CanUndo());
     Run({"key Ctrl+S", "press Save As...", "file " + Path("mine.pdf")});
     EXPECT_EQ(Read("document.pdf"), ThreePages());
