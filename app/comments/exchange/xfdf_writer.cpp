@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <optional>
 
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
@@ -159,8 +158,7 @@ std::string Children(const CommentSpec& record) {
         text += Element("defaultappearance",
                         appearance.empty() ? "0 g /Helv 12 Tf" : base::XmlEscape(base::DecodeUtf8(appearance)));
         text += Element("defaultstyle", base::XmlEscape(record.style.defaultStyle));
-        const std::optional<base::XmlElement> richText = base::ParseXml(base::EncodeUtf8(record.style.richText));
-        if (richText) text += Element("contents-richtext", base::WriteXml(*richText));
+        text += Element("contents-richtext", base::EncodeUtf8(record.style.richText));
     }
     text += Element(HasExtraPicture(record) ? "own:appearance" : "appearance", base::EncodeBase64(record.appearance));
     std::string gestures;

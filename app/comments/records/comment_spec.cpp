@@ -9,6 +9,8 @@
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/free_text.h"
 #include "engine/api/pages.h"
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -26,6 +28,9 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
     Rect box;
     if (!pdfGetFreeTextStyle(document, spec.id, &style, &box)) return;
     pdfGetFreeTextStrings(document, spec.id, &spec.style);
+    // As it comes back from a file of comments.
+    const std::optional<base::XmlElement> richText = base::ParseXml(base::EncodeUtf8(spec.style.richText));
+    spec.style.richText = richText ? base::DecodeUtf8(base::WriteXml(*richText)) : u"";
     spec.color = style.fillColor;
     spec.alignment = style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment;
     const double rotation = style.rotation + tools::AnnotPage(document, spec.page).rotation;
@@ -172,7 +177,7 @@ void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     // After the flags: what does not turn with its page has another rectangle in the file.
     const Rect& r = spec.rect;
     pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
-    if (spec.type != kTypeStamp && !spec.appearance.empty())
+    if (spec.type != kTypeStamp && !spec.IsReply() && !spec.appearance.empty())
         pdfSetAnnotAppearance(document, handle, spec.appearance, &spec.rect);
     for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
                                      std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
@@ -296,7 +301,7 @@ bool RenewComment(Handle document, const CommentSpec& newer) {
         isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
     if (old.style.richText != newer.style.richText) isRenewed |= SetRichText(document, newer.existing, newer);
     // The picture shows all of that already.
-    if (!newer.appearance.empty() && (isRenewed || old.appearance != newer.appearance))
+    if (!record.IsReply() && !newer.appearance.empty() && (isRenewed || old.appearance != newer.appearance))
         isRenewed |= pdfSetAnnotAppearance(document, newer.existing, newer.appearance, &newer.rect) != 0;
     if (isRenewed) pdfSetAnnotString(document, newer.existing, kAnnotModificationDate, newer.modificationDate.c_str());
     return isRenewed;

@@ -64,10 +64,11 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"move them, drag a handle to resize or turn, press Delete to remove. A double click opens the pop-up of a "
      u"comment or the text of a text box. The panel at the right sets colours, lines and fonts, for what is selected "
      u"and for what comes next. Of a locked comment only the text can be changed, if that is not locked too. Of other "
-     u"programs' comments, a picture that shows more than its settings say keeps its look."},
+     u"programs' comments, a picture that shows more than its settings say keeps its look. One that its file hides is "
+     u"marked in the list of comments; when you have hidden none yourself, Show All shows it."},
     {"Comment",
-     u"Comments travel as XFDF, with their replies, names and dates, and stamps with their pictures. When they come "
-     u"back, those that the document already has come in once, and the newer version wins. What was deleted there "
+     u"Comments travel as XFDF, with their replies, names and dates, and look in this reader as they did. When they "
+     u"come back, those that the document already has come in once, and the newer version wins. What was deleted there "
      u"stays here, and is named. Attached files and sounds are not sent. Import also takes the values that such a file "
      u"has for a form; of an FDF file it takes only these."},
     {"View",

@@ -272,7 +272,10 @@ TEST_F(Exchanging, WhatOnlyAPictureSaysComesAlong) {
         "<</F 4/Subtype/Line/Rect[0 100 400 160]/L[40 130 200 130]/C[0 0 1]/BS<</W 4>>/AP<</N 6 0 R>>>>"
         "<</F 4/Subtype/Ink/Rect[0 0 400 60]/InkList[[40 10 120 47 200 10]]/C[0 0 1]/BS<</W 4>>/AP<</N 7 0 R>>>>"));
     const std::vector<COLORREF> before = look();
-    Exported("drawn.xfdf");
+    const std::string drawn = Exported("drawn.xfdf");
+    Write("newer.xfdf", std::regex_replace(drawn, std::regex(" page="), " date=\"D:20300101000000Z\" page="));
+    Import("newer.xfdf", {"expect 3 were in the document already", "press OK"});
+    EXPECT_LT(Differences(look(), before), 5u) << "a newer version that looks the same";
     Open(page(""), "bare.pdf");
     const std::vector<COLORREF> bare = look();
     Import("drawn.xfdf");
