@@ -15,6 +15,7 @@
 #include "engine/api/render.h"
 #include "engine/api/signatures.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -189,6 +190,19 @@ std::u16string WhyNotOpened(OpenResult result) {
         default:
             return u"It is not a PDF file, or it is damaged beyond repair.";
     }
+}
+
+std::u16string DamageOf(Handle document) {
+    const DocumentFacts& facts = *FindDocumentFacts(document);
+    const int32_t found = tavro::pdfPageCount(document);
+    if (facts.missingPages) {
+        return u"it says it has " + base::IntToWide(found + facts.missingPages) + u" pages, but only " +
+               base::IntToWide(found) + u" can be read.";
+    }
+    if (!facts.isCutOff) return {};
+    return u"a part of the file is missing, perhaps because it was not copied or downloaded to its end. " +
+           base::IntToWide(found) + (found == 1 ? u" page" : u" pages") +
+           u" can be read, and there may have been more.";
 }
 
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
