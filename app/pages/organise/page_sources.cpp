@@ -189,10 +189,14 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
         }
         return PagesOfPicture(path, problem);
     }
+    std::u16string remark = RemarkOnPagesOf(file.Document());
+    if (const std::u16string damage = DamageOf(file.Document()); !damage.empty()) {
+        remark = u"It is damaged: " + damage + (remark.empty() ? u"" : u" ") + remark;
+    }
     return PageSource{.path = path,
                       .pageCount = tavro::pdfPageCount(file.Document()),
                       .password = FindDocumentFacts(file.Document())->password,
-                      .remark = RemarkOnPagesOf(file.Document())};
+                      .remark = remark};
 }
 
 bool TakeSnapshot(PageSource& source, std::u16string& problem) {
@@ -246,7 +250,9 @@ Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& sourc
         error = std::move(text);
         return Written::No;
     };
-    if (FindDocumentFacts(document)->missingPages) return fail(u"The target is damaged, and would lose pages.");
+    if (const std::u16string damage = DamageOf(document); !damage.empty()) {
+        return fail(u"The target is damaged: " + damage + u" To insert pages there all the same, open it first.");
+    }
     const int32_t wanted = source.pages.empty() ? source.pageCount : static_cast<int32_t>(source.pages.size());
     const Written inserted = SaveInBackground(output, [&](Progress& progress) {
         const bool isWhole = ImportPagesAt(document, source, position) == wanted;

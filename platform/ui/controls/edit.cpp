@@ -70,7 +70,7 @@ class LineControl final : public Control {
         switch (message) {
             case EM_SETSEL: {
                 const int size = static_cast<int>(edit_->text().size());
-                const int from = static_cast<int>(wParam), to = static_cast<int>(lParam);
+                const int from = std::min(static_cast<int>(wParam), size), to = static_cast<int>(lParam);
                 if (from < 0) {
                     edit_->deselect();
                 } else {

@@ -181,10 +181,13 @@ class ComboControl final : public Control {
                 const int from = edit.hasSelectedText() ? edit.selectionStart() : edit.cursorPosition();
                 return MAKELPARAM(from, from + static_cast<int>(edit.selectedText().size()));
             }
-            case CB_SETEDITSEL:
+            case CB_SETEDITSEL: {
                 if (!box_->isEditable()) return kError;
-                box_->lineEdit()->setSelection(LOWORD(lParam), HIWORD(lParam) - LOWORD(lParam));
+                const int size = static_cast<int>(box_->lineEdit()->text().size());
+                const int from = std::min<int>(LOWORD(lParam), size), to = std::min<int>(HIWORD(lParam), size);
+                box_->lineEdit()->setSelection(from, to - from);
                 return TRUE;
+            }
             case CB_SHOWDROPDOWN:
                 index ? box_->showPopup() : box_->hidePopup();
                 return TRUE;

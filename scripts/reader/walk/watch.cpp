@@ -20,6 +20,7 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/state.h"
+#include "engine/api/fields.h"
 #include "engine/api/loose_annotations.h"
 #include "engine/api/signatures.h"
 #include "platform/base/numbers.h"
@@ -165,7 +166,8 @@ void Watch::HeedTyping(const std::string& line) {
 void Watch::CheckTyping() {
     if (!typed_ || typed_->tab != TabSerial()) return;
     const std::u16string text = TextInEditor();
-    if (text != typed_->text) {
+    const bool mayBeCalculated = !text.empty() && !tavro::pdfGetFieldScripts(ActiveDocument()).empty();
+    if (text != typed_->text && !mayBeCalculated) {
         Fault("\"" + base::EncodeUtf8(typed_->text) + "\" was being typed, and now \"" + base::EncodeUtf8(text) + "\"");
     }
 }

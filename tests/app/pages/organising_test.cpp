@@ -407,6 +407,19 @@ TEST_F(Organising, ItIsSaidWhatDoesNotComeWithThePages) {
     Run({"command f-pages-insert-file", "file " + Path("scan.jpg"), "expect The picture is cut off", "press Cancel"});
 }
 
+TEST_F(Organising, ItIsSaidWhatIsMissingOfDamagedFiles) {
+    const std::string whole = NumberedPdf("B", 3), damaged = whole.substr(0, whole.find("(B3)"));
+    Write("b.pdf", damaged);
+    Write("c.pdf", NumberedPdf("C", 1));
+    Open(NumberedPdf("A", 1));
+    const std::string b = Path("b.pdf"), what = "a part of the file is missing";
+    Run({"command f-pages-insert-file", "file " + b, "expect " + what, "press Cancel", "command f-pages-insert-file",
+         "file \"" + b + "\" \"" + Path("c.pdf") + "\"", "press Insert", "expect b.pdf: It is damaged",
+         "expect " + what, "press OK", "command f-pages-insert-into-file", "set Insert into = " + b, "press Insert",
+         "expect " + what, "press OK"});
+    EXPECT_EQ(Read("b.pdf"), damaged);
+}
+
 TEST_F(Organising, AMarkStaysWithItsPage) {
     const std::string path = Open(NumberedPdf("A", 3));
     const auto marked = [] {

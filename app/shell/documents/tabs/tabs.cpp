@@ -35,19 +35,12 @@ namespace {
 
 void TellOfMissingPages() {
     const TabRecord& document = App().document;
-    const DocumentFacts& facts = *FindDocumentFacts(document.working.document);
-    const int32_t missing = facts.missingPages;
-    if (!missing && facts.isCutOff) {
-        Warn(FileNameOfPath(document.path) +
-             u" is damaged: a part of the file is missing, perhaps because it was not copied or downloaded to its "
-             u"end.\n\n" +
-             base::IntToWide(document.working.pageCount) + (document.working.pageCount == 1 ? u" page" : u" pages") +
-             u" can be read. There may have been more.");
+    std::u16string damage = DamageOf(document.working.document);
+    if (damage.empty()) return;
+    if (FindDocumentFacts(document.working.document)->missingPages) {
+        damage += u"\n\nA saved copy will not have the others.";
     }
-    if (!missing) return;
-    Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
-         base::IntToWide(missing + document.working.pageCount) + u" pages, but only " +
-         base::IntToWide(document.working.pageCount) + u" can be read.\n\nA saved copy will not have the others.");
+    Warn(FileNameOfPath(document.path) + u" is damaged: " + damage);
 }
 
 std::vector<std::u16string>& FilesToRemember() {

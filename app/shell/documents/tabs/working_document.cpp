@@ -15,6 +15,7 @@
 #include "engine/api/render.h"
 #include "engine/api/signatures.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -237,6 +238,19 @@ void BeginOpening(const std::u16string& path) {
         ReadStructure(*opening, path, {}, progress);
     };
     TheFirstFile().emplace(path, opening, EarlyWork(u"Open", OpeningText(path), read));
+}
+
+std::u16string DamageOf(Handle document) {
+    const DocumentFacts& facts = *FindDocumentFacts(document);
+    const int32_t found = tavro::pdfPageCount(document);
+    if (facts.missingPages) {
+        return u"it says it has " + base::IntToWide(found + facts.missingPages) + u" pages, but only " +
+               base::IntToWide(found) + u" can be read.";
+    }
+    if (!facts.isCutOff) return {};
+    return u"a part of the file is missing, perhaps because it was not copied or downloaded to its end. " +
+           base::IntToWide(found) + (found == 1 ? u" page" : u" pages") +
+           u" can be read, and there may have been more.";
 }
 
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,

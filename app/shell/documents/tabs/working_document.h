@@ -29,6 +29,9 @@ struct WorkingDocument {
 
 enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, NeedsCertificate, Damaged, Cancelled };
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
+// What is missing of the file behind an opened document: the end of a sentence that says it is damaged. Nothing of
+// most.
+std::u16string DamageOf(tavro::Handle document);
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
 // names it. Asks the password hook for an encrypted file that `password` does not open. Shows how far it is when it

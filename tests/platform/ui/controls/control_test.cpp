@@ -65,6 +65,24 @@ TEST(Edit, TypesSelectsAndReports) {
     EXPECT_EQ(edit.codes.back(), EN_KILLFOCUS);
 }
 
+// A script can make a value shorter while its field is edited. What was selected must not be, or the next key replaces
+// it.
+TEST(Edit, APlaceBehindTheTextIsItsEnd) {
+    Fixture edit(u"EDIT", 0, u"old", 200, 26);
+    SetFocus(edit.control);
+    edit.Send(EM_SETSEL, 0, -1);
+    edit.Send(EM_SETSEL, 7, 7);
+    Type(u"er");
+    EXPECT_EQ(TextOf(edit.control), "older");
+    Fixture combo(u"COMBOBOX", CBS_DROPDOWN, u"", 200, 200);
+    SetFocus(combo.control);
+    SetWindowTextW(combo.control, u"old");
+    combo.Send(CB_SETEDITSEL, 0, MAKELPARAM(0, 3));
+    combo.Send(CB_SETEDITSEL, 0, MAKELPARAM(7, 7));
+    Type(u"er");
+    EXPECT_EQ(TextOf(combo.control), "older");
+}
+
 // What a subclass keeps never reaches the control; what it passes on does.
 TEST(Edit, SubclassComesFirst) {
     Fixture edit(u"EDIT", 0, u"", 200, 26);
