@@ -197,8 +197,7 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
     std::unordered_set<int32_t> alive;
     std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
     for (const AnnotRecord& annot : *doc.annots) {
-        if (!pages.Has(annot.PageIndex())) continue;
-        alive.insert(annot.object);
+        if (pages.Has(annot.PageIndex())) alive.insert(annot.object);
         if (AnnotSubtype(doc, annot) != "Widget") continue;
         namedBy[RefObjNum(annot.dict->Get("Parent"))].push_back(annot.object);
     }

@@ -66,6 +66,19 @@ TEST(PageUndo, ADeletedPageLeavesNothingInTheFileAndComesBackWhole) {
     EXPECT_EQ(Plain(document).size(), untouched.size());
 }
 
+// Some programs let a widget name its field, which does not list it.
+TEST(PageUndo, AFieldThatDoesNotListItsWidgetsGoesWithThem) {
+    std::string file = kFile;
+    file.replace(file.find("/Kids[12 0 R]"), 13, 13, ' ');
+    const CompletePdf opened(file);
+    const Handle page = GetPageHandle(opened.document, 2);
+    ASSERT_EQ(pdfDeletePage(opened.document, 2), 1);
+    EXPECT_EQ(Plain(opened.document).find("secret value"), std::string::npos);
+    ASSERT_EQ(pdfRestorePage(opened.document, page), 2);
+    SavedFile back(Plain(opened.document));
+    ExpectEntries(back, {{"AcroForm/Fields/0/V", "(secret value)"}, {"AcroForm/Fields/0/Kids/0/Subtype", "/Widget"}});
+}
+
 TEST(PageUndo, UnsavedCommentsAndValuesGoAndComeWithTheirPage) {
     const CompletePdf opened(kFile);
     const Handle document = opened.document, page = GetPageHandle(document, 2);
