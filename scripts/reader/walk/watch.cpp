@@ -159,7 +159,8 @@ void Watch::HeedTyping(const std::string& line) {
     if (desktop::testing::WaitingForUser().identity) return;
     const bool isSaveOrTab =
         line == "key Ctrl+S" || line == "key Ctrl+Tab" || line == "command f-file-save" || line.starts_with("tab ");
-    if (typed_ && typed_->tab == TabSerial() && !isSaveOrTab) typed_.reset();
+    const bool mayEditOther = line.starts_with("command f-pages-insert-into-file");
+    if (typed_ && (mayEditOther || (typed_->tab == TabSerial() && !isSaveOrTab))) typed_.reset();
     if (isSaveOrTab && IsTyping()) typed_ = {TabSerial(), TextInEditor()};
 }
 
