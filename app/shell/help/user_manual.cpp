@@ -56,8 +56,10 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, and Undo takes back "
      u"its last corner. Typing ends with Ctrl+Enter or a click beside it; Esc gives up, and Redo brings back what was "
-     u"typed. While a tool is chosen, a press draws. Highlight, Underline, Strikeout and Replace Text also take the text "
-     u"that is selected. Every step can be undone until the document is saved, and other PDF programs show the comments "
+     u"typed. While a tool is chosen, a press draws. Highlight, Underline, Strikeout and Replace Text also take the "
+     u"text "
+     u"that is selected. Every step can be undone until the document is saved, and other PDF programs show the "
+     u"comments "
      u"as you see them here."},
     {"Comment",
      u"A click selects a comment, whoever made it; Shift, or a drag with Select Annotation, takes several. Drag to "
