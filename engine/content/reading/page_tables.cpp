@@ -468,7 +468,8 @@ void FindChunks(Row& row) {
     }
 }
 
-// Whether columns begin or end where others do, so that one table goes on in the other.
+// Whether columns begin or end where others do, so that one table goes on in the other. Among many columns some always
+// fit those of another table.
 bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColumn> next) {
     constexpr double kSameEdge = 1;
     const auto isThere = [&](const PageTextColumn& column) {
@@ -477,7 +478,7 @@ bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColum
         });
     };
     const auto same = static_cast<size_t>(std::ranges::count_if(next, isThere));
-    return same > 1 && 5 * same >= 3 * next.size();
+    return same > 1 && 5 * same >= 3 * next.size() && 2 * same >= columns.size();
 }
 
 class Table {
