@@ -17,5 +17,7 @@ std::string LanguageCode(std::u16string_view text);
 // "German and English" for "deu+eng".
 std::u16string LanguageName(std::string_view code);
 bool IsKnownLanguage(std::string_view code);
+// The first language of the code that is not among the installed ones; empty when all are, or when none is known to be.
+std::string FirstNotInstalled(std::string_view code, const std::vector<Proposal>& installed);
 
 }  // namespace rireriredor::pages

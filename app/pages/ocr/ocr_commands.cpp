@@ -61,17 +61,17 @@ std::u16string Told(const UnclearWords& words) {
     return text + u", on " + Listed(words.pages) + u".";
 }
 
-void WarnOfLanguage(const std::string& missing, const std::u16string& caption) {
-    const std::u16string start = u"The language \"" + base::DecodeUtf8(missing) + u"\" is not installed. ";
-    if (!IsKnownLanguage(missing)) return Warn(start + u"The list of languages shows those that are.", caption);
-    std::string package = "tesseract-ocr-" + missing;
+std::u16string NotInstalledText(const std::string& language) {
+    const std::u16string start = u"The language \"" + base::DecodeUtf8(language) + u"\" is not installed. ";
+    if (!IsKnownLanguage(language)) return start + u"The list of languages shows those that are.";
+    std::string package = "tesseract-ocr-" + language;
     std::ranges::replace(package, '_', '-');
-    Warn(start + u"The package " + base::DecodeUtf8(package) + u" brings it.", caption);
+    return start + u"The package " + base::DecodeUtf8(package) + u" brings it.";
 }
 
 void WarnOfNothing(const OcrResult& result, const std::u16string& whenCancelled, const std::u16string& caption) {
     if (!result.missingLanguage.empty()) {
-        WarnOfLanguage(result.missingLanguage, caption);
+        Warn(NotInstalledText(result.missingLanguage), caption);
     } else if (result.cancelled) {
         Warn(whenCancelled, caption);
     } else if (result.pagesWithoutWords > 0 && result.firstError.empty()) {
@@ -139,12 +139,15 @@ void QuickRecognitionCommand() {
     Dialog dialog(u"Quick Recognition (OCR)");
     dialog.Choice(u"Recognise", {u"Current page", u"All pages", u"Page range (below)"}, which);
     dialog.Text(kPageRangeLabel, range).EnabledIf([&] { return which == kRange; });
-    dialog.Text(u"Language (tesseract code)", LanguageProposals(), language);
+    const std::vector<Proposal> languages = LanguageProposals();
+    dialog.Text(u"Language (tesseract code)", languages, language);
     dialog.Choice(u"Resolution", {u"200 dpi (fast)", u"300 dpi (accurate)"}, isAccurate);
     dialog.Note(u"Adds an invisible, searchable text layer over each page image.");
     dialog.Buttons(u"Recognise");
     PageList pages;
     dialog.check = [&] {
+        const std::string missing = FirstNotInstalled(LanguageCode(language), languages);
+        if (!missing.empty()) return dialog.Refuse(NotInstalledText(missing));
         const std::u16string wanted = which == kRange      ? range
                                       : which == kAllPages ? u""
                                                            : base::IntToWide(CurrentPage());
