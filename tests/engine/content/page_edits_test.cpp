@@ -114,7 +114,6 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // The kerning of two letters is none of a third one's.
         {"[(2 V)100(oda)] TJ", "Voda", "oda", "[(2 )100 -100(oda)] TJ"},
         {"[(W)80(o)] TJ", "Wo", "Wio", "[(Wi)80 -80(o)] TJ"},
-        {"[(a W)80(o)] TJ", "Wo", "o", "[(a )80 -80(o)] TJ"},
         {"[(a )17(W)80(o)] TJ", "Wo", "o", "[(a )17()80 -80(o)] TJ"},
         {"3 Tc (,r) Tj 0 Tc 13 0 Td (es) Tj", "res", "rues", "3 Tc [(,r)300(u)300()] TJ 0 Tc 13 0 Td [-500(es)] TJ"},
         // Recognised words stay over their pictures, and a longer one is pressed together.

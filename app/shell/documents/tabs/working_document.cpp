@@ -256,8 +256,9 @@ std::u16string DamageOf(Handle document) {
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
                        std::string password, Accept accept) {
     CloseWorking(record);
-    if (auto first = std::exchange(TheFirstFile(), {});
-        first && first->path == path && !bytes && accept == Accept::Anything) {
+    // It was read without any of these.
+    const bool isPlain = !singlePage && !bytes && password.empty() && accept == Accept::Anything;
+    if (auto first = std::exchange(TheFirstFile(), {}); first && first->path == path && isPlain) {
         if (!first->work.Wait(Appears::WhenItTakesLong)) return OpenResult::Cancelled;
         if (first->opening->result == OpenResult::Opened) return HandOver(*first->opening, record);
     }
