@@ -86,9 +86,14 @@ std::u16string FirstLines(const std::vector<std::u16string>& lines) {
 }
 
 void TellWhatWasLeftOut(const XfdfReport& report) {
-    Inform(base::IntToWide(report.written) + u" comment(s) exported, " + base::IntToWide(report.skipped) +
-               u" not exportable:\n" + FirstLines(report.messages),
-           kExportTitle);
+    std::u16string text = base::IntToWide(report.written) + u" comment(s) exported";
+    if (report.skipped)
+        text += u", " + base::IntToWide(report.skipped) + u" not exportable:\n" + FirstLines(report.messages);
+    if (report.plain) {
+        text += (report.skipped ? u"\n" : u".\n\n") + base::IntToWide(report.plain) +
+                u" of them may look plainer elsewhere: their pictures are too large for such a file.";
+    }
+    Inform(text, kExportTitle);
 }
 
 // Takes a copy: the list may be read anew while the dialog is open.
@@ -100,7 +105,7 @@ void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& endi
     if (!path) return;
     XfdfReport report;
     if (SaveCommentsXfdf(records, *path, report) == Written::No) return WarnOfFailedWrite();
-    if (report.skipped) TellWhatWasLeftOut(report);
+    if (report.skipped || report.plain) TellWhatWasLeftOut(report);
 }
 
 // With the parts that belong to them, as the strikeout of a replaced text does.

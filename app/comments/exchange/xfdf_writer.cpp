@@ -236,18 +236,22 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
     constexpr size_t kMostPictures = 16 << 20;  // so that any number of comments makes a file that can be read
     size_t pictures = 0;
     for (const CommentSpec& record : records) {
-        if (HasExtraPicture(record)) pictures += record.appearance.size();
         if (const char16_t* why = WhyLeftOut(record)) {
             ++report.skipped;
             report.messages.push_back(AnnotTypeName(record.type) + (u" on page " + base::IntToWide(record.page)) +
                                       u": " + why);
-        } else {
-            ++report.written;
-            CommentSpec plain;
-            const bool isTooMuch = pictures > kMostPictures && HasExtraPicture(record);
-            if (isTooMuch) (plain = record).appearance.clear();
-            text += CommentElement(isTooMuch ? plain : record);
+            continue;
         }
+        ++report.written;
+        if (HasExtraPicture(record)) pictures += record.appearance.size();
+        if (pictures <= kMostPictures || !HasExtraPicture(record)) {
+            text += CommentElement(record);
+            continue;
+        }
+        ++report.plain;
+        CommentSpec plain = record;
+        plain.appearance.clear();
+        text += CommentElement(plain);
     }
     return text + "</annots>\n</xfdf>\n";
 }

@@ -72,6 +72,20 @@ TEST(XfdfWriter, WritesTheTextThatOthersRelyOn) {
                                            u"Sound on page 1: a file of comments (XFDF) cannot hold this kind"}));
 }
 
+TEST(XfdfWriter, TellsWhosePicturesAreTooMuchForOneFile) {
+    std::vector<CommentSpec> specs = {Spec(kTypeSquare, 1, {0, 0, 9, 9}), Spec(kTypeSquare, 2, {0, 0, 9, 9}),
+                                      Spec(kTypeStamp, 3, {0, 0, 9, 9})};
+    for (CommentSpec& spec : specs) spec.appearance.assign(9 << 20, ' ');
+    XfdfReport report;
+    std::u16string error;
+    const std::vector<CommentSpec> read = ParseCommentsXfdf(WriteCommentsXfdf(specs, u"", report), error);
+    EXPECT_EQ(report.plain, 1);
+    ASSERT_EQ(read.size(), 3u);
+    EXPECT_FALSE(read[0].appearance.empty());
+    EXPECT_TRUE(read[1].appearance.empty());
+    EXPECT_FALSE(read[2].appearance.empty());  // a stamp is nothing without it
+}
+
 TEST(XfdfReader, SaysWhyADocumentCannotBeRead) {
     std::string deep, many;
     for (int i = 0; i < 70; ++i) deep += "<a>";
