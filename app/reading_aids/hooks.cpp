@@ -192,8 +192,16 @@ void OnLayout() {
     UpdateStartPage();
 }
 
+// A place counts once one has rested there, which nothing else tells the buttons.
+void WatchPlace() {
+    ViewHistory& history = *state->history;
+    const bool couldGoBack = history.CanGoBack(), couldGoForward = history.CanGoForward();
+    history.Watch(CurrentPlace());
+    if (history.CanGoBack() != couldGoBack || history.CanGoForward() != couldGoForward) InvalidateWindow();
+}
+
 void OnTimer() {
-    if (HasDocument()) state->history->Watch(CurrentPlace());
+    if (HasDocument()) WatchPlace();
     if (HasDocument() && state->reflow) state->reflow->FollowView();
     state->autoHide.Tick();
 }

@@ -78,6 +78,11 @@ TEST_F(Chrome, TheRibbonShowsWhatIsChosenAlsoUnderThePointer) {
         click(layout);
         EXPECT_FALSE(IsStaleBetween(0, DocumentArea().top)) << layout;
     }
+    Run({"command zoom-to 400", "command last-page"});
+    // Once one has rested there
+    EXPECT_TRUE(ui_test::PumpUntil([this] { return IsEnabled("f-view-prev-view"); }));
+    ui_test::Pump();
+    EXPECT_FALSE(IsStaleBetween(0, DocumentArea().top));
     for (const char* toggle : {"rulers", "line-weights"}) EXPECT_NE(click(toggle), click(toggle)) << toggle;
 }
 
