@@ -51,7 +51,8 @@ Rows SecurityRows(tavro::Handle document) {
         const DocumentFacts* facts = FindDocumentFacts(document);
         rows.push_back({u"Encryption", SecurityMethodName(encryption.cipher)});
         rows.push_back({u"Document Open Password", facts && !facts->password.empty() ? u"Yes" : u"No"});
-        rows.push_back({u"Permissions Password", encryption.encrypted ? u"Yes" : u"No"});
+        const bool hasOther = HasPermissionsPassword(document, facts ? facts->password : std::string());
+        rows.push_back({u"Permissions Password", hasOther ? u"Yes" : u"No"});
     }
     for (const auto& [label, bit] : kPermissions) {
         const bool isCoarse = bit == tavro::kDenyPrinting && (denied & tavro::kDenyFinePrinting);

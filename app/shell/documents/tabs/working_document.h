@@ -27,7 +27,17 @@ struct WorkingDocument {
     bool hasOutline = false;
 };
 
-enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, NeedsCertificate, Damaged, Cancelled };
+enum class OpenResult {
+    Opened,
+    Missing,
+    NotAPdf,
+    Picture,
+    NoPages,
+    PasswordRefused,
+    NeedsCertificate,
+    Damaged,
+    Cancelled
+};
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
 // What is missing of the file behind an opened document: the end of a sentence that says it is damaged. Nothing of
 // most.
