@@ -66,10 +66,10 @@ std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSa
         return result.hasValue && result.verdict == Verdict::Valid && !result.modifiedSince;
     };
     std::string opened;
-    CopyOpenedFile(doc, NewSinkOutput([&](const void* piece, uint64_t length) {
-                       opened.append(static_cast<const char*>(piece), length);
-                   }),
-                   doc.import->primary->parser->FileBytes()->Size());
+    const IPtr<IPdfStream> out = NewSinkOutput(
+        [&](const void* piece, uint64_t length) { opened.append(static_cast<const char*>(piece), length); });
+    CopyOpenedFile(doc, out, doc.import->primary->parser->FileBytes()->Size());
+    out->Flush();
     const auto before = VerifySignatureFields(std::move(opened), password),
                after = VerifySignatureFields(TrialOf(doc, options, signing), password);
     std::vector<SpoiledSignature> spoiled;

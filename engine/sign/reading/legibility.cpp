@@ -154,9 +154,10 @@ class Reading {
         for (const Stroke& stroke : strokes_) {
             if (stroke.size <= kFewPixels || changed_.CountIn(stroke.box) <= kFewPixels) continue;
             for (const PageLetter& letter : letters_) {
-                if (letter.isLetter && !letter.isCaption &&
-                    JoinsLine(Along(stroke.box, letter.isUpright), Along(InPicture(letter.box), letter.isUpright)))
-                    return false;
+                if (!letter.isLetter || letter.isCaption) continue;
+                const IntRect own = Along(InPicture(letter.box), letter.isUpright),
+                              other = Along(stroke.box, letter.isUpright);
+                if ((!letter.isBelow && JoinsLine(other, own)) || StrikesOut(other, own)) return false;
             }
         }
         return true;
@@ -164,9 +165,11 @@ class Reading {
     static bool JoinsLine(const IntRect& stroke, const IntRect& letter) {
         const int height = letter.Height(), closeBy = Pixels(1);
         const bool isBeside = stroke.x0 < letter.x1 + closeBy && stroke.x1 > letter.x0 - closeBy;
-        if (!isBeside) return false;
         const bool isOnLine = std::abs(stroke.y1 - letter.y1) <= 0.2 * height && stroke.y0 >= letter.y0 - 0.35 * height;
-        if (isOnLine && stroke.Height() >= 0.45 * height) return true;
+        return isBeside && isOnLine && stroke.Height() >= 0.45 * height;
+    }
+    static bool StrikesOut(const IntRect& stroke, const IntRect& letter) {
+        const int height = letter.Height();
         const bool isFlat = stroke.Height() < 0.45 * height && stroke.Width() > 1.5 * height;
         return isFlat && stroke.y0 > letter.y0 + 0.2 * height && stroke.y1 < letter.y1 - 0.1 * height &&
                std::min(stroke.x1, letter.x1) - std::max(stroke.x0, letter.x0) > letter.Width() / 2;
@@ -226,12 +229,11 @@ void FindCaptions(std::vector<PageLetter>& letters, const IntRect& field) {
                    box.x1 > own.x0 - letter.size;
         });
     };
+    if (std::ranges::count_if(letters, isInside) > kMostLetters) return;
+    for (PageLetter& letter : letters) letter.isBelow = !letter.box.Intersected(field).IsEmpty();
     const auto digits =
         std::ranges::count_if(letters, [&](const auto& each) { return each.isDigit && isInside(each); });
-    if (std::ranges::count_if(letters, isInside) > kMostLetters || digits > kMostDigits ||
-        std::ranges::any_of(letters, continues)) {
-        return;
-    }
+    if (digits > kMostDigits || std::ranges::any_of(letters, continues)) return;
     for (PageLetter& letter : letters) letter.isCaption = isInside(letter);
 }
 

@@ -17,7 +17,9 @@ struct PageLetter {
     int word = 0;
     double size = 0;  // of its font, in pixels
     bool isDigit = false, isLetter = false, isUpright = true;
-    bool isCaption = false;  // of the field that is signed: it says where to sign, and has done so
+    // Of the field that is signed, and that was there for it:
+    bool isCaption = false;  // it says where to sign, and has done so
+    bool isBelow = false;    // a part of it lies below the field, so that others write across it
 };
 std::vector<PageLetter> LettersOf(const PageText& text, const Matrix& toPixels, const IntRect& area);
 // Marks the captions among them. `field` is where the signature goes, in pixels.
