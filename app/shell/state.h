@@ -65,8 +65,6 @@ struct TabRecord {
     bool dirty = false;
     bool edited = false;                // also dirty: the engine's document has changes that its file lacks
     std::vector<UndoEntry> undo, redo;  // oldest first
-    // By a save, and not read again since: the document still reads the file that it was opened from.
-    bool isFileWritten = false;
     UnclaimedChanges unclaimed;
     PackageState tabState, documentState;         // see Lifetime
     std::vector<std::function<void()>> heldWork;  // for the next time that the document is bound: see HeldWork
