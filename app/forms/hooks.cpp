@@ -147,6 +147,7 @@ FeatureHooks Hooks() {
         .onMouse = OnMouse,
         .isTyping = IsFieldEditorChanged,
         .commitTyping = EndFieldEdit,
+        .setTypingAside = SetFieldEditAside,
     };
 }
 

@@ -163,6 +163,7 @@ bool FinishInput() {
 }
 
 void OnDestroy() {
+    KeepSignatures();
     CloseStampGallery();
     CloseEditor(false);
     DestroyFormatPanel();

@@ -529,6 +529,10 @@ TEST_F(Alike, AllStrokesOfASignatureAreOneEachWhereItWasDrawn) {
     Run({"page 1 drag 210 70 230 80"});
     EXPECT_NEAR(InfoOf(OnlyShape()).strokes[2].at(0), 220, 1.5);
     Undo();
+    for (const size_t left : {2, 1}) {
+        Undo();
+        EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), left);
+    }
     Undo();
     EXPECT_TRUE(Shapes().empty() && !IsDocumentDirty());
     Run({"command f-fs-sign-saved", "press Drawn signature", "page 1 click 100 50"});

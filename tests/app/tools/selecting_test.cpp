@@ -99,6 +99,7 @@ TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
 
 TEST_F(Selecting, ANewMarkLooksTheSameBeforeAndAfterItsPageIsDrawnAnew) {
     Open(PagesToAnnotate());
+    SetZoom(2);  // no panel covers the page
     Run({"command f-tool-rectangle"});
     CurrentToolStyle().fillColor = 0;
     CurrentToolStyle().opacity = 0.5;

@@ -3,6 +3,7 @@
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
@@ -75,6 +76,7 @@ void EmailCurrentTab() {
     if (!HasDocument()) return;
     std::u16string error = u"No email program is set up on this computer.";
     if (mail::IsMapiAvailable()) {
+        const HeldWork held;
         if (!AskSaveBeforeEmail(kTitle)) return;
         mail::Attachments folder;
         const std::u16string file = IsFileAsShown(ActiveTab()) ? ActivePath() : CopyOfTab(ActiveTab(), folder);
@@ -89,6 +91,7 @@ bool CanEmail() {
 }
 
 void EmailAllOpenTabs() {
+    const HeldWork held;
     if (!AskSaveBeforeEmail(kAllTabsCaption)) return;
     mail::Attachments folder;
     const auto [paths, withoutChanges] = CollectTabFiles(folder);

@@ -146,7 +146,7 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
         }
     }
     const HeldWork held;
-    if (!CommitTyping()) return false;
+    SetTypingAside();
     const PhaseTimer timer("[open] %-22s %5u ms\n");
     const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
     if (password.empty() && active) password = active->password;
@@ -222,7 +222,7 @@ bool ActivateTab(int32_t index) {
     if (index == app.tabs.active && app.hasDocument) return true;
     if (!DoesDiskAnswer(TabAt(index).working)) return false;
     const HeldWork held;
-    if (!CommitTyping()) return false;
+    SetTypingAside();
     ParkActive(Next::AnotherDocument);
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
@@ -235,8 +235,10 @@ void ActivateNextTab(int32_t step) {
 
 bool AskSaveTab(int32_t index) {
     const HeldWork held;
-    if (!CommitTyping()) return false;
-    if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
+    if (index < 0 || index >= TabCount()) return true;
+    if (TabAt(index).isHalfTyped && !ActivateTab(index)) return false;
+    if (index == ActiveTab() && !CommitTyping()) return false;
+    if (!TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
         case Answer::No:
