@@ -80,7 +80,8 @@ class Application final : public QApplication {
         if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
         Window* window = ShownIn(receiver);
         if (!window || window->enabled) return Deliver(receiver, event);
-        if (event->type() == QEvent::MouseButtonPress) ShowWhatIsOpen(window);
+        // Some window managers give the keys back to it and not to its dialog, as when both were minimised.
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) ShowWhatIsOpen(window);
         event->ignore();
         return true;
     }

@@ -113,6 +113,29 @@ TEST(View, PartsOfAWheelNotchAddUp) {
     }
 }
 
+TEST(View, AWheelInPartsTurnsAsManyPagesAsInNotches) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf(std::vector<TestPage>(20)))));
+    for (const LayoutMode mode : {LayoutMode::SinglePage, LayoutMode::Facing}) {
+        SetPageLayout(mode);
+        for (const Fit fit : {Fit::Page, Fit::Width}) {
+            ZoomToFit(fit);
+            const auto turn = [&](int parts) {
+                GoToPage(1);
+                ScrollToY(0);
+                const RECT area = DocumentArea();
+                for (int i = 0; i < 6 * parts; ++i)
+                    ui_test::Wheel(reader.main, area.left + 50, area.top + 50, -WHEEL_DELTA / parts);
+                return App().CurrentPage();
+            };
+            const int32_t page = turn(1);
+            EXPECT_GT(page, 1);
+            for (const int parts : {5, 24}) EXPECT_EQ(turn(parts), page) << static_cast<int>(mode) << " " << parts;
+        }
+    }
+}
+
 TEST(View, SmoothScrollingArrives) {
     const TestFiles files;
     Reader reader;
