@@ -165,6 +165,7 @@ bool FinishInput() {
 }
 
 void OnDestroy() {
+    KeepSignatures();
     CloseStampGallery();
     CloseEditor(false);
     DestroyFormatPanel();

@@ -3,6 +3,7 @@
 #include <QFontDatabase>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
@@ -139,6 +140,13 @@ class TextArea final : public QPlainTextEdit {
     } rules;
 
   protected:
+    // A press on selected letters sets the caret, as one beside them does. A drag of the desktop would begin there,
+    // which has no place to go and keeps the release.
+    void mousePressEvent(QMouseEvent* event) override {
+        const bool isPlain = event->button() == Qt::LeftButton && !(event->modifiers() & Qt::ShiftModifier);
+        if (isPlain && textCursor().hasSelection()) setTextCursor(cursorForPosition(event->position().toPoint()));
+        QPlainTextEdit::mousePressEvent(event);
+    }
     void paintEvent(QPaintEvent* event) override {
         QPlainTextEdit::paintEvent(event);
         if (!rules.under && !rules.through) return;
@@ -297,6 +305,9 @@ class TextAreaControl final : public Control {
             }
             case EM_CHARFROMPOS:
                 return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
+            case EM_GETCARETRECT:
+                *reinterpret_cast<RECT*>(lParam) = ToRect(edit_->cursorRect());
+                return TRUE;
             case EM_SCROLLCARET:
                 edit_->ensureCursorVisible();
                 return TRUE;

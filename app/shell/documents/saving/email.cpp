@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/file_on_disk.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
@@ -93,6 +94,7 @@ void EmailCurrentTab() {
     if (!HasDocument()) return;
     std::u16string error = u"No email program is set up on this computer.";
     if (mail::IsMapiAvailable()) {
+        const HeldWork held;
         if (!AskSaveBeforeEmail(kTitle) || !MaySendWithItsLayers({ActiveTab()}, kTitle)) return;
         mail::Attachments folder;
         const std::u16string file = IsFileAsShown(ActiveTab()) ? ActivePath() : CopyOfTab(ActiveTab(), folder);
@@ -109,6 +111,7 @@ bool CanEmail() {
 void EmailAllOpenTabs() {
     std::vector<int32_t> tabs(static_cast<size_t>(TabCount()));
     std::iota(tabs.begin(), tabs.end(), 0);
+    const HeldWork held;
     if (!AskSaveBeforeEmail(kAllTabsCaption) || !MaySendWithItsLayers(tabs, kAllTabsCaption)) return;
     mail::Attachments folder;
     const auto [paths, withoutChanges] = CollectTabFiles(folder);

@@ -166,7 +166,7 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
         }
     }
     const HeldWork held;
-    if (!CommitTyping()) return false;
+    SetTypingAside();
     const PhaseTimer timer("[open] %-22s %5u ms\n");
     if (password.empty() && HasDocument()) password = FileOf().password;
     WorkingDocument working;
@@ -247,7 +247,7 @@ bool ActivateTab(int32_t index) {
     if (index == app.tabs.active && app.hasDocument) return true;
     if (!DoesDiskAnswer(TabAt(index).working)) return false;
     const HeldWork held;
-    if (!CommitTyping()) return false;
+    SetTypingAside();
     ParkActive(Next::AnotherDocument);
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
@@ -260,8 +260,10 @@ void ActivateNextTab(int32_t step) {
 
 bool AskSaveTab(int32_t index) {
     const HeldWork held;
-    if (!CommitTyping()) return false;
-    if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
+    if (index < 0 || index >= TabCount()) return true;
+    if (TabAt(index).isHalfTyped && !ActivateTab(index)) return false;
+    if (index == ActiveTab() && !CommitTyping()) return false;
+    if (!TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
         case Answer::No:
