@@ -15,6 +15,8 @@
 #include "engine/content/reading/text_line.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/text_breaks.h"
+#include "platform/base/text_shaping.h"
 
 namespace tavro {
 
@@ -55,6 +57,23 @@ std::u16string Capitals(std::u16string text) {
         }
     }
     return text;
+}
+
+// Of a script whose letters change their places or their shapes beside others: Hindi, Thai, Khmer and their like.
+bool IsReordered(std::u16string_view text) {
+    while (!text.empty()) {
+        const base::ScriptPart part = base::FirstScriptPart(text);
+        if (part.isReordered) return true;
+        text.remove_prefix(part.length);
+    }
+    return false;
+}
+
+// Thai and Lao letters do, as long as none carries a mark.
+bool StandsByItself(std::u16string_view word) {
+    return std::ranges::none_of(word, [](char16_t unit) {
+        return base::BelongsToLast(unit) || (unit >= 0x300 && (unit < 0x0E00 || unit >= 0x0F00));
+    });
 }
 
 // A stretch of the page's text and what is to stand there.
@@ -98,6 +117,7 @@ class Replacement {
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
+        TakeReorderedWord(least);
         const bool isJoined =
             IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
         return isJoined ? EditsForJoined(least) : EditsFor(least);
@@ -151,6 +171,23 @@ class Replacement {
         const auto isInWord = [&](size_t place) { return RunAt(place) && base::IsLetterOrDigit(flow_.text[place]); };
         while (isInWord(difference.start - 1)) GrowLeft(difference);
         while (isInWord(difference.end)) GrowRight(difference);
+    }
+
+    // Its letters take their shapes and places from one another, in one font.
+    void TakeReorderedWord(Difference& difference) const {
+        const auto isInWord = [&](size_t place) { return RunAt(place) && IsReordered(TextOf(place, place + 1)); };
+        if (!IsReordered(difference.text) && !isInWord(difference.start - 1) && !isInWord(difference.end)) return;
+        const TextStretch line = LineAround(difference.start);
+        const base::TextBreaks words(TextOf(line.start, line.end), base::TextBreaks::Kind::Word);
+        if (isInWord(difference.start - 1)) {
+            const size_t start = line.start + words.LastUpTo(difference.start - line.start - 1);
+            while (difference.start > start && RunAt(difference.start - 1)) GrowLeft(difference);
+        }
+        if (isInWord(difference.end)) {
+            const size_t end = line.start + words.FirstFrom(difference.end - line.start + 1);
+            while (difference.end < end && RunAt(difference.end)) GrowRight(difference);
+        }
+        TakeWholeCharacters(difference);
     }
 
     bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
@@ -233,6 +270,10 @@ class Replacement {
 
     // Only the letters that the run's font lacks leave it, but for scripts whose letters are joined.
     bool EncodeWord(const TextRun& run, std::u16string_view word, std::vector<CodePiece>& codes) const {
+        if (IsReordered(word) && !run.isInvisible) {
+            return (StandsByItself(word) && EncodeInOwnFont(run, word, codes)) ||
+                   (CanLeaveFont(run) && encodeInOther_(*run.font, word, codes));
+        }
         if (EncodeInOwnFont(run, word, codes)) return true;
         if (!CanLeaveFont(run)) return false;
         if (std::ranges::any_of(word, IsRightToLeft)) return encodeInOther_(*run.font, AsDrawn(word), codes);
@@ -257,7 +298,8 @@ class Replacement {
 
     bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
         std::ranges::replace(text, u'\n', u' ');
-        if (std::ranges::none_of(text, IsArabicLetter) && EncodeInOwnFont(run, text, codes)) return true;
+        const bool isPlain = std::ranges::none_of(text, IsArabicLetter) && (run.isInvisible || !IsReordered(text));
+        if (isPlain && EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
             if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
@@ -328,6 +370,14 @@ class Replacement {
                 const TextRun& run = page_.runs[index];
                 if (!CanChange(run) || !ShareBaseline(changed, run)) return false;
                 if (run.text.empty()) edits.push_back({static_cast<int32_t>(index), 0, run.raw.size(), {}});
+            }
+        }
+        for (size_t i = 0, count = edits.size(); i < count; ++i) {
+            const TextRun& changed = page_.Run(edits[i].run);
+            if (ActualTextOf(&changed) || edits[i].start == edits[i].end || edits[i].end < changed.raw.size()) continue;
+            for (size_t silent = 1; silent <= SilentRunsBehind(changed); ++silent) {
+                const int32_t index = edits[i].run + static_cast<int32_t>(silent);
+                edits.push_back({index, 0, page_.Run(index).raw.size(), {}});
             }
         }
         return true;
@@ -404,8 +454,21 @@ class Replacement {
     Extent ExtentAt(const TextRun& line, size_t place) const {
         const TextRun& run = *RunAt(place);
         const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
-        const double end = glyph + 1 < run.glyphs.size() ? run.glyphs[glyph + 1].start : run.advance;
-        return {PlaceAlong(line, run, run.glyphs[glyph].start), PlaceAlong(line, run, end)};
+        const double start = PlaceAlong(line, run, run.glyphs[glyph].start);
+        if (glyph + 1 < run.glyphs.size()) return {start, PlaceAlong(line, run, run.glyphs[glyph + 1].start)};
+        const TextRun& last = page_.runs[static_cast<size_t>(&run - page_.runs.data()) + SilentRunsBehind(run)];
+        return {start, PlaceAlong(line, last, last.advance)};
+    }
+
+    // A vowel sign that is drawn in front of its letter has the text of both, and the letter stands behind it in a
+    // string without any.
+    size_t SilentRunsBehind(const TextRun& run) const {
+        size_t count = 0;
+        const TextRun* const end = page_.runs.data() + page_.runs.size();
+        for (const TextRun* next = &run + 1; run.actualText >= 0 && next < end && next->text.empty(); ++next, ++count) {
+            if (next->actualText != run.actualText || !ShareBaseline(run, *next)) break;
+        }
+        return count;
     }
 
     // How much further than usual two letters of a word stand from one another. What is put in between them has no part
