@@ -216,11 +216,17 @@ class Replacement {
         // The first letters of a text look like the rest of it, and not like what stands before it.
         const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
         const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
-        const size_t place = isBehind ? difference.start - 1 : difference.end;
+        size_t place = isBehind ? difference.start - 1 : difference.end;
+        if (!RunAt(place)) return {};
+        bool isToTheRight = isBehind != flow_.places[place].readsLeft;
+        // In a line that is read to the left, a word behind a number stands to the left of it.
+        const auto isInNumber = [&](size_t i) { return RunAt(i) && !flow_.places[i].readsLeft; };
+        if (isInNumber(place) && std::ranges::any_of(difference.text, IsRightToLeft) && ReadsLeft(LineAround(place))) {
+            while (isInNumber(isBehind ? place - 1 : place + 1)) place += isBehind ? size_t{0} - 1 : 1;
+            isToTheRight = !isBehind;
+        }
         const TextRun* run = RunAt(place);
-        if (!run) return {};
         const size_t glyph = run->GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
-        const bool isToTheRight = isBehind != flow_.places[place].readsLeft;
         const auto unit = static_cast<int32_t>(isToTheRight ? run->UnitEnd(glyph) : run->glyphs[glyph].unit);
         return RunEdit{{flow_.places[place].run, unit, unit}};
     }
@@ -426,7 +432,60 @@ class Replacement {
         return AddRestOfActualTexts(edits) ? edits : std::vector<StringEdit>();
     }
 
+    // How far the characters of a column are apart in which each is placed by itself, along the height of a run; else 0.
+    double PitchOfColumn(size_t place) const {
+        constexpr double kFarthest = 2.5, kAside = 0.5;
+        const TextRun* const run = RunAt(place);
+        const auto isCharacter = [](const TextRun& one) { return one.text.size() == 1 && IsIdeographic(one.text[0]); };
+        for (const size_t beside : {place - 1, place + 1}) {
+            const TextRun* const other = RunAt(beside);
+            if (!run || !other || !isCharacter(*run) || !isCharacter(*other) || ShareBaseline(*run, *other)) continue;
+            const Point way = run->toPage.Inverted().Apply(Point{other->X(), other->Y()});
+            if (std::abs(way.x) < kAside * run->fontSize && std::abs(way.y) < kFarthest * run->fontSize)
+                return std::abs(way.y);
+        }
+        return 0;
+    }
+
+    // What such a column gets more stands below the last character that was there, and moves the next ones down.
+    std::optional<std::vector<StringEdit>> EditsForColumn(const Difference& difference) const {
+        const size_t old = difference.end - difference.start, last = difference.end - 1;
+        const double pitch = difference.text.size() > old ? PitchOfColumn(last) : 0;
+        if (pitch == 0) return {};
+        std::vector<StringEdit> edits;
+        for (size_t i = 0; i < old; ++i) {
+            const TextRun* const run = RunAt(difference.start + i);
+            if (!run || run->text.size() != 1 || !CanChange(*run)) return {};
+            edits.push_back({flow_.places[difference.start + i].run, 0, run->raw.size(), {}});
+            if (!EncodeWord(*run, difference.text.substr(i, 1), edits.back().codes)) return {};
+        }
+        const TextRun& run = *RunAt(last);
+        if (!CanChange(run)) return {};
+        if (old == 0) edits.push_back({flow_.places[last].run, run.raw.size(), run.raw.size(), {}});
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const double unit = WayOfNumber(run, state), step = pitch / (run.fontSize * run.font->em);
+        double width = old == 0 ? run.advance : WidthOfCodes(run, state, edits.back().codes);
+        double depth = 0;
+        for (const char16_t character : std::u16string_view(difference.text).substr(old)) {
+            std::vector<CodePiece> codes;
+            if (unit == 0 || !EncodeWord(run, std::u16string_view(&character, 1), codes)) return {};
+            depth -= step;
+            edits.back().codes.push_back({.number = -width / unit});
+            for (CodePiece& piece : codes) piece.rise = depth;
+            width = WidthOfCodes(run, state, codes);
+            std::ranges::move(codes, std::back_inserter(edits.back().codes));
+        }
+        for (size_t place = difference.end; RunAt(place) && PitchOfColumn(place) > 0; ++place) {
+            const TextRun& next = *RunAt(place);
+            if (!CanChange(next)) return {};
+            CodePiece lower{.bytes = std::string(next.raw), .rise = depth};
+            edits.push_back({flow_.places[place].run, 0, next.raw.size(), {std::move(lower)}});
+        }
+        return edits;
+    }
+
     std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
+        if (auto edits = EditsForColumn(difference)) return edits;
         const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
         if (!runEdits) return {};
         std::vector<StringEdit> edits;
