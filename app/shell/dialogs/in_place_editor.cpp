@@ -199,8 +199,9 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
     if (request_.kind == Kind::Lines) {
         SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
-        const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels,
-                                  static_cast<double>(RoomForAccents(font)), font.tabPixels};
+        const LINESPACING spacing{
+            font.linePixels, font.baselinePixels, font.letterPixels, static_cast<double>(RoomForAccents(font)),
+            font.tabPixels,  font.betweenLetters, font.betweenWords, font.width};
         SendMessageW(control_, EM_SETLINESPACING, 0, reinterpret_cast<LPARAM>(&spacing));
     }
     DeleteObject(old);
@@ -284,7 +285,9 @@ void InPlaceEditor::Place() const {
 }
 
 InPlaceEditor::Result InPlaceEditor::Current(Ending ending) const {
-    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box};
+    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box, {}};
+    if (request_.kind == Kind::Lines)
+        SendMessageW(control_, EM_GETLINESTARTS, 0, reinterpret_cast<LPARAM>(&result.lineStarts));
     for (size_t i = 0; IsList() && i < request_.items.size(); ++i) {
         if (SendMessageW(control_, LB_GETSEL, i, 0) > 0) result.chosen.push_back(static_cast<int>(i));
     }
