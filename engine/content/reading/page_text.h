@@ -49,10 +49,12 @@ struct TextRun {
     int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form
     int32_t itemIndex = 0;    // among the ShownItems of that operator
     int32_t actualText = -1;  // in PageText::actualTexts
+    uint32_t color = 0;       // 0x00BBGGRR, when TextOptions asked for it
     // Of the line that it stands on, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
     bool isHidden = false;     // in a layer that does not show
     bool isInvisible = false;  // without paint or opacity, as the recognised text of a scan is
+    bool isOutlined = false;   // filled and stroked, which makes it bolder than its font
 
     double X() const { return toPage.e; }
     double Y() const { return toPage.f; }
