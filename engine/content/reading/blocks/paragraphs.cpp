@@ -82,9 +82,11 @@ class ParagraphFinder {
         for (size_t k = 0; k < lines_.size(); ++k) {
             if (k != i && isLike(k)) return true;
         }
-        const bool hangs = i + 1 < lines_.size() && std::abs(lines_[i + 1].left - marks_[i].textLeft) < kSameEdge &&
-                           lines_[i + 1].left > lines_[i].left + kSameEdge;
-        return hangs;
+        // Its next lines hang; they don't just begin with an indent.
+        const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < kSameEdge; };
+        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
+               (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isMark) &&
+               column_.right - lines_[i].right < NeedOf(lines_[i + 1]) + 0.5;
     }
 
     double BlankOf(const SheetLine& line) const {
@@ -122,6 +124,13 @@ class ParagraphFinder {
         if (areInItem_[i] || areInItem_[k]) return false;
         const SheetLine &one = lines_[i], &other = lines_[k];
         const double middle = one.left + one.right;
+        // An indented line may be short by as much at its end. Then the text goes on at the column's side.
+        if (const size_t next = std::max(i, k) + 1; next < lines_.size()) {
+            const SheetLine &last = lines_[next - 1], &line = lines_[next];
+            if (line.y - last.y < 1.3 * pitches_.Of(last.size) && std::abs(line.left - last.left) < kSameEdge &&
+                std::abs(line.left + line.right - middle) > 1.6)
+                return false;
+        }
         return std::abs(middle - other.left - other.right) < 1.6 && std::abs(one.left - other.left) > 0.4 * one.size &&
                std::abs(middle - column_.left - column_.right) < 0.1 * (column_.right - column_.left);
     }

@@ -229,6 +229,7 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             constexpr double kWordGap = 0.12;
             withBlank = isNext ? word.followsBlank
                                : word.left - before.right > kWordGap * line.size || before.left > word.right;
+            if (word.blanks == 0 && IsIdeographic(TextOfWord(sheet_, line.words[i])[0])) withBlank = false;
             if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');
                 withBlank = false;

@@ -146,7 +146,10 @@ class SheetMaker {
         }
         const auto isArabic = [&](size_t i) {
             if (i < added.start || i >= added.end) return false;
-            return IsRightToLeft(flow_.text[i]) || sheet_.text[i] == kNoLetter || flow_.text[i] == flow_.text[i - 1];
+            const char16_t unit = flow_.text[i];
+            const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
+            return (IsRightToLeft(unit) && !isDigit) || sheet_.text[i] == kNoLetter ||
+                   flow_.text[i] == flow_.text[i - 1];
         };
         int32_t lastRun = -1;
         uint32_t look = 0;
@@ -158,8 +161,11 @@ class SheetMaker {
                 lastRun = place.run;
                 sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
                 // Arabic lines are stretched within their words, and some programs give that sign any name.
-                constexpr std::u16string_view kStretch = u"\u0640&*#$%+!=?@";
-                if (kStretch.find(sheet_.text[i]) != kStretch.npos && isArabic(i - 1) && isArabic(i + 1))
+                constexpr std::u16string_view kStretch = u"\u0640&*#$+=@%!?()[]{}<>^~|\\;'\"_";
+                constexpr size_t kAlsoAtEnd = 8;
+                const size_t sign = kStretch.find(sheet_.text[i]);
+                const bool isLast = i + 1 == added.end;
+                if (sign < (isLast ? kAlsoAtEnd : kStretch.size()) && isArabic(i - 1) && (isLast || isArabic(i + 1)))
                     sheet_.text[i] = kNoLetter;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
@@ -225,7 +231,7 @@ class SheetMaker {
 
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
-        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3;
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3, kNear = 0.3;
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
             SheetWord& word = sheet_.words[i];
@@ -233,6 +239,10 @@ class SheetMaker {
             const double gap = std::max(word.left - before.right, before.left - word.right);
             const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
             word.followsBlank = gap > least;
+            // The mark of a footnote, and the rest of a stretched word
+            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0;
+            if ((isMark || sheet_.text[before.end - 1] == kNoLetter) && gap < kNear * word.size)
+                word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
             if (word.blankWidth <= 0 || !word.followsBlank) word.blanks = 0;
             if (word.blanks > 1 && gap < 0.6 * word.size) word.blanks = 1;
