@@ -187,20 +187,20 @@ void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State&
     SaveToolSettings();
 }
 
-// The user goes on typing, in the new style.
-void RestyleTypedText(FormatChange change, int32_t value, const State& state) {
-    const Created shape = *TypedShape();
-    if (change == OpacityPreview) return;
-    if (const char16_t* refusal = Refusal(shape, change, state)) return Warn(refusal, u"Format");
-    RestyleTool(shape.kind, change, value, state);
-    RestyleTyping([&](ToolStyle& style) { ApplyFormatChange(change, shape.kind, state, value, style); });
-}
-
 // What is drawn next looks as large as what was changed, on a page of any scale.
 State OnUsualPage(State state, const Created& changed) {
     const double scale = UsualScaleOn(changed.page);
     for (double State::*size : {&State::fontSize, &State::markSize, &State::lineWidth}) state.*size /= scale;
     return state;
+}
+
+// The user goes on typing, in the new style.
+void RestyleTypedText(FormatChange change, int32_t value, const State& state) {
+    const Created shape = *TypedShape();
+    if (change == OpacityPreview) return;
+    if (const char16_t* refusal = Refusal(shape, change, state)) return Warn(refusal, u"Format");
+    RestyleTool(shape.kind, change, value, OnUsualPage(state, shape));
+    RestyleTyping([&](ToolStyle& style) { ApplyFormatChange(change, shape.kind, state, value, style); });
 }
 
 }  // namespace
