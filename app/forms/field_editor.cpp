@@ -182,9 +182,7 @@ void TellThatFull() {
 // A field that must not scroll takes what its box shows. Of what was just typed or pasted, the rest goes again.
 std::u16string WhatFits(const FormField& field, const std::u16string& text) {
     const std::u16string& before = editor.typed;
-    const auto fits = [&](const std::u16string& all) {
-        return tavro::pdfDoesTextFitField(ActiveDocument(), field.number, all.c_str()) != 0;
-    };
+    const auto fits = [&](const std::u16string& all) { return DoesFitItsBoxes(*KnownFormModel(), field, all); };
     const bool mayScroll = field.type != tavro::kFieldText || !(field.flags & tavro::kFieldFlagDoNotScroll);
     if (text.size() < before.size()) editor.isFull = false;
     if (mayScroll || text.size() <= before.size() || (!editor.isFull && fits(text))) return text;
