@@ -200,10 +200,10 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
         }
         return PagesOfPicture(path, problem);
     }
-    const std::u16string damage = DamageOf(file.Document());
+    const std::u16string damage = DamageOf(file.Record());
     return SourceWith(file.Document(), {.path = path,
                                         .pageCount = tavro::pdfPageCount(file.Document()),
-                                        .password = FindDocumentFacts(file.Document())->password,
+                                        .password = file.Record().file.password,
                                         .damage = damage.empty() ? damage : u"It is damaged: " + damage});
 }
 
@@ -270,7 +270,7 @@ Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& sourc
         error = std::move(text);
         return Written::No;
     };
-    if (const std::u16string damage = DamageOf(document); !damage.empty()) {
+    if (const std::u16string damage = DamageOf(target.Record()); !damage.empty()) {
         return fail(u"The target is damaged: " + damage + u" To insert pages there all the same, open it first.");
     }
     const int32_t wanted = source.pages.empty() ? source.pageCount : static_cast<int32_t>(source.pages.size());

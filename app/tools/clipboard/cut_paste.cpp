@@ -6,6 +6,7 @@
 
 #include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
 #include "app/chrome/command_names.h"
 #include "app/shell/desktop.h"
 #include "app/shell/navigation/view_pixels.h"
@@ -33,13 +34,16 @@ struct ClipShape {
     std::vector<Part> parts;
     ToolKind tool = ToolKind::None;  // that drew the shape, if any
 };
-struct {
+struct Copies {
     std::vector<ClipShape> shapes;
-    PdfRect box;                  // around all that was copied, in page space
+    PdfRect box;                 // around all that was copied, in page space
+    std::vector<int32_t> heads;  // the annotations that were copied
+};
+struct : Copies {
     uint32_t picturesBefore = 0;  // that had been copied by then
     uint32_t changesBefore = 0;   // of the desktop's clipboard
     // How many there are in this place, by document and page. The one that was copied is the first.
-    std::map<std::pair<uint64_t, int32_t>, int> copies;
+    std::map<std::pair<uint64_t, int32_t>, int> placed;
 } clipboard;
 
 struct LastClick {
@@ -87,10 +91,9 @@ std::vector<int32_t> FurtherHeads(const Created& shape, std::vector<int32_t>& kn
     return heads;
 }
 
-// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
-std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
-    std::vector<ClipShape> copies;
-    std::vector<int32_t> heads;
+// Nothing when one of them cannot be copied.
+Copies CopiesOf(const std::vector<Created>& shapes) {
+    Copies copies;
     std::optional<PdfRect> around;
     for (const Created& shape : shapes) {
         const AnnotPage page = ActivePage(shape.page);
@@ -98,18 +101,23 @@ std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
         for (const int32_t handle : shape.handles) around = around ? around->United(boxOf(handle)) : boxOf(handle);
         ClipShape copy;
         if (KindOfName(InfoOf(shape.Handle()).name)) copy.tool = shape.kind;
-        for (const int32_t head : FurtherHeads(shape, heads)) {
+        for (const int32_t head : FurtherHeads(shape, copies.heads)) {
             copy.parts.push_back({pdfCopyAnnot(page.document, head), boxOf(head)});
             if (!copy.parts.back().copy) return {};
         }
-        if (!copy.parts.empty()) copies.push_back(std::move(copy));
+        if (!copy.parts.empty()) copies.shapes.push_back(std::move(copy));
     }
-    if (!copies.empty()) {
-        clipboard = {std::move(copies),
-                     *around,
-                     PicturesCopied(),
-                     ClipboardChanges(),
-                     {{{DocumentSerial(), shapes.front().page}, 1}}};
+    copies.box = around.value_or(PdfRect());
+    return copies;
+}
+
+// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
+std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
+    Copies copies = CopiesOf(shapes);
+    const std::vector<int32_t> heads = copies.heads;
+    if (!copies.shapes.empty()) {
+        clipboard = {
+            std::move(copies), PicturesCopied(), ClipboardChanges(), {{{DocumentSerial(), shapes.front().page}, 1}}};
     }
     return heads;
 }
@@ -137,7 +145,7 @@ bool IsClickInView() {
 }
 
 int& CopiesOn(int32_t page) {
-    return clipboard.copies[{DocumentSerial(), page}];
+    return clipboard.placed[{DocumentSerial(), page}];
 }
 
 // The copies go onto the click, or without one to their old place; within the page as far as they fit. On a page that
@@ -171,9 +179,9 @@ void NameParts(const AnnotPage& page, ToolKind tool, std::vector<int32_t> parts)
 }
 
 // The handles of the new annotations. After a failure there are none, and nothing is left behind.
-std::vector<int32_t> CreateFromClipboard(const AnnotPage& page, PdfPt offset) {
+std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt offset) {
     std::vector<int32_t> handles;
-    for (const ClipShape& shape : clipboard.shapes) {
+    for (const ClipShape& shape : copies.shapes) {
         std::vector<int32_t> parts;
         for (const ClipShape::Part& part : shape.parts) {
             const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(part.box);
@@ -238,7 +246,7 @@ void Paste() {
     std::vector<int32_t> handles;
     {
         EditScope scope(kLabel, page);
-        handles = CreateFromClipboard(ActivePage(page), offset);
+        handles = Create(clipboard, ActivePage(page), offset);
         if (handles.empty()) return scope.Cancel();
         RecordCreation(kLabel, page, handles);
     }
@@ -259,13 +267,35 @@ std::vector<PackageCommand> CutPasteCommands() {
              [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer() || IsTextNewer()); }}};
 }
 
+bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) {
+    constexpr char16_t kLabel[] = u"Move";
+    const bool isFree = std::ranges::all_of(shapes, [](const Created& shape) {
+        return IsMovableShape(shape) && std::ranges::none_of(shape.handles, [](int32_t part) {
+                   return WhyUntouchable(InfoOf(part)) != nullptr;
+               });
+    });
+    const Copies copies = isFree ? CopiesOf(shapes) : Copies();
+    if (copies.shapes.empty()) return false;
+    const UndoStep step(kLabel);
+    std::vector<int32_t> handles;
+    {
+        EditScope scope(kLabel, page);
+        handles = Create(copies, ActivePage(page), offset);
+        if (handles.empty()) return scope.Cancel(), false;
+        RecordCreation(kLabel, page, handles);
+    }
+    DeleteAnnots(kLabel, PageOfAll(shapes), copies.heads);
+    HoldShapesOf(handles);
+    return true;
+}
+
 void RememberClick(int x, int y) {
     if (IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot) return;
     if (const std::optional<PageView> view = ViewAtPoint(x, y)) *lastClick = {view->page, view->ToPage(x, y)};
 }
 
 void EmptyAnnotClipboard() {
-    clipboard = {{}, {}, PicturesCopied(), ClipboardChanges(), {}};
+    clipboard = {{}, PicturesCopied(), ClipboardChanges(), {}};
 }
 
 }  // namespace rireriredor::tools
