@@ -68,8 +68,6 @@ struct TabRecord {
     bool dirty = false;
     bool edited = false;                // also dirty: the engine's document has changes that its file lacks
     std::vector<UndoEntry> undo, redo;  // oldest first
-    // By a save, and not read again since: the document still reads the file that it was opened from.
-    bool isFileWritten = false;
     UnclaimedChanges unclaimed;
     PackageState tabState, documentState;         // see Lifetime
     bool isHalfTyped = false;                     // something in heldWork has yet to be corrected

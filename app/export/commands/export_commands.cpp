@@ -10,6 +10,7 @@
 #include "app/export/targets/office_conversion.h"
 #include "app/export/targets/onenote.h"
 #include "app/export/targets/printer_export.h"
+#include "app/export/word/word_document.h"
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
@@ -141,18 +142,30 @@ class CopyForProgram {
     ExportResult result_;
 };
 
+ExportResult ExportToOldWord(const std::u16string& target) {
+    const std::u16string caption = RowOf(OfficeTarget::Word97).title;
+    if (exports::IsOfficeFakeMode()) return exports::WriteTextDocx({u"(Word 97-2003 format requested)"}, target);
+    if (!exports::IsOfficeInstalled()) return exports::ConvertToOldWord({}, target);
+    const base::TemporaryFolder folder;
+    if (folder.Path().empty()) return Failure(u"There is no temporary folder.");
+    const std::string document = base::JoinPath(folder.Path(), "document.docx");
+    const ExportResult written = WritePages(caption, base::DecodePath(document), exports::WriteWordDocument);
+    if (!written.ok) return written;
+    ExportResult result = ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...",
+                                         [&](const exports::KeepWaiting& keepWaiting) {
+                                             return exports::ConvertToOldWord(document, target, keepWaiting);
+                                         });
+    result.pages = written.pages;
+    if (result.flaw.empty()) result.flaw = written.flaw;
+    return result;
+}
+
 ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
-    const std::u16string caption = RowOf(kind).title;
     const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
-    if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
+    if (answer == Answer::Yes) return WritePages(RowOf(kind).title, target, exports::WriteDocx);
     if (answer != Answer::No) return {.cancelled = true};
-    const CopyForProgram source(WriteShownCopy);
-    if (!source.Result().ok) return source.Result();
-    const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
-        const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
-        return exports::ConvertWithOffice(source.Path(), target, format, keepWaiting);
-    };
-    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", convert);
+    if (kind == OfficeTarget::Word97) return ExportToOldWord(target);
+    return WritePages(RowOf(kind).title, target, exports::WriteWordDocument);
 }
 
 std::u16string Pages(int32_t count) {

@@ -151,6 +151,10 @@ void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int
     }
     if (!IsList()) SetWindowTextW(control_, text.c_str());
     Choose(chosen);
+    // Where there are lines, the control counts two characters for the end of each.
+    const size_t ends =
+        static_cast<size_t>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(caret), u'\n'));
+    if (request_.kind == Kind::Lines) caret += ends;
     if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
     busy_ = wasBusy;
 }
@@ -195,8 +199,9 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
     if (request_.kind == Kind::Lines) {
         SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
-        const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels,
-                                  static_cast<double>(RoomForAccents(font)), font.tabPixels};
+        const LINESPACING spacing{
+            font.linePixels, font.baselinePixels, font.letterPixels, static_cast<double>(RoomForAccents(font)),
+            font.tabPixels,  font.betweenLetters, font.betweenWords, font.width};
         SendMessageW(control_, EM_SETLINESPACING, 0, reinterpret_cast<LPARAM>(&spacing));
     }
     DeleteObject(old);
@@ -280,7 +285,9 @@ void InPlaceEditor::Place() const {
 }
 
 InPlaceEditor::Result InPlaceEditor::Current(Ending ending) const {
-    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box};
+    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box, {}};
+    if (request_.kind == Kind::Lines)
+        SendMessageW(control_, EM_GETLINESTARTS, 0, reinterpret_cast<LPARAM>(&result.lineStarts));
     for (size_t i = 0; IsList() && i < request_.items.size(); ++i) {
         if (SendMessageW(control_, LB_GETSEL, i, 0) > 0) result.chosen.push_back(static_cast<int>(i));
     }
@@ -395,6 +402,7 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
                                  : editor->IsList() ? code == LBN_SELCHANGE
                                                     : code == CBN_SELCHANGE || code == CBN_EDITCHANGE;
             if (changed && !editor->busy_) editor->OnChange();
+            if (editor->IsText() && code == EN_MAXTEXT && editor->request_.onFull) editor->request_.onFull();
             return 0;
         }
         case WM_CTLCOLOREDIT:

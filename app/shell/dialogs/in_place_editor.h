@@ -34,15 +34,19 @@ class InPlaceEditor {
         // pixels. 0: as the font has it.
         double linePixels = 0, letterPixels = 0, baselinePixels = 0;
         double tabPixels = 0;  // between the columns that tabs lead to; 0: as usual
-        int margin = 2;        // between the frame and several lines
+        // How many pixels further than usual its letters and words stand apart, and how wide letters are for their
+        // height.
+        double betweenLetters = 0, betweenWords = 0, width = 1;
+        int margin = 2;  // between the frame and several lines
         friend bool operator==(const Font&, const Font&) = default;
     };
     struct Result {
         Ending ending = Ending::Asked;
-        std::u16string text;      // lines end with "\n"
-        std::vector<int> chosen;  // among the items
-        bool changed = false;     // since it opened
-        RECT box;                 // as it has grown
+        std::u16string text;             // lines end with "\n"
+        std::vector<int> chosen;         // among the items
+        bool changed = false;            // since it opened
+        RECT box;                        // as it has grown
+        std::vector<size_t> lineStarts;  // in the text, where it has several lines
 
         bool Committed() const { return ending != Ending::Cancelled; }
     };
@@ -69,6 +73,7 @@ class InPlaceEditor {
         bool grows = false;
 
         std::function<void(const Result&)> onChange;
+        std::function<void()> onFull;  // some of what was typed or pasted is beyond the limit, and left out
         // Before it closes with a commit. False keeps it open, to be corrected; it may say why in a message box.
         std::function<bool(const Result&)> accept;
         // Once, when the control is gone. It may open the editor again.

@@ -24,7 +24,7 @@ Created NewShapeOn(ToolKind kind, int32_t page) {
     Created shape = NewShape(kind, page, CurrentToolStyle());
     double& width = shape.style.*WidthFieldOf(kind);
     const double scale = UsualScaleOn(page);
-    if (scale > 1 && width == ToolStyle().*WidthFieldOf(kind)) width = std::round(scale * width);
+    if (scale > 1) width = std::round(scale * width);
     return shape;
 }
 

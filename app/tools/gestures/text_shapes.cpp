@@ -75,11 +75,9 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     Created shape = NewShapeOn(kind, page);
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
     shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
-    // A size that was chosen is the size that is meant.
-    const bool isSignature = kind == ToolKind::FsSignType;
-    if (isSignature) SwapTextAndSignature(shape.style);
-    if (shape.style.fontSize == (isSignature ? ToolStyle().signatureSize : ToolStyle().fontSize))
-        shape.style.fontSize = std::round(shape.style.fontSize * UsualScaleOn(page));
+    if (kind == ToolKind::FsSignType) SwapTextAndSignature(shape.style);
+    if (const double scale = UsualScaleOn(page); scale > 1)
+        shape.style.fontSize = std::round(shape.style.fontSize * scale);
     return shape;
 }
 
@@ -151,13 +149,33 @@ void KeepLinesWhole(Created& shape, double widest) {
     if (const double needed = LayoutOf(shape, kEndless).neededWidth; needed <= widest) Widen(shape, needed);
 }
 
+// The editor measures in whole pixels, so that a word which just fits there may not fit on the page, or the other way
+// round. A box that is a hair wider or narrower has the same lines.
+void BreakLinesAsIn(Created& shape, const std::vector<size_t>& lineStarts, double zoom) {
+    constexpr double kStep = 0.25, kFarthest = 3;  // pixels
+    const double width = shape.Box().Width();
+    const auto isSame = [&](double tried) {
+        const auto beginsAt = [](const tavro::TFreeTextLine& line, size_t start) {
+            return line.text.empty() || line.start == start;
+        };
+        return std::ranges::equal(LayoutOf(shape, tried).lines, lineStarts, beginsAt);
+    };
+    if (lineStarts.size() < 2 || isSame(width)) return;
+    for (double pixels = kStep; pixels <= kFarthest; pixels += kStep) {
+        for (const double tried : {width + pixels / zoom, width - pixels / zoom}) {
+            if (tried > 0 && isSame(tried)) return ResizeBox(shape, tried, shape.Box().Height());
+        }
+    }
+}
+
 // ---- The editor
 
-InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
+InPlaceEditor::Font EditorFont(const Created& shape, double zoom, const std::u16string& text) {
     const ToolStyle& style = shape.style;
     const double size = std::max<double>(kSmallestFontPixels, zoom * style.fontSize);
     const int pixels = static_cast<int>(std::ceil(size - 0.01));  // no line may be found shorter than it is
     if (shape.type != tavro::kTypeFreeText) return {.pixels = pixels};
+    const double width = style.horizontalScale > 0 ? style.horizontalScale / 100 : 1;
     return {
         .face = style.fontName.empty() ? u"Arial" : style.fontName,
         .pixels = pixels,
@@ -165,10 +183,13 @@ InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
         .italic = style.italic,
         .underline = style.underline,
         .strikeOut = style.strikeout,
-        .linePixels = size * style.lineSpacing,
+        .linePixels = size * style.lineSpacing * tavro::pdfLineHeight(text),
         .letterPixels = size,
         .baselinePixels = kAscent * size,
         .tabPixels = tavro::kTabStep * size,
+        .betweenLetters = zoom * width * style.charSpacing,
+        .betweenWords = zoom * width * style.wordSpacing,
+        .width = width,
         .margin = std::max(static_cast<int>(std::lround(zoom * (kTextMargin + style.TextInset(shape.kind)))) - 1, 1)};
 }
 
@@ -207,6 +228,7 @@ std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
 RECT EditorBox(const Typing& now, const PageView& view) {
     RECT box = view.ToView(now.covered);
     SIZE least = now.IsNew() ? kLeastFixedEditor : kLeastShapeEditor;
+    if (now.HasFixedWidth() && now.shape.type == tavro::kTypeFreeText) least.cx = 0;
     if (now.HangsFromClick()) {
         const int font = std::max(static_cast<int>(std::lround(view.Zoom() * now.shape.style.fontSize)), 10);
         least = {font + Scaled(10), Scaled(6) + font * 8 / 5};
@@ -255,6 +277,7 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     } else if (done.grows && !liesLikeEditor) {
         Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
     }
+    if (view && liesLikeEditor) BreakLinesAsIn(shape, result.lineStarts, view->Zoom());
     MakeRoomForLines(shape);
 }
 
@@ -362,7 +385,7 @@ void OpenEditor(Typing now) {
     request.area = area;
     request.room = EditorRoom(now);
     request.text = now.shape.text;
-    request.font = EditorFont(now.shape, view->Zoom());
+    request.font = EditorFont(now.shape, view->Zoom(), now.shape.text);
     now.alignsByLetters |= now.IsNew() && !Controller().alignmentChosen;
     AlignByLetters(now, now.shape.text);
     request.align = EditorAlign(now.shape);
@@ -405,8 +428,15 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
     OpenEditor({std::move(shape), covered, true});
 }
 
+// Its width is that of the editor, which has room for a few letters.
 void BeginTextbox(int32_t page, const PdfRect& dragged) {
-    OpenEditor({NewTextShape(ToolKind::Textbox, page, dragged), dragged, true});
+    constexpr double kFewestLetters = 3;
+    const PdfPt corner{dragged.x0, dragged.y1};
+    const double least = kFewestLetters * NewTextShape(ToolKind::Textbox, page, dragged).style.fontSize;
+    PdfRect seen = RotationAbout(corner, -ViewRotation()).Apply(dragged);
+    seen.x1 = std::max(seen.x1, seen.x0 + least);
+    const PdfRect covered = RotationAbout(corner, ViewRotation()).Apply(seen);
+    OpenEditor({NewTextShape(ToolKind::Textbox, page, covered), covered, true});
 }
 
 // The box hangs from the corner that was dragged to, or where it would leave the page, on the other side of it.
@@ -519,7 +549,8 @@ void CommitAndSelectText() {
 void KeepEditorOnShape() {
     const std::optional<PageView> view = typing ? ViewOfPage(typing->shape.page) : std::nullopt;
     if (!view) return;
-    const InPlaceEditor::Font font = EditorFont(typing->shape, view->Zoom());
+    const InPlaceEditor::Font font =
+        EditorFont(typing->shape, view->Zoom(), IsEditorOpen() ? Editor().Text() : typing->shape.text);
     const std::pair colours = EditorColours(typing->shape);
     const bool isSame = typing->font == font && typing->colours == colours;
     typing->font = font;
