@@ -96,6 +96,7 @@ class SheetMaker {
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
+        KeepGrounds();
         StoreLooks();
         return std::move(sheet_);
     }
@@ -257,6 +258,27 @@ class SheetMaker {
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         FindPictures(sheet_, images, shapes);
+    }
+
+    // Light letters can only be read on the colour that they stand on.
+    void KeepGrounds() {
+        constexpr uint32_t kLight = 0xC8;
+        for (const SheetWord& word : sheet_.words) {
+            const uint32_t color = sheet_.looks[looks_[word.start]].color;
+            if ((color & 0xFF) < kLight || (color >> 8 & 0xFF) < kLight || (color >> 16 & 0xFF) < kLight) continue;
+            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
+                                             [&](const SheetArea& area) { return area.box.Contains(middle); });
+            for (uint32_t i = word.start; i < word.end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                if (ground != sheet_.areas.rend()) {
+                    look.highlight = ground->color;
+                } else {
+                    look.color = 0;
+                }
+                looks_[i] = finder_.Index(look);
+            }
+        }
     }
 
     // A rule below words, as long as they are, belongs to them.
