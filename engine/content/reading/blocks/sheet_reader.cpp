@@ -150,7 +150,7 @@ class SheetMaker {
             const char16_t unit = flow_.text[i];
             const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
             return (IsRightToLeft(unit) && !isDigit) || sheet_.text[i] == kNoLetter ||
-                   flow_.text[i] == flow_.text[i - 1];
+                   (i > added.start && unit == flow_.text[i - 1]);
         };
         int32_t lastRun = -1;
         uint32_t look = 0;
