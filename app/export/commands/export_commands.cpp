@@ -15,6 +15,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/pages.h"
@@ -209,6 +210,7 @@ void ShowSendResult(const ExportResult& result, const std::u16string& program) {
 
 void ExportToOffice(OfficeTarget kind) {
     if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
+    const HeldWork held;
     if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);
     const std::u16string target = ChooseExportTarget(kind);
@@ -231,6 +233,7 @@ void ExportToOffice(OfficeTarget kind) {
 
 void EvernoteCommand() {
     const std::u16string program = u"Evernote";
+    const HeldWork held;
     if (!CommitTyping()) return;
     const auto send = [&](const std::u16string& path) {
         return ThroughProgram(program, u"Sending " + ActiveFileName() + u"...",
@@ -248,6 +251,7 @@ void EvernoteCommand() {
 
 void OneNoteCommand() {
     const std::u16string program = u"OneNote";
+    const HeldWork held;
     if (!CommitTyping()) return;
     const auto send = [&](const PageProgress& goOn) {
         return exports::SendToOneNote(ActiveDocument(), ActivePath(), ActiveFileName(), goOn);

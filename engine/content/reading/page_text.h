@@ -52,8 +52,10 @@ struct TextRun {
     uint32_t color = 0;       // 0x00BBGGRR, when TextOptions asked for it
     // Of the line that it stands on, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
+    int32_t annotation = 0;    // the annotation or field that shows it, counted from 1; 0 for the page itself
     bool isHidden = false;     // in a layer that does not show
     bool isInvisible = false;  // without paint or opacity, as the recognised text of a scan is
+    bool isWatermark = false;  // as its marked content says
     bool isOutlined = false;   // filled and stroked, which makes it bolder than its font
 
     double X() const { return toPage.e; }

@@ -55,6 +55,8 @@ struct TextSession {
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
     bool isInActualText = false;  // the outermost one counts
+    bool isInWatermark = false;
+    int32_t annotation = 0;  // TextRun::annotation
     std::vector<const IPdfObj*> activeForms{};
     std::unordered_set<const PsrContent*> contents{};
     std::unordered_map<const PageFont*, RunFont*> fonts{};
@@ -261,6 +263,10 @@ class TextInterpreter {
         if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) HideFrom(markedDepth_);
         if (const PsrOperand* mode = list.Value("WritingMode"); mode && line_.depth == 0)
             line_ = {markedDepth_, mode->Text() == "RlTb" ? TextRun::Order::FromRight : TextRun::Order::FromLeft};
+        if (!session_.isInWatermark && OperandText(op, 0) == "Artifact" && IsOfWatermark(list, named)) {
+            session_.isInWatermark = true;
+            watermarkFrom_ = markedDepth_;
+        }
         if (session_.isInActualText) return;
 
         const PsrOperand* written = list.Value("ActualText");
@@ -273,8 +279,18 @@ class TextInterpreter {
         session_.workLeft -= kWorkOfGlyph * static_cast<int64_t>(actual_.text.size());
     }
 
+    bool IsOfWatermark(const PsrOperand& list, const IPtr<IPdfObj>& named) const {
+        const PsrOperand* kind = list.Value("Subtype");
+        return kind ? kind->Text() == "Watermark"
+                    : source_.NameKey(source_.ResolveDict(named), "Subtype") == "Watermark";
+    }
+
     void EndMarkedContent() {
         if (hiddenFrom_ == markedDepth_) HideFrom(0);
+        if (watermarkFrom_ == markedDepth_) {
+            session_.isInWatermark = false;
+            watermarkFrom_ = 0;
+        }
         if (actual_.depth == markedDepth_) {
             ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
             session_.isInActualText = false;
@@ -375,6 +391,8 @@ class TextInterpreter {
         run.opIndex = opIndex_;
         run.isHidden = hiddenFrom_ > 0;
         run.lineOrder = line_.order;
+        run.annotation = session_.annotation;
+        run.isWatermark = session_.isInWatermark;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
@@ -393,7 +411,7 @@ class TextInterpreter {
     std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;
 
     // Depths of marked content count from 1.
-    size_t markedDepth_ = 0, hiddenFrom_ = 0;
+    size_t markedDepth_ = 0, hiddenFrom_ = 0, watermarkFrom_ = 0;
     struct {
         size_t depth = 0;
         TextRun::Order order = TextRun::Order::Unknown;
@@ -422,6 +440,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     TextInterpreter(session, page.source, page.resources, {}).InterpretTextOps(*ops);
     session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
+        ++session.annotation;
         TextGState state;
         state.ctm = extra.toUser;
         // The page's resources are of no use to a form out of another file.
