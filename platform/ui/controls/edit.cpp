@@ -3,9 +3,11 @@
 #include <QFontDatabase>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QScrollBar>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
@@ -13,6 +15,7 @@
 #include <climits>
 #include <cmath>
 #include <functional>
+#include <vector>
 
 #include "platform/base/system_fonts.h"
 #include "platform/ui/controls/control.h"
@@ -132,6 +135,7 @@ class TextArea final : public QPlainTextEdit {
     using QPlainTextEdit::QPlainTextEdit;
     int limit = 0;
     std::function<void()> onCut;
+    std::function<void()> onComposed;  // what an input method shows there has changed, and is no text yet
     // As a page draws them; a font has them elsewhere.
     struct {
         bool under = false, through = false;
@@ -139,6 +143,13 @@ class TextArea final : public QPlainTextEdit {
     } rules;
 
   protected:
+    // A press on selected letters sets the caret, as one beside them does. A drag of the desktop would begin there,
+    // which has no place to go and keeps the release.
+    void mousePressEvent(QMouseEvent* event) override {
+        const bool isPlain = event->button() == Qt::LeftButton && !(event->modifiers() & Qt::ShiftModifier);
+        if (isPlain && textCursor().hasSelection()) setTextCursor(cursorForPosition(event->position().toPoint()));
+        QPlainTextEdit::mousePressEvent(event);
+    }
     void paintEvent(QPaintEvent* event) override {
         QPlainTextEdit::paintEvent(event);
         if (!rules.under && !rules.through) return;
@@ -148,6 +159,10 @@ class TextArea final : public QPlainTextEdit {
             if (origin.y() > viewport()->height()) break;
             for (int i = 0; i < block.layout()->lineCount(); ++i) DrawRules(painter, block.layout()->lineAt(i), origin);
         }
+    }
+    void inputMethodEvent(QInputMethodEvent* event) override {
+        QPlainTextEdit::inputMethodEvent(event);
+        if (event->commitString().isEmpty() && onComposed) onComposed();
     }
     void insertFromMimeData(const QMimeData* source) override {
         if (!limit || source->text().size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
@@ -261,6 +276,9 @@ class TextAreaControl final : public Control {
             if (isCut) Command(EN_MAXTEXT);
         });
         edit_->onCut = [this] { Command(EN_MAXTEXT); };
+        edit_->onComposed = [this, alive = QPointer<QObject>(this)] {
+            if (alive) Command(EN_CHANGE);
+        };
     }
 
     QString Text() const override { return edit_->toPlainText().replace('\n', "\r\n"); }
@@ -297,6 +315,9 @@ class TextAreaControl final : public Control {
             }
             case EM_CHARFROMPOS:
                 return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
+            case EM_GETCARETRECT:
+                *reinterpret_cast<RECT*>(lParam) = ToRect(edit_->cursorRect());
+                return TRUE;
             case EM_SCROLLCARET:
                 edit_->ensureCursorVisible();
                 return TRUE;
@@ -324,6 +345,15 @@ class TextAreaControl final : public Control {
             case EM_MEASURELINES:
                 *reinterpret_cast<SIZE*>(lParam) = MeasureLines(static_cast<double>(wParam));
                 return TRUE;
+            case EM_GETLINESTARTS: {
+                auto& starts = *reinterpret_cast<std::vector<size_t>*>(lParam);
+                starts.clear();
+                for (QTextBlock block = edit_->document()->begin(); block.isValid(); block = block.next()) {
+                    for (int i = 0; i < block.layout()->lineCount(); ++i)
+                        starts.push_back(static_cast<size_t>(block.position() + block.layout()->lineAt(i).textStart()));
+                }
+                return TRUE;
+            }
             case EM_SETLINESPACING: {
                 const auto& spacing = *reinterpret_cast<const LINESPACING*>(lParam);
                 layout_->SetSpacing(spacing);
@@ -333,8 +363,10 @@ class TextAreaControl final : public Control {
                     exact.setHintingPreference(QFont::PreferNoHinting);
                     exact.setKerning(false);
                     // Sizes are whole pixels.
-                    exact.setStretch(
-                        static_cast<int>(std::lround(100 * spacing.letters / std::round(spacing.letters))));
+                    exact.setStretch(static_cast<int>(
+                        std::lround(100 * spacing.width * spacing.letters / std::round(spacing.letters))));
+                    exact.setLetterSpacing(QFont::AbsoluteSpacing, spacing.betweenLetters);
+                    exact.setWordSpacing(spacing.betweenWords);
                     edit_->rules = {exact.underline(), exact.strikeOut(), spacing.letters};
                     exact.setUnderline(false);
                     exact.setStrikeOut(false);
@@ -373,7 +405,12 @@ class TextAreaControl final : public Control {
         double widest = 0;
         int count = 0;
         for (QTextBlock block = edit_->document()->begin(); block.isValid(); block = block.next()) {
-            QTextLayout lines(block.text(), edit_->font());
+            // With what is being composed
+            const QTextLayout& shown = *block.layout();
+            const QString text = shown.preeditAreaText().isEmpty()
+                                     ? block.text()
+                                     : block.text().insert(shown.preeditAreaPosition(), shown.preeditAreaText());
+            QTextLayout lines(text, edit_->font());
             lines.setTextOption(edit_->document()->defaultTextOption());
             lines.beginLayout();
             for (QTextLine line = lines.createLine(); line.isValid(); line = lines.createLine(), ++count) {
