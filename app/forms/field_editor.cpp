@@ -30,8 +30,9 @@ struct FieldEditor {
     uint64_t document = 0;                           // its serial
     std::optional<InPlaceEditor::Result> committed;  // last, since it opened
     bool isChanged = false;
-    std::u16string typed;  // so far
-    bool isFull = false;   // the field must not scroll, and something was left out
+    std::vector<std::u16string> items;  // that can be chosen
+    std::u16string typed;               // so far
+    bool isFull = false;                // the field must not scroll, and something was left out
     int fontPixels = 0;
     std::shared_ptr<std::optional<std::u16string>> refused;  // for HoldWith: what could not be committed
     bool isSetAside = false;
@@ -118,10 +119,20 @@ std::vector<int> ChosenOptions(const FormField& field) {
     return chosen;
 }
 
+std::vector<std::u16string> TextsOf(const std::vector<tavro::TFieldOption>& options) {
+    std::vector<std::u16string> texts;
+    for (const tavro::TFieldOption& option : options) texts.push_back(option.displayText);
+    return texts;
+}
+
 // A choice counts at once. When a script refuses it or makes another one of it, the control shows that.
 void CommitChoice(const InPlaceEditor::Result& content) {
     CommitFieldEditor(content);
     const FormField* field = Field();
+    if (field && TextsOf(field->options) != editor.items) {  // a script has made another list of it
+        editor.committed = content;
+        return RunLater(CloseFieldEditor);
+    }
     const std::vector<int> chosen = field ? ChosenOptions(*field) : content.chosen;
     if (chosen == content.chosen) return;
     InPlaceEditor::Result kept = content;
@@ -272,7 +283,7 @@ void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     request.box = EditorRect(field).value_or(RECT());
     request.area = DocumentArea();
     request.id = field.type == tavro::kFieldText ? kEditId : field.type == tavro::kFieldComboBox ? kComboId : kListId;
-    for (const tavro::TFieldOption& option : field.options) request.items.push_back(option.displayText);
+    request.items = editor.items = TextsOf(field.options);
     request.chosen = ChosenOptions(field);
     if (field.type == tavro::kFieldText || (request.kind == Kind::Combo && request.chosen.empty())) {
         request.text = WithLineFeeds(TextToEdit(field));

@@ -146,6 +146,16 @@ TEST_F(FormScripts, OfferTheTownsOfTheCountry) {
     EXPECT_EQ(Values() + " of " + options(), "Germany,u of Bonn=Bonn Ulm=u ");
 }
 
+// The open list would go on with the old places.
+TEST_F(FormScripts, OfferAnotherListWhereOneIsOpen) {
+    Open(FormOfRows(
+        {"/FT/Ch/Ff 131072/Opt[(a)(b)(c)]/T(k)/AA<<" + Script("V", "event.target.setItems(['c', 'b', 'a'])") + ">>"}));
+    Run({"key Tab", "key Down", "key Esc"});
+    EXPECT_EQ(Values(), "a");
+    Run({"key Tab", "key Down", "key Esc"});
+    EXPECT_EQ(Values(), "a");
+}
+
 TEST_F(FormScripts, WaitForAnAnswer) {
     const std::string question =
         "if (app.alert('Clear b?', 2, 2) == 4) getField('b').value = ''; else event.rc = false";
