@@ -29,6 +29,7 @@ const QEvent* arriving = nullptr;  // one of them, which is on its way
 bool isNextPosted = false;
 int runningMenus = 0;
 std::vector<HWND> workers;  // the windows of WaitingInput, the innermost last
+DWORD lastWorkerCame = 0;
 
 uint64_t presses = 0;  // of buttons and keys
 struct {
@@ -101,7 +102,9 @@ bool HoldDuringWork(Window& worker, QObject* frame, QEvent* event) {
     const bool isOwn = window == &worker;
     if (!window || (!isOwn && window->enabled) || !worker.enabled || QApplication::activeModalWidget()) return false;
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+    constexpr DWORD kUnseen = 300;  // milliseconds in which nobody can mean it yet
+    const bool isSeen = GetTickCount() - lastWorkerCame >= kUnseen;
+    if (isSeen && isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
         if (event->type() == QEvent::KeyPress) PostMessageW(worker.handle, WM_CLOSE, 0, 0);
         return true;
     }
@@ -198,6 +201,7 @@ MenuLoop::~MenuLoop() {
 
 WaitingInput::WaitingInput(HWND window) : window_(window) {
     workers.push_back(window);
+    lastWorkerCame = GetTickCount();
     QWidget* focused = QApplication::focusWidget();
     if (!focused || focused->testAttribute(Qt::WA_InputMethodEnabled)) return;
     composesNow = focused;

@@ -185,6 +185,7 @@ TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
         Pump();
         EXPECT_EQ(window.Count(WM_CHAR) + window.Count(WM_LBUTTONDOWN), 0u);
         EXPECT_EQ(work.Count(WM_LBUTTONDOWN), 1u) << "its own button works";
+        PumpUntil([] { return false; }, 400);  // it is seen by now
         Key(VK_ESCAPE);
         Pump();
         EXPECT_EQ(work.Count(WM_CLOSE), 1u);
