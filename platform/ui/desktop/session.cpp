@@ -37,6 +37,8 @@ void RegisterPaintedBoxes();
 
 namespace {
 
+bool hasAgreedToEnd = false;  // the user has answered all questions, and logs off
+
 Window* ShownIn(const QObject* frame) {
     for (Window* window : TopLevelWindows()) {
         if (window->widget && window->widget->windowHandle() == frame) return window;
@@ -57,6 +59,26 @@ class Application final : public QApplication {
     using QApplication::QApplication;
 
     bool notify(QObject* receiver, QEvent* event) override {
+        bool isHandled = true;
+        Outlive([&] { isHandled = Deliver(receiver, event); });
+        return isHandled;
+    }
+
+  protected:
+    // The session manager ends the program once all have agreed, and Qt would close the windows one by one.
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::Quit || !std::exchange(hasAgreedToEnd, false)) return QApplication::event(event);
+        std::vector<HWND> windows;
+        for (const Window* window : TopLevelWindows()) {
+            if (!window->parent) windows.push_back(window->handle);
+        }
+        for (const HWND window : windows) SendMessageW(window, WM_ENDSESSION, TRUE, 0);
+        event->accept();
+        return true;
+    }
+
+  private:
+    bool Deliver(QObject* receiver, QEvent* event) {
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
             return QApplication::notify(receiver, event);
         }
@@ -81,7 +103,6 @@ class Application final : public QApplication {
         return true;
     }
 
-  private:
     static bool IsFrameEvent(QEvent::Type type) {
         return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::Drop;
     }
@@ -210,6 +231,7 @@ struct Running {
 };
 std::unique_ptr<Running> running;
 std::vector<std::u16string> arguments;
+std::function<void(std::exception_ptr)> onFailure;
 Colours colours;
 
 // The user logs off: whoever answers FALSE keeps the session. The session manager would soon end a program that it does
@@ -220,6 +242,7 @@ void AskToEnd(QSessionManager& manager) {
     for (Window* window : windows) {
         if (!window->parent && !Send(window, WM_QUERYENDSESSION)) return manager.cancel();
     }
+    hasAgreedToEnd = true;
     manager.release();
 }
 
@@ -262,6 +285,15 @@ Session::~Session() {
     ClearGraves();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     running.reset();
+}
+
+void SetFailureHandler(std::function<void(std::exception_ptr)> handler) {
+    onFailure = std::move(handler);
+}
+
+void HandleFailure() {
+    if (!onFailure) throw;
+    onFailure(std::current_exception());
 }
 
 std::vector<HWND> EnabledWindows() {
