@@ -16,6 +16,7 @@
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/pages.h"
 #include "engine/api/words.h"
 #include "platform/base/numbers.h"
@@ -151,7 +152,7 @@ ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
         const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
         return exports::ConvertWithOffice(source.Path(), target, format, keepWaiting);
     };
-    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", convert);
+    return ThroughProgram(caption, u"Converting " + ShownName(ActivePath()) + u"...", convert);
 }
 
 std::u16string Pages(int32_t count) {
@@ -179,7 +180,7 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
     const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
     if (!Ask(text, caption, Tone::Information)) return;
     if (!OpenWithDesktop(AbsolutePath(target)))
-        Warn(u"No program on this computer opens files of this kind. The file is here:\n" + target, caption);
+        Warn(u"No program on this computer opens files of this kind. The file is here:\n" + ShownPath(target), caption);
 }
 
 void ShowSendResult(const ExportResult& result, const std::u16string& program) {
@@ -219,7 +220,7 @@ void EvernoteCommand() {
     const std::u16string program = u"Evernote";
     if (!CommitTyping()) return;
     const auto send = [&](const std::u16string& path) {
-        return ThroughProgram(program, u"Sending " + ActiveFileName() + u"...",
+        return ThroughProgram(program, u"Sending " + ShownName(ActivePath()) + u"...",
                               [&, title = ActiveFileName()](const exports::KeepWaiting& keepWaiting) {
                                   return exports::SendToEvernote(path, title, keepWaiting);
                               });

@@ -10,9 +10,11 @@
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/trace_log.h"
 #include "engine/api/imports.h"
 #include "engine/api/signatures.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -156,8 +158,7 @@ std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     if (!result.location.empty()) text += u" Location: " + result.location + u".";
     text += LaterSignatures(result, all);
     // The file's own texts must not begin a line that reads like a verdict.
-    std::ranges::replace_if(
-        text, [](char16_t unit) { return unit < u' ' || unit == u'\u2028' || unit == u'\u2029'; }, u' ');
+    text = base::OneLine(text, text.size());
     return result.details.empty() ? text : text + u"\n    " + result.details;
 }
 
@@ -239,8 +240,8 @@ bool FileCarriesSignatures() {
 
 void ValidateSignatures() {
     std::optional<Results> results = CheckActiveFile();
-    if (!results) return Warn(u"The file could not be read:\n" + ActivePath(), kTitle);
-    if (results->empty()) return Inform(u"The file has no signatures any more:\n" + ActivePath(), kTitle);
+    if (!results) return Warn(u"The file could not be read:\n" + ShownPath(ActivePath()), kTitle);
+    if (results->empty()) return Inform(u"The file has no signatures any more:\n" + ShownPath(ActivePath()), kTitle);
     ValidationWindow window(std::move(*results));
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "engine/api/handles.h"
 
@@ -19,6 +20,9 @@ struct DocumentFacts {
     bool catalogPending = true;         // pdfImportCatalog has still to run before the first save
     int32_t missingPages = 0;           // pages of the file that could not be imported: a save would lose them
     bool isCutOff = false;              // there may have been more pages, but nothing tells how many
+    // Pages that are blank or incomplete, since a damaged file has lost what they show.
+    std::vector<tavro::Handle> pagesWithLosses{};
+    bool areLossesSaved = false;  // the file on disk has them like that, and the user has agreed
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open
