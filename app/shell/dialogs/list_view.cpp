@@ -139,7 +139,8 @@ void ListView::Fill() {
                      .stateMask = LVIS_SELECTED | LVIS_STATEIMAGEMASK};
         SendMessageW(window_, LVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
         for (const std::u16string& cell : rows_[row]) {
-            std::u16string line = base::OneLine(cell);
+            std::u16string line = base::WithOwnLinesOnly(cell);  // rows are set in with blanks
+            std::ranges::replace(line, u'\n', u' ');
             item.pszText = line.data();
             SendMessageW(window_, LVM_SETITEMTEXTW, row, reinterpret_cast<LPARAM>(&item));
             ++item.iSubItem;
