@@ -115,23 +115,20 @@ OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16s
     }
 }
 
-DocumentFacts ReadFacts(Handle document, const std::string& password) {
-    DocumentFacts facts;
-    facts.encrypted = tavro::pdfImportIsEncrypted(document) > 0;
-    if (facts.encrypted) {
+void DescribeFile(Handle document, const std::string& password, FileOnDisk& file) {
+    file.isEncrypted = tavro::pdfImportIsEncrypted(document) > 0;
+    if (file.isEncrypted) {
         tavro::TImportEncryption encryption{};
         encryption.structSize = sizeof encryption;
         if (tavro::pdfGetImportEncryption(document, &encryption)) {
-            facts.cipher = encryption.cipher;
-            facts.deniedPermissions = encryption.deniedPermissions;
+            file.cipher = encryption.cipher;
+            file.deniedPermissions = encryption.deniedPermissions;
         }
-        facts.password = password;
+        file.password = password;
     }
-    facts.signedFile = tavro::pdfImportSignatureCount(document) > 0;  // not every signer sets /SigFlags
-    facts.hasLockedAttachments = tavro::pdfImportHasLockedAttachments(document) != 0;
-    facts.isReadFromDisk = tavro::pdfImportIsOnDisk(document) != 0;
-    facts.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
-    return facts;
+    file.hasSignatureFields = tavro::pdfImportHasSignatureField(document) != 0;
+    file.signatures = std::max(tavro::pdfImportSignatureCount(document), 0);  // not every signer sets /SigFlags
+    file.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
 }
 
 // What the opened file holds, but for the content of its pages.
@@ -158,8 +155,10 @@ OpenResult ReadStructure(WorkingDocument& record, const std::string& password, D
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
     tavro::pdfImportXmpPacket(document);
-    facts = ReadFacts(document, password);
-    facts.missingPages =
+    facts.hasLockedAttachments = tavro::pdfImportHasLockedAttachments(document) != 0;
+    facts.isReadFromDisk = tavro::pdfImportIsOnDisk(document) != 0;
+    DescribeFile(document, password, record.file);
+    record.file.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     for (const int32_t page : tavro::pdfImportPagesWithLosses(document)) {
         if (page <= record.pageCount) facts.pagesWithLosses.push_back(tavro::GetPageHandle(document, page));
@@ -192,7 +191,7 @@ OpenResult Fill(const SharedOpening& opening, const std::u16string& path, const 
 SharedOpening NewOpening(const std::u16string& path) {
     static uint64_t lastSerial = 0;
     auto opening = std::make_shared<Opening>();
-    opening->record.pathUtf8 = base::EncodeUtf8(path);
+    opening->record.file.path = base::EncodeUtf8(path);
     opening->record.serial = ++lastSerial;
     opening->record.document = tavro::pdfNewPDF();
     return opening;
@@ -267,8 +266,8 @@ void BeginOpening(const std::u16string& path) {
     opening->result = OpenResult::NotAPdf;
     const auto read = [opening, path](Progress& progress) {
         WorkingDocument& record = opening->record;
-        record.version.stamp = base::StampOfFile(record.pathUtf8);
-        if (LookForFile(record.pathUtf8) != OpenResult::Opened) return;
+        record.file.version.stamp = base::StampOfFile(record.file.path);
+        if (LookForFile(record.file.path) != OpenResult::Opened) return;
         if (!record.document || !tavro::pdfCreateNewPDF(record.document, nullptr)) return;
         const int32_t firstMessage = tavro::pdfMessageCount(record.document);
         if (tavro::OpenImportFile(record.document, path.c_str(), 0, nullptr) != 0) return;
@@ -278,17 +277,17 @@ void BeginOpening(const std::u16string& path) {
     TheFirstFile().emplace(path, opening, EarlyWork(u"Open", OpeningText(path), read));
 }
 
-std::u16string DamageOf(Handle document) {
-    const DocumentFacts& facts = *FindDocumentFacts(document);
-    const int32_t found = tavro::pdfPageCount(document);
-    const auto lost = static_cast<int32_t>(facts.pagesWithLosses.size()), whole = found - lost;
+std::u16string DamageOf(const WorkingDocument& record) {
+    const int32_t found = tavro::pdfPageCount(record.document), missing = record.file.missingPages;
+    const DocumentFacts* facts = FindDocumentFacts(record.document);
+    const auto lost = facts ? static_cast<int32_t>(facts->pagesWithLosses.size()) : 0, whole = found - lost;
     const std::u16string losses =
         lost ? u" " + CountedPages(lost) + (lost == 1 ? u" is" : u" are") + u" blank or incomplete." : u"";
-    if (facts.missingPages) {
-        return u"it says it has " + CountedPages(found + facts.missingPages) + u", but only " + base::IntToWide(whole) +
+    if (missing) {
+        return u"it says it has " + CountedPages(found + missing) + u", but only " + base::IntToWide(whole) +
                u" can be read." + losses;
     }
-    if (facts.isCutOff) {
+    if (record.file.isCutOff) {
         return u"a part of the file is missing, perhaps because it was not copied or downloaded to its end. " +
                CountedPages(whole) + u" can be read, and there may have been more." + losses;
     }
@@ -308,8 +307,8 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
     WorkingDocument& opened = opening->record;
     opened.singlePage = singlePage;
     const bool isAnswered = RunAside(path, [opening, isFile = !bytes](Progress&) {
-        opening->record.version.stamp = base::StampOfFile(opening->record.pathUtf8);
-        if (isFile) opening->result = LookForFile(opening->record.pathUtf8);
+        opening->record.file.version.stamp = base::StampOfFile(opening->record.file.path);
+        if (isFile) opening->result = LookForFile(opening->record.file.path);
     });
     if (!isAnswered) return OpenResult::Cancelled;
     if (opening->result != OpenResult::Opened) return opening->result;
@@ -322,19 +321,6 @@ void CloseWorking(WorkingDocument& record) {
     Facts().erase(record.document);
     DeleteHandles(record);
     record = {};
-}
-
-const base::FileVersion& KnownVersion(const WorkingDocument& record) {
-    // A large file has its digest when it was read to its end.
-    uint64_t digest = 0;
-    if (!record.version.digest && tavro::pdfImportDigest(record.document, &digest)) record.version.digest = digest;
-    return record.version;
-}
-
-bool IsFileUnchanged(const WorkingDocument& record) {
-    if (base::StampOfFile(record.pathUtf8) == record.version.stamp) return true;
-    KnownVersion(record);
-    return base::IsStillThere(record.pathUtf8, record.version);
 }
 
 std::u16string EngineLastMessage(Handle document) {
