@@ -258,6 +258,16 @@ void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {
     menu.Show(menu.Build(menuId), main, under);
 }
 
+// The second click of a double click takes no choice back.
+void Ribbon::State::Toggle(int32_t command) {
+    const bool isSecond = command == lastToggled && GetTickCount() - lastToggle < kDoubleClickTime;
+    if (isSecond || !host->IsEnabled(command)) return;
+    const bool wasChecked = host->IsChecked(command);
+    host->Execute(command, 0);
+    lastToggled = host->IsChecked(command) != wasChecked ? command : 0;
+    lastToggle = GetTickCount();
+}
+
 void Ribbon::State::Press(RibbonSpot spot) {
     const RECT* found = RectOf(spot);
     if (!found || !IsEnabled(spot)) return;
@@ -276,8 +286,7 @@ void Ribbon::State::Press(RibbonSpot spot) {
             return owner.ShowMoreMenu();
         case RibbonPart::Button:
             if (button->kind == RibbonButtonKind::Menu) return ShowMenu(button->menuId, rect);
-            if (host->IsEnabled(button->command)) host->Execute(button->command, 0);
-            return;
+            return Toggle(button->command);
         case RibbonPart::ButtonMenu:
             return ShowMenu(button->menuId, buttons.buttons[static_cast<size_t>(spot.index)].rect);
         default:

@@ -6,6 +6,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
@@ -47,7 +48,7 @@ Rows SecurityRows(tavro::Handle document) {
     if (file.isEncrypted) {
         rows.push_back({u"Encryption", SecurityMethodName(file.cipher)});
         rows.push_back({u"Document Open Password", file.password.empty() ? u"No" : u"Yes"});
-        rows.push_back({u"Permissions Password", u"Yes"});
+        rows.push_back({u"Permissions Password", HasPermissionsPassword(document, file.password) ? u"Yes" : u"No"});
     }
     for (const auto& [label, bit] : kPermissions) {
         const bool isCoarse = bit == tavro::kDenyPrinting && (denied & tavro::kDenyFinePrinting);

@@ -64,8 +64,9 @@ struct PageSheet {
     std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
     std::vector<SheetArea> areas = {};        // backgrounds
     std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
-    bool isScan = false;                      // a picture of the whole page; its text may be invisible
-    int32_t glyphs = 0, unreadable = 0;       // as TShownPage has them
+    // Then it is a picture as a whole, and what words there are come below that.
+    enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
+    int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once.
@@ -139,6 +140,7 @@ struct PictureBlock {
     // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and this far below its top.
     bool isBeside = false;
     double offset = 0;
+    bool isWholePage = false;
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
 

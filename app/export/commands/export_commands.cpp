@@ -157,7 +157,7 @@ ExportResult ExportToOldWord(const std::u16string& target) {
                                              return exports::ConvertToOldWord(document, target, keepWaiting);
                                          });
     result.pages = written.pages;
-    if (result.flaw.empty()) result.flaw = written.flaw;
+    result.advice = written.advice;
     return result;
 }
 
@@ -191,7 +191,8 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
     }
     if (!result.flaw.empty()) return Warn(result.flaw + u".\n\nThe other pages are right: " + target, caption);
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
-    const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
+    const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) +
+                                (result.advice.empty() ? u"" : u"\n\n" + result.advice) + u"\n\nOpen it now?";
     if (!Ask(text, caption, Tone::Information)) return;
     if (!OpenWithDesktop(AbsolutePath(target)))
         Warn(u"No program on this computer opens files of this kind. The file is here:\n" + ShownPath(target), caption);

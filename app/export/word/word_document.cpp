@@ -53,16 +53,36 @@ class WordDocumentWriter {
             const auto goesOn = [&] { return !goOn || goOn(number, count); };
             std::optional<ReadPage> page = goesOn() ? pages.Take(goesOn) : std::nullopt;
             if (!page) return {.cancelled = true};
+            Note(page->sheet);
             for (size_t i = 0; i < page->pictures.size(); ++i) AddPicture(number, i, page->pictures[i]);
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
         const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets));
         WriteParts(blocks);
-        return package_.Commit(count);
+        ExportResult result = package_.Commit(count);
+        result.advice = Advice(count);
+        return result;
     }
 
   private:
+    void Note(const tavro::PageSheet& sheet) {
+        using Look = tavro::PageSheet::Look;
+        if (sheet.look == Look::Tangled) tangled_.push_back(sheet.page);
+        if (sheet.look == Look::Scan && sheet.words.empty()) scans_.push_back(sheet.page);
+    }
+
+    std::u16string Advice(int32_t count) const {
+        std::u16string text;
+        if (!scans_.empty()) text = AdviceForScans(scans_, count);
+        if (!tangled_.empty()) {
+            text += (text.empty() ? u"" : u"\n") + PagesNamed(tangled_, count) +
+                    (tangled_.size() == 1 ? u" keeps its look, as a picture with its text below it."
+                                          : u" keep their look, as pictures with their text below them.");
+        }
+        return text;
+    }
+
     // The same picture is there once, on however many pages it is.
     void AddPicture(int32_t page, size_t index, const std::string& file) {
         if (file.empty()) return;
@@ -229,6 +249,7 @@ class WordDocumentWriter {
     }
 
     const tavro::Handle document_;
+    std::vector<int32_t> scans_, tangled_;  // pages
     OfficePackage package_;
     std::string relationships_;
     std::unordered_map<std::string, std::string> targets_;         // of the ids of pictures

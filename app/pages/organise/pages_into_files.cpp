@@ -159,6 +159,8 @@ void ExtractPagesCommand() {
     dialog.Check(u"One file per page", onePerPage);
     dialog.Path(u"Save as", output, PathKind::Save, {.title = u"Save as", .asksToReplace = false});
     dialog.Check(u"Open the extracted file", opensResult);
+    if (const std::u16string files = AttachedFilesOf(ActiveDocument()); !files.empty())
+        dialog.Note(u"Only pages are extracted, without " + files + u".");
     if (protect::NewProtection(ActiveTab())) {
         dialog.Note(u"The new file gets the security that you have set for this document.");
     } else if (!FileOf().password.empty()) {

@@ -100,11 +100,14 @@ void OnDestroy() {
     PostQuitMessage(0);
 }
 
+// Each question is asked over the tab that it is about. The one that was read is in front again, also at the next
+// start.
 bool MayClose() {
-    for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (!AskSaveTab(tab)) return false;
-    }
-    return true;
+    const int32_t shown = ActiveTab();
+    int32_t tab = 0;
+    while (tab < TabCount() && AskSaveTab(tab)) ++tab;
+    ActivateTab(shown);
+    return tab == TabCount();
 }
 
 // The window keeps its last picture.

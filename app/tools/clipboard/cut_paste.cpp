@@ -1,17 +1,21 @@
 #include "app/tools/clipboard/cut_paste.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/chrome/command_names.h"
+#include "app/shell/desktop.h"
 #include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/gestures/text_shapes.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotations.h"
 
@@ -37,7 +41,9 @@ struct Copies {
 };
 struct : Copies {
     uint32_t picturesBefore = 0;  // that had been copied by then
-    int timesPasted = 0;
+    uint32_t changesBefore = 0;   // of the desktop's clipboard
+    // How many there are in this place, by document and page. The one that was copied is the first.
+    std::map<std::pair<uint64_t, int32_t>, int> placed;
 } clipboard;
 
 struct LastClick {
@@ -109,7 +115,10 @@ Copies CopiesOf(const std::vector<Created>& shapes) {
 std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
     Copies copies = CopiesOf(shapes);
     const std::vector<int32_t> heads = copies.heads;
-    if (!copies.shapes.empty()) clipboard = {std::move(copies), PicturesCopied()};
+    if (!copies.shapes.empty()) {
+        clipboard = {
+            std::move(copies), PicturesCopied(), ClipboardChanges(), {{{DocumentSerial(), shapes.front().page}, 1}}};
+    }
     return heads;
 }
 
@@ -135,10 +144,15 @@ bool IsClickInView() {
     return IsInView(lastClick->page, ActivePage(lastClick->page).toUser.Apply(PdfRect{at.x, at.y, at.x + 1, at.y + 1}));
 }
 
-// The copies go onto the click, or without one a little beside their old place; within the page as far as they fit.
+int& CopiesOn(int32_t page) {
+    return clipboard.placed[{DocumentSerial(), page}];
+}
+
+// The copies go onto the click, or without one to their old place; within the page as far as they fit. On a page that
+// has one there, the next does not cover it.
 PdfPt PasteOffset(const AnnotPage& page, bool isOnClick) {
     const PdfRect& box = clipboard.box;
-    const double shift = kPasteShift * (clipboard.timesPasted + 1);  // the next one does not cover the last
+    const double shift = kPasteShift * CopiesOn(page.number);
     PdfPt corner{box.x0 + shift, box.y0 - shift};
     if (isOnClick) corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
     return {std::max(0.0, std::min(corner.x, page.bounds.x1 - box.Width())) - box.x0,
@@ -189,6 +203,10 @@ bool IsPictureNewer() {
     return PicturesCopied() > clipboard.picturesBefore;
 }
 
+bool IsTextNewer() {
+    return (clipboard.shapes.empty() || ClipboardChanges() != clipboard.changesBefore) && HasClipboardText();
+}
+
 void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect& box) {
     HoldShapesOf(handles);
     BringIntoView(page, ActivePage(page).toUser.Apply(box));
@@ -196,16 +214,24 @@ void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect
         lastClick->point = {lastClick->point.x + kPasteShift, lastClick->point.y - kPasteShift};
 }
 
-// Onto the click, or without one into the middle of the view.
-bool PastePicture(int32_t page, bool isOnClick) {
+// The click, or without one the middle of the view.
+PdfPt PlaceForNew(int32_t page, bool isOnClick) {
+    if (isOnClick) return lastClick->point;
     const RECT area = DocumentArea();
-    const std::optional<PageView> middle = ViewAtPoint((area.left + area.right) / 2, (area.top + area.bottom) / 2);
-    PdfPt centre = isOnClick ? lastClick->point : CentreOf(ActivePage(page).bounds);
-    if (!isOnClick && middle && middle->page == page)
-        centre = middle->ToPage((area.left + area.right) / 2, (area.top + area.bottom) / 2);
-    const std::optional<Created> stamp = PasteImageStamp(page, centre);
-    if (stamp) ShowPasted(page, stamp->handles, stamp->Box());
-    return stamp.has_value();
+    const int x = (area.left + area.right) / 2, y = (area.top + area.bottom) / 2;
+    const std::optional<PageView> middle = ViewAtPoint(x, y);
+    return middle && middle->page == page ? middle->ToPage(x, y) : CentreOf(ActivePage(page).bounds);
+}
+
+bool Show(const std::optional<Created>& pasted) {
+    if (pasted) ShowPasted(pasted->page, pasted->handles, pasted->Box());
+    return pasted.has_value();
+}
+
+bool PasteText(int32_t page, PdfPt place) {
+    const std::u16string text = ClipboardText();
+    const bool isBlank = text.find_first_not_of(u" \t\n") == text.npos;
+    return !isBlank && Show(CreateShape(u"Paste text", TypewriterText(page, place, text)));
 }
 
 void Paste() {
@@ -213,7 +239,8 @@ void Paste() {
     const bool isOnClick = IsClickInView();
     const int32_t page = isOnClick ? lastClick->page : CurrentPage();
     ClearShapeSelection();
-    if (IsPictureNewer() && PastePicture(page, isOnClick)) return;
+    if (IsPictureNewer() && Show(PasteImageStamp(page, PlaceForNew(page, isOnClick)))) return;
+    if (IsTextNewer() && PasteText(page, PlaceForNew(page, isOnClick))) return;
     if (clipboard.shapes.empty()) return Inform(u"The clipboard no longer holds anything to paste here.", u"Paste");
     const PdfPt offset = PasteOffset(ActivePage(page), isOnClick);
     std::vector<int32_t> handles;
@@ -223,7 +250,7 @@ void Paste() {
         if (handles.empty()) return scope.Cancel();
         RecordCreation(kLabel, page, handles);
     }
-    ++clipboard.timesPasted;
+    if (!isOnClick) ++CopiesOn(page);
     ShowPasted(page, handles, Matrix::Translate(offset.x, offset.y).Apply(clipboard.box));
 }
 
@@ -236,7 +263,8 @@ void OfferCopying() {
 
 std::vector<PackageCommand> CutPasteCommands() {
     return {{cmd::kCut, Cut, [] { return CanCopyAnnotations(); }},
-            {cmd::kPaste, Paste, [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer()); }}};
+            {cmd::kPaste, Paste,
+             [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer() || IsTextNewer()); }}};
 }
 
 bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) {
@@ -267,7 +295,7 @@ void RememberClick(int x, int y) {
 }
 
 void EmptyAnnotClipboard() {
-    clipboard = {{}, PicturesCopied()};
+    clipboard = {{}, PicturesCopied(), ClipboardChanges(), {}};
 }
 
 }  // namespace rireriredor::tools

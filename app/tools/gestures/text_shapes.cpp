@@ -586,6 +586,16 @@ bool ChangeText(int32_t handle, const std::u16string& text) {
     });
 }
 
+Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
+    Created shape = NewTextShape(ToolKind::Typewriter, page, HangingFrom(point, 0, 0));
+    shape.text = text.substr(0, kLongestText);
+    ResizeBox(shape, kSmallestBox, shape.style.fontSize);
+    Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
+    MakeRoomForLines(shape);
+    KeepOnPage(shape, ActivePage(page).bounds);
+    return shape;
+}
+
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {
     Created shape = NewTextShape(ToolKind::FsSignType, page, HangingFrom(point, 0, 0));
     shape.text = text;

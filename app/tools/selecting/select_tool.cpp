@@ -76,19 +76,23 @@ bool FillsFieldInstead(const Created& shape, POINT at) {
                                     HitReach(kReach) / double{ViewZoom()});
 }
 
+bool IsDrawing() {
+    return IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot;
+}
+
 bool OnButtonDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
     // A drawing tool draws wherever it is set down, but for the handles of what it has just drawn.
-    const bool isDrawing = IsToolActive() && tools.toolKind != ToolKind::SelectAnnot;
-    ShapeHit hit = isDrawing ? HitSelectedHandle(x, y) : HitShapes(x, y);
+    ShapeHit hit = IsDrawing() ? HitSelectedHandle(x, y) : HitShapes(x, y);
     if (hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, mouse.at)) hit = {};
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
-        // The format panel goes with the selection, and the pages move under the pointer.
-        const bool fillsField = tools.selected && !IsToolActive() && forms::PressFieldAt(mouse.at);
+        // The format panel goes with the selection, and the pages move under the pointer. While annotations are being
+        // selected, nobody else hears of the press.
+        const bool fillsField = (tools.selected || IsToolActive()) && !IsDrawing() && forms::PressFieldAt(mouse.at);
         ClearShapeSelection();
         return fillsField;
     }

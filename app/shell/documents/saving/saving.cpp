@@ -486,6 +486,12 @@ void UpdateDirty() {
     InvalidateWindow();
 }
 
+void CountAsUnsaved() {
+    if (!HasDocument()) return;
+    App().document.edited = true;
+    UpdateDirty();
+}
+
 Handle CompleteDocument(int32_t tab, std::u16string* error) {
     const bool isTab = tab >= 0 && tab < TabCount();
     if (isTab && (tab != ActiveTab() || CommitTyping())) {
@@ -497,16 +503,22 @@ Handle CompleteDocument(int32_t tab, std::u16string* error) {
     return nullptr;
 }
 
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+bool CopyTab(int32_t tab, const std::function<bool(std::string_view piece)>& write, std::u16string* error,
+             std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
-    if (!document) return {};
-    std::string bytes;
+    if (!document) return false;
     const Written written =
         RunOnDocument(u"Copy", u"Copying " + ShownName(TabAt(tab).path) + u"...", [&](Progress& progress) {
-            const auto append = [&](std::string_view piece) { return bytes.append(piece), !progress.Cancelled(); };
-            return Serialize(document, OptionsFor(pages, false), append, error);
+            const auto goOn = [&](std::string_view piece) { return write(piece) && !progress.Cancelled(); };
+            return Serialize(document, OptionsFor(pages, false), goOn, error);
         });
-    return written == Written::Yes ? std::optional(std::move(bytes)) : std::nullopt;
+    return written == Written::Yes;
+}
+
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+    std::string bytes;
+    const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
+    return CopyTab(tab, append, error, pages) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, Layers layers) {

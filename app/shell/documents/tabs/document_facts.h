@@ -16,6 +16,8 @@ struct DocumentFacts {
     std::vector<tavro::Handle> pagesWithLosses{};
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
+// Whether the document's file has a password for its permissions beside the one that it was opened with.
+bool HasPermissionsPassword(tavro::Handle document, const std::string& openedWith);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open
 
 }  // namespace rireriredor

@@ -91,6 +91,11 @@ std::optional<bool> Import(const SharedOpening& opening, const std::u16string& p
     return isThere ? std::optional(opening->isImported) : std::nullopt;
 }
 
+bool IsNamedAsPicture(const std::u16string& path) {
+    constexpr std::string_view kPictures[] = {".jpg", ".jpeg", ".png", ".tif", ".tiff", ".bmp", ".gif", ".jp2"};
+    return std::ranges::count(kPictures, ExtensionOf(path)) > 0;
+}
+
 OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
                                    std::string& password, Accept accept) {
     const Handle document = opening->record.document;
@@ -106,7 +111,8 @@ OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16s
         if (!opened) return OpenResult::Cancelled;
         const uint32_t message = FlagsOfMessage(document, firstMessage);
         if (message & tavro::kMessageUnknownProtection) return OpenResult::NeedsCertificate;
-        if (!(message & tavro::kMessageNeedsPassword)) return *opened ? OpenResult::Opened : OpenResult::NotAPdf;
+        if (!(message & tavro::kMessageNeedsPassword))
+            return *opened ? OpenResult::Opened : IsNamedAsPicture(path) ? OpenResult::Picture : OpenResult::NotAPdf;
         opensWithout |= *opened;
         const bool mayAsk = !bytes && OpenPasswordHook() && accept == Accept::Anything;
         if (!mayAsk || attempt == kPasswordAttempts) return giveUp(OpenResult::PasswordRefused);
@@ -230,6 +236,9 @@ std::u16string WhyNotOpened(OpenResult result) {
             return u"You are not allowed to read it.";
         case OpenResult::Unreachable:
             return u"Its disk or network folder cannot be reached.";
+        case OpenResult::Picture:
+            return u"It is a picture. It can become a page of a PDF document: open that, and choose Insert, From File "
+                   u"on the Edit tab.";
         case OpenResult::NoPages:
             return u"The file has no pages that can be read.";
         case OpenResult::PasswordRefused:
@@ -340,6 +349,14 @@ void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
 DocumentFacts* FindDocumentFacts(Handle document) {
     const auto found = Facts().find(document);
     return found == Facts().end() ? nullptr : &found->second;
+}
+
+bool HasPermissionsPassword(Handle document, const std::string& openedWith) {
+    const bool isOpenPassword = tavro::pdfImportIsOpenPassword(document, openedWith.c_str()) != 0;
+    const auto lifts = [document](const std::string& password) {
+        return tavro::pdfImportIsOwnerPassword(document, password.c_str()) != 0;
+    };
+    return tavro::pdfImportIsEncrypted(document) == 1 && !(isOpenPassword && lifts(openedWith)) && !lifts("");
 }
 
 void SetOpenPasswordHook(PasswordHook hook) {

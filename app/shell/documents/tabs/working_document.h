@@ -33,6 +33,7 @@ enum class OpenResult {
     NotAllowed,
     Unreachable,
     NotAPdf,
+    Picture,
     NoPages,
     PasswordRefused,
     NeedsCertificate,

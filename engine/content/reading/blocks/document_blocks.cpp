@@ -81,9 +81,11 @@ class DocumentArranger {
 
     // Texts, tables and pictures that a few pages have in their margins don't count.
     void MeasureSides() {
+        if (!sheets_.empty()) measures_.width = sheets_[0].width;
         std::vector<double> lefts, rights, tops, bottoms;
         for (const PageSheet& sheet : sheets_) {
             if (sheet.words.empty() || std::abs(sheet.width - sheets_[0].width) > 1) continue;
+            if (sheet.look != PageSheet::Look::Text) continue;
             WordIndices words(sheet.words.size());
             std::iota(words.begin(), words.end(), 0u);
             const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
@@ -103,9 +105,10 @@ class DocumentArranger {
         if (lefts.empty()) {
             const double width = sheets_.empty() ? 612 : sheets_[0].width,
                          height = sheets_.empty() ? 792 : sheets_[0].height;
-            measures_.sides = {72, width - 72};
-            measures_.top = 72;
-            measures_.bottom = height - 72;
+            constexpr double kNarrow = 24;
+            measures_.sides = {kNarrow, width - kNarrow};
+            measures_.top = kNarrow;
+            measures_.bottom = height - kNarrow;
             return;
         }
         const auto at = [](std::vector<double>& values, double part) {
@@ -145,7 +148,7 @@ class DocumentArranger {
             sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
         }
         section.start = sides.left;
-        section.end = sheet.width - sides.right;
+        section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
         section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
         section.top = measures_.top;
@@ -223,7 +226,9 @@ class DocumentArranger {
     // Whether a page begins there because it is meant to: there was room for more on the one before.
     bool BeginsPage(const FlowColumn& column, size_t i) const {
         if (document_.sections.size() == 1 && document_.sections[0].blocks.empty() && !hasLast_) return false;
+        constexpr double kLowered = 60;
         const FlowBlock& block = column.blocks[i];
+        if (block.top - measures_.top > kLowered || block.picture.isWholePage) return true;  // as on a title page
         double need = block.bottom - block.top;
         if (block.kind == FlowBlock::Kind::Text) {
             need = std::min(need, 2.2 * block.text.block.pitch);

@@ -163,6 +163,22 @@ TextInside TextIn(const PageSheet& sheet, const Rect& box) {
     return found;
 }
 
+// Whether most of the page is coloured, as a poster or the plan of a festival is: its words say little without that.
+bool IsTangled(const PageSheet& sheet) {
+    constexpr int32_t kSamples = 24;
+    constexpr uint32_t kLightest = 500;  // of the three colours together
+    int32_t dark = 0;
+    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
+        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
+                          sheet.height * (i / kSamples + 0.5) / kSamples};
+        const auto top = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
+                                      [&](const SheetArea& area) { return area.box.Contains(point); });
+        if (top == sheet.areas.rend()) continue;
+        dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
+    }
+    return 2 * dark > kSamples * kSamples;
+}
+
 }  // namespace
 
 void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes) {
@@ -180,9 +196,10 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     }
     const bool hasVisibleText =
         std::ranges::any_of(sheet.words, [](const SheetWord& word) { return !word.isInvisible; });
-    sheet.isScan = hasBackground && !hasVisibleText;
-    if (sheet.isScan) {
-        sheet.pictures = {{{0, 0, sheet.width, sheet.height}, true}};
+    if (hasBackground && !hasVisibleText) sheet.look = PageSheet::Look::Scan;
+    if (sheet.look == PageSheet::Look::Text && IsTangled(sheet)) sheet.look = PageSheet::Look::Tangled;
+    if (sheet.look != PageSheet::Look::Text) {
+        sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
         return;
     }
     // Backgrounds of the whole page, and frames around it.

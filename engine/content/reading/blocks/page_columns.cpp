@@ -50,7 +50,9 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
         strips.push_back({box, word.size, weight, i, i + 1});
         before = i;
     }
-    for (size_t i = 0; i < obstacles.size(); ++i) strips.push_back({obstacles[i], 10, 0, 0, 0, i});
+    for (size_t i = 0; i < obstacles.size(); ++i) {
+        if (!obstacles[i].IsEmpty()) strips.push_back({obstacles[i], 10, 0, 0, 0, i});
+    }
     return strips;
 }
 

@@ -21,12 +21,16 @@ class PageArranger {
     std::vector<FlowBand> Arrange() {
         WordIndices words(sheet_.words.size());
         std::iota(words.begin(), words.end(), 0u);
+        if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         for (PlacedTable& table : FindRuledTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
         std::vector<Rect> boxes;
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<FlowBand> bands;
-        const std::vector<PageBand> found = FindBands(sheet_, words, boxes);
+        std::vector<PageBand> found;
+        for (const auto& [part, inside] : Halves(words, boxes)) {
+            for (PageBand& band : FindBands(sheet_, part, inside)) found.push_back(std::move(band));
+        }
         for (const PageBand& band : found) {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
@@ -46,6 +50,53 @@ class PageArranger {
     }
 
   private:
+    // Two pages on one sheet are read one after the other. Obstacles keep their places; those of the other half are
+    // empty.
+    std::vector<std::pair<WordIndices, std::vector<Rect>>> Halves(const WordIndices& words,
+                                                                  const std::vector<Rect>& boxes) const {
+        constexpr double kGap = 12;
+        const double middle = sheet_.width / 2;
+        const auto crosses = [&](double left, double right) { return left < middle + kGap && right > middle - kGap; };
+        const bool isWhole =
+            sheet_.width < 1.25 * sheet_.height ||
+            std::ranges::any_of(words,
+                                [&](uint32_t i) { return crosses(sheet_.words[i].left, sheet_.words[i].right); }) ||
+            std::ranges::any_of(boxes, [&](const Rect& box) {
+                return crosses(box.x0, box.x1) && box.Height() > 0.1 * sheet_.height;  // no bar over both
+            });
+        if (isWhole) return {{words, boxes}};
+        std::vector<std::pair<WordIndices, std::vector<Rect>>> halves{{{}, boxes}, {{}, boxes}};
+        for (const uint32_t i : words) halves[sheet_.words[i].left > middle].first.push_back(i);
+        for (size_t i = 0; i < boxes.size(); ++i) halves[boxes[i].x0 < middle].second[i] = {};
+        constexpr size_t kLeastWords = 40;
+        if (std::min(halves[0].first.size(), halves[1].first.size()) < kLeastWords) return {{words, boxes}};
+        return halves;
+    }
+
+    // The page as a picture, and its words below that.
+    std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
+        AddPicture(0);
+        FlowBand whole;
+        FlowColumn& column = whole.columns.emplace_back();
+        column.sides = measures_.sides;
+        FlowBlock& block = column.blocks.emplace_back(std::move(obstacles_.at(0)));
+        constexpr double kRoomForLine = 16;
+        const double scale = std::min({1.0, (measures_.sides.right - measures_.sides.left) / block.picture.width,
+                                       (measures_.bottom - measures_.top - kRoomForLine) / block.picture.height});
+        block.picture.width *= scale;
+        block.picture.height *= scale;
+        block.picture.start = 0;
+        block.picture.isWholePage = true;
+        if (words.empty()) return {whole};
+        for (const PageBand& band : FindBands(sheet_, words, {})) {
+            for (const ColumnPart& part : band.columns) {
+                for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
+                    column.blocks.push_back(std::move(text));
+            }
+        }
+        return {whole};
+    }
+
     bool IsInFirstColumn(const PageBand& band) const {
         constexpr double kSame = 4;
         return band.columns.size() == 1 && before_.size() > 1 &&
@@ -89,7 +140,7 @@ class PageArranger {
 
     TextColumn SidesOf(const ColumnPart& part, bool isAlone) const {
         TextColumn sides = part.sides;
-        if (!isAlone) return sides;
+        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return sides;
         constexpr double kNear = 3;
         const TextColumn& usual = measures_.sides;
         if (usual.left < sides.left + kNear) sides.left = usual.left;

@@ -32,6 +32,7 @@ struct FlowBand {
 struct DocumentMeasures {
     LinePitches pitches;
     TextColumn sides;  // between which text runs on a page with one column
+    double width = 0;  // of the pages for which that holds
     double bodySize = 10;
     double top = 0, bottom = 0;  // where it begins and ends
 };

@@ -15,10 +15,6 @@ using Align = ParagraphBlock::Align;
 constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
 constexpr double kSameEdge = 1.5;
 
-bool IsDots(std::u16string_view text) {
-    return text.size() > 3 && std::ranges::all_of(text, IsDot);
-}
-
 class ParagraphFinder {
   public:
     ParagraphFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const TextColumn& column,
@@ -195,12 +191,7 @@ class ParagraphFinder {
                lines_[i + 1].y - line.y > usual + 0.13 * larger;
     }
 
-    bool HasLeader(const SheetLine& line) const {
-        if (line.words.size() < 3) return false;
-        const std::u16string_view last = TextOfWord(sheet_, line.words.back());
-        return last.size() <= 6 &&
-               std::ranges::any_of(line.words, [&](uint32_t word) { return IsDots(TextOfWord(sheet_, word)); });
-    }
+    bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
 
     PlacedParagraph Make(size_t first, size_t end) const {
         PlacedParagraph made;
@@ -255,25 +246,23 @@ class ParagraphFinder {
             writer.AddLine(line);
             return;
         }
+        const Leader leader = LeaderOf(sheet_, line);
         SheetLine text = line, number = line;
-        text.words.clear();
-        number.words.clear();
-        text.tabs.clear();
+        text.words.resize(leader.first);
+        number.words.erase(number.words.begin(), number.words.begin() + static_cast<ptrdiff_t>(leader.end));
+        std::erase_if(text.tabs, [&](size_t tab) { return tab >= leader.first; });
         number.tabs.clear();
-        size_t lastDots = 0;
-        for (size_t i = 0; i < line.words.size(); ++i) {
-            if (IsDots(TextOfWord(sheet_, line.words[i]))) lastDots = i;
-        }
-        for (size_t i = 0; i < line.words.size(); ++i) {
-            const std::u16string_view word = TextOfWord(sheet_, line.words[i]);
-            if (std::ranges::all_of(word, IsDot)) continue;
-            (i < lastDots ? text : number).words.push_back(line.words[i]);
+        for (const size_t tab : text.tabs) {
+            const double position = WordAt(line, tab).left - column_.left;
+            const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+            if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
         }
         if (!text.words.empty()) writer.AddLine(text);
         if (number.words.empty()) return;
         writer.AddText(u'\t');
         for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
-        if (block.tabs.empty()) block.tabs.push_back({line.right - column_.left, true, true});
+        if (block.tabs.empty() || !block.tabs.back().hasDots)
+            block.tabs.push_back({line.right - column_.left, true, true});
     }
 
     void SetLayout(size_t first, size_t end, PlacedParagraph& made) const {

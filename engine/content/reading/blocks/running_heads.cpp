@@ -272,7 +272,7 @@ class HeadFinder {
                            std::ranges::any_of(sheets_[other].pictures,
                                                [&](const SheetPicture& one) { return isAlike(one.box, picture.box); });
                 };
-                isRunning[page].push_back(isAtEdge && !sheet.isScan &&
+                isRunning[page].push_back(isAtEdge && sheet.look == PageSheet::Look::Text &&
                                           (isOn(page + 1) || isOn(page - 1) || isOn(page + 2) || isOn(page - 2)));
             }
         }

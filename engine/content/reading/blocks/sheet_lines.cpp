@@ -121,6 +121,19 @@ std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line) {
     return text;
 }
 
+Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr size_t kLeastDots = 4, kLongestNumber = 12;
+    const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
+    size_t end = line.words.size(), behind = 0;
+    while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
+    if (end < 2 || behind == 0 || behind > kLongestNumber) return {};
+    size_t first = end, dots = 0;
+    while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
+    // Some are drawn as single dots with gaps between them.
+    const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
+    return !isLeader || first == 0 ? Leader{} : Leader{first, end};
+}
+
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
     return std::ranges::all_of(line.words, [&](uint32_t word) { return LookOfWord(sheet, word).isBold; });
 }

@@ -33,6 +33,12 @@ std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
 const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
 std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);
+// The row of dots that leads to a number at the end of a line, by places in its words; empty without one.
+struct Leader {
+    size_t first = 0, end = 0;
+    bool IsEmpty() const { return first == end; }
+};
+Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
 
 // How an item of a list begins.

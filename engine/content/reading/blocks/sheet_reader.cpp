@@ -96,6 +96,7 @@ class SheetMaker {
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
+        KeepGrounds();
         StoreLooks();
         return std::move(sheet_);
     }
@@ -149,7 +150,7 @@ class SheetMaker {
             const char16_t unit = flow_.text[i];
             const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
             return (IsRightToLeft(unit) && !isDigit) || sheet_.text[i] == kNoLetter ||
-                   flow_.text[i] == flow_.text[i - 1];
+                   (i > added.start && unit == flow_.text[i - 1]);
         };
         int32_t lastRun = -1;
         uint32_t look = 0;
@@ -257,6 +258,27 @@ class SheetMaker {
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         FindPictures(sheet_, images, shapes);
+    }
+
+    // Light letters can only be read on the colour that they stand on.
+    void KeepGrounds() {
+        constexpr uint32_t kLight = 0xC8;
+        for (const SheetWord& word : sheet_.words) {
+            const uint32_t color = sheet_.looks[looks_[word.start]].color;
+            if ((color & 0xFF) < kLight || (color >> 8 & 0xFF) < kLight || (color >> 16 & 0xFF) < kLight) continue;
+            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
+                                             [&](const SheetArea& area) { return area.box.Contains(middle); });
+            for (uint32_t i = word.start; i < word.end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                if (ground != sheet_.areas.rend()) {
+                    look.highlight = ground->color;
+                } else {
+                    look.color = 0;
+                }
+                looks_[i] = finder_.Index(look);
+            }
+        }
     }
 
     // A rule below words, as long as they are, belongs to them.

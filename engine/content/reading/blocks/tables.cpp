@@ -144,11 +144,10 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
 
 // Lines in which dots lead to a number are those of a list of contents.
 WordIndices WithoutLeaders(const PageSheet& sheet, const WordIndices& words) {
-    constexpr size_t kLeastDots = 4;
     std::vector<double> leaders;
-    for (const uint32_t i : words) {
-        const std::u16string_view text = TextOfWord(sheet, i);
-        if (text.size() >= kLeastDots && std::ranges::all_of(text, IsDot)) leaders.push_back(sheet.words[i].y);
+    if (words.empty()) return {};
+    for (const SheetLine& line : LinesOfWords(sheet, words)) {
+        if (!LeaderOf(sheet, line).IsEmpty()) leaders.push_back(line.y);
     }
     WordIndices others = words;
     std::erase_if(others, [&](uint32_t i) {
@@ -202,6 +201,19 @@ double AlignedShare(const Rows& rows, const std::vector<TextColumn>& columns, co
     return allWithin < 2 ? share : std::min(share, static_cast<double>(alignedWithin) / static_cast<double>(allWithin));
 }
 
+// Whether the cells stand further apart than words do.
+bool AreApart(const Rows& rows) {
+    constexpr double kWordGap = 0.7;  // text heights
+    size_t wide = 0, all = 0;
+    for (const PageTextRow* row : rows) {
+        for (size_t i = 1; i < row->cells.size(); ++i) {
+            wide += row->cells[i].left - row->cells[i - 1].right > kWordGap * row->height;
+            ++all;
+        }
+    }
+    return 2 * wide > all;
+}
+
 // Lists, outlines with numbers and texts beside a heading are no tables.
 bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
     size_t shared = 0, marks = 0, longTexts = 0, rowsOfThree = 0;
@@ -215,7 +227,7 @@ bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const Tex
         const double width = row->cells.back().right - row->cells.back().left;
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * marks > shared || AlignedShare(rows, columns, sides) < 0.6) return false;
+    if (shared < 2 || 2 * marks > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && 3 * longTexts < shared;
 }
