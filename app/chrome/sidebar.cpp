@@ -24,7 +24,8 @@ constexpr int kNoPanel = -1, kMorePanels = -2;  // beside the panels' numbers
 // Measures at 96 dpi.
 constexpr int kRail = 42, kSplitter = 5, kSplitterReach = 3, kRailButton = 34, kRailPitch = 37, kRailTop = 6;
 constexpr int kRailIcon = 18, kHeader = 30, kHeaderText = 12, kCorner = 5, kTextSize = 12;
-constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kWidestPanel = 1200, kLeastDocument = 300;
+constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kWidestPanel = 1200, kLeastDocument = 300,
+              kLeastBesideWidest = 150;
 
 constexpr struct {
     const char* icon;
@@ -65,6 +66,13 @@ struct Sidebar::State {
     bool outlineIsStale = true;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
+    // It may have been pulled wide on a larger one.
+    int WidestOnScreen() const {
+        MONITORINFO screen;
+        GetMonitorInfoW(MonitorFromWindow(main, MONITOR_DEFAULTTONEAREST), &screen);
+        const int room = screen.rcWork.right - screen.rcWork.left - Px(kLeastBesideWidest);
+        return std::max(room, Px(kRail) + Px(kSplitter) + Px(kNarrowestPanel));
+    }
     bool IsShown() const { return visible && !suppressed; }
     bool IsPanelShown() const { return IsShown() && open; }
     int Count() const { return static_cast<int>(panels.size()); }
@@ -293,7 +301,8 @@ void Sidebar::ApplyTheme() {
 int Sidebar::Width() const {
     State& s = *state_;
     if (!s.IsShown()) return 0;
-    return s.open ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.panelWidth) : s.Px(kRail);
+    const int fixed = s.Px(kRail) + s.Px(kSplitter);
+    return s.open ? fixed + std::min(s.Px(s.panelWidth), s.WidestOnScreen() - fixed) : s.Px(kRail);
 }
 
 void Sidebar::SetRect(const RECT& area) {

@@ -6,6 +6,7 @@
 #include "app/chrome/theme.h"
 #include "app/reading_aids/view_font.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 
 namespace rireriredor::reading_aids {
 namespace {
@@ -61,7 +62,7 @@ void StartPage::PaintTile(const Painter& painter, int tile) const {
                  {box.left + Scaled(kIconLeft), box.top, box.left + Scaled(kIconLeft + kIcon), box.bottom},
                  Scaled(kIcon));
     RECT line{box.left + Scaled(kTextLeft), box.top + Scaled(10), box.right - Scaled(kTextRight), box.top + Scaled(32)};
-    painter.Text(tile > 0 ? FileNameOfPath(path) : u"Open a file...", line, ViewFont(11, true), colours.text);
+    painter.Text(tile > 0 ? ShownName(path) : u"Open a file...", line, ViewFont(11, true), colours.text);
     line = {line.left, box.top + Scaled(34), line.right, box.top + Scaled(34) + LineHeight(ViewFont(9))};
     painter.Text(tile > 0 ? path : u"Ctrl+O", line, ViewFont(9), colours.secondaryText, TextAlign::Left,
                  TextCut::InFolder);

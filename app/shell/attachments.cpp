@@ -12,6 +12,8 @@
 #include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/files.h"
+#include "platform/base/folder_entries.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/handed_over_files.h"
 #include "platform/base/hash.h"
 #include "platform/base/numbers.h"
@@ -36,7 +38,7 @@ constexpr std::u16string_view kDeviceNames =
 
 constexpr char kFolder[] = "attachments";
 constexpr char16_t kUnnamed[] = u"attachment";
-constexpr size_t kLongestDisplayName = 260, kLongestExtension = 33, kLongestFileName = 128;
+constexpr size_t kLongestExtension = 33, kLongestFileName = 128;
 constexpr size_t kMostFileNameBytes = 220;  // file systems allow 255, and the temporary file's name is longer
 
 bool IsListed(std::u16string_view list, const std::u16string& word) {
@@ -49,7 +51,7 @@ bool IsInvisible(char16_t c) {
 }
 
 bool IsControl(char16_t c) {
-    return c < u' ' || c == 0x7F;
+    return c < u' ' || (c >= 0x7F && c <= 0x9F) || c == 0x2028 || c == 0x2029;
 }
 
 std::u16string LowerAscii(std::u16string text) {
@@ -153,13 +155,8 @@ OpenedAttachment ExtractAttachment(const SafeFileName& name, std::string_view by
 }  // namespace
 
 std::u16string AttachmentDisplayName(std::u16string_view name) {
-    std::u16string shown(name);
-    std::erase_if(shown, [](char16_t c) { return IsInvisible(c) || IsControl(c); });
-    TrimEnd(shown, u" ");
-    if (shown.empty()) return u"(unnamed attachment)";
-    if (shown.size() <= kLongestDisplayName) return shown;
-    CutTo(shown, kLongestDisplayName - 3);
-    return shown + u"...";
+    const std::u16string shown = base::OneLine(name);
+    return shown.empty() ? u"(unnamed attachment)" : shown;
 }
 
 SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
@@ -238,15 +235,12 @@ void RemoveOldExtractions() {
     const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
     std::error_code error, ignored;
     std::vector<fs::path> old;
-    const auto isOwn = [](const fs::directory_entry& file) {
-        return !IsChangedExtraction(base::DecodeUtf8(file.path().string()));
-    };
+    const auto isOwn = [](const std::string& file) { return !IsChangedExtraction(base::DecodeUtf8(file)); };
     for (const std::string& cache : base::CacheFolders()) {
         for (fs::directory_iterator folder(base::JoinPath(cache, kFolder), error), end; !error && folder != end;
              folder.increment(error)) {
             if (folder->last_write_time(ignored) >= yesterday) continue;
-            const fs::directory_iterator files(folder->path(), ignored);
-            if (std::all_of(begin(files), fs::end(files), isOwn)) old.push_back(folder->path());
+            if (std::ranges::all_of(base::EntriesOf(folder->path()), isOwn)) old.push_back(folder->path());
         }
     }
     for (const fs::path& folder : old) fs::remove_all(folder, ignored);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/chrome/commands.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/documents/tabs/disk_of_tab.h"
+#include "app/shell/failures.h"
 #include "app/shell/services/service.h"
 #include "app/shell/shell_commands.h"
 #include "app/shell/state.h"
@@ -145,7 +147,11 @@ bool RunCommand(int32_t command, int32_t argument) {
     // Saving, closing and other tabs are the shell's own, and wait for no disk.
     if (features::FindPackageCommand(command) && !DoesDiskAnswer(App().document.working)) return true;
     const CommandAction run = row->run;  // the tables go when the window does, which may be meanwhile
-    run(argument);
+    try {
+        run(argument);
+    } catch (...) {
+        TellOfFailure(std::current_exception(), CommandLabel(command));
+    }
     if (App().window.uiReady && !App().closing) chrome::ShowCommandStates();
     return true;
 }

@@ -13,6 +13,7 @@
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/state.h"
 #include "app/shell/window/appearance.h"
 #include "app/shell/window/window_chrome.h"
@@ -36,7 +37,7 @@ class ReaderHost final : public ui::Host {
         state.singlePageLayout = IsChecked(cmd::kSinglePage);
         state.statusBarVisible = chrome::IsStatusBarShown();
         state.darkMode = chrome::IsDark();
-        if (app.hasDocument) state.fileName = FileNameOfPath(app.document.path) + (app.document.dirty ? u"*" : u"");
+        if (app.hasDocument) state.fileName = ShownName(app.document.path) + (app.document.dirty ? u"*" : u"");
         return state;
     }
 

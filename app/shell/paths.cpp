@@ -1,8 +1,10 @@
 #include "app/shell/paths.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/base/user_folders.h"
@@ -47,11 +49,11 @@ std::u16string WithoutExtension(const std::u16string& path) {
 }
 
 bool FileExists(const std::u16string& path) {
-    return base::FileExists(base::EncodeUtf8(path));
+    return base::AskDisk(base::EncodeUtf8(path)).IsFile();
 }
 
 bool SameFile(const std::u16string& a, const std::u16string& b) {
-    return a == b || base::SamePath(base::EncodeUtf8(a), base::EncodeUtf8(b));
+    return a == b || base::AskDisk(base::EncodeUtf8(a)).IsSameAs(base::AskDisk(base::EncodeUtf8(b)));
 }
 
 bool SameName(const std::u16string& a, const std::u16string& b) {
@@ -94,7 +96,8 @@ std::u16string AbsolutePath(const std::u16string& path) {
     if (error) return path;
     // Behind a symbolic link ".." leads elsewhere than the text says.
     const std::string plain = absolute.lexically_normal().string();
-    const bool isOther = base::FileExists(absolute.string()) && !base::SamePath(plain, absolute.string());
+    const base::DiskAnswer given = plain == absolute ? base::DiskAnswer{.error = ENOENT} : base::AskDisk(absolute);
+    const bool isOther = given.IsFile() && !given.IsSameAs(base::AskDisk(plain));
     return base::DecodePath(isOther ? absolute.string() : plain);
 }
 

@@ -92,7 +92,8 @@ std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {
 }
 
 void OpenHandedOverFiles() {
-    if (IsMenuOpen()) return;  // what is chosen there is meant for the document that is shown
+    // What is chosen or drawn there is meant for the document that is shown.
+    if (IsMenuOpen() || GetCapture()) return;
     const HWND main = App().window.main;
     std::vector<std::string> messages;
     std::string startupId;

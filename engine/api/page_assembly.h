@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "engine/api/handles.h"
 
@@ -17,7 +18,9 @@ int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t leng
                                const int32_t* pages = nullptr, int32_t pageCount = 0);
 
 // Appends a page for each picture of an image file, of which TIFF files can have several: as large as the file says
-// that it is, or else as a sheet of paper at most. How many pages came; 0 when one of the pictures cannot be read.
-int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length);
+// that it is, or else as a sheet of paper at most. How many pages came; 0 when one of the pictures cannot be read, all
+// of them together are too large, or `goesOn` says no, which is asked before each page.
+using TImagePageStep = std::function<bool(int32_t done, int32_t pages)>;
+int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length, const TImagePageStep& goesOn = {});
 
 }  // namespace tavro

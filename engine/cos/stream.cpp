@@ -18,7 +18,8 @@ class FilePdfStream final : public IPdfStream {
     FilePdfStream(const std::string& path, uint16_t mode)
         : path_(path), file_(std::fopen(path.c_str(), OpenMode(mode))) {
         // A folder opens for reading too, with a size of 2^63 - 1.
-        if (file_ && std::filesystem::is_directory(path)) std::fclose(std::exchange(file_, nullptr));
+        std::error_code unknown;
+        if (file_ && std::filesystem::is_directory(path, unknown)) std::fclose(std::exchange(file_, nullptr));
         if (!file_) throw StreamError("FilePdfStream: cannot open " + path);
     }
     ~FilePdfStream() override { std::fclose(file_); }

@@ -1,5 +1,6 @@
 #include "engine/document/structure.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "engine/document/records/authoring_records.h"
@@ -12,24 +13,26 @@ namespace {
 
 struct Element {
     IPtr<IPdfDict> dict;
-    int32_t object;   // 0 for one that stands inside its parent
-    bool isPageGone;  // the one that it names, or else that its parent names
+    int32_t object;  // 0 for one that stands inside its parent
+    int32_t page;    // the one that it names, or else that its parent names
+    bool isPageGone;
 };
 
 class StructurePruner {
   public:
-    StructurePruner(const TTavroPdfDoc& doc, std::unordered_set<int32_t> gone)
-        : table_(&doc.objects), gone_(std::move(gone)) {}
+    StructurePruner(const TTavroPdfDoc& doc, std::unordered_set<int32_t> gone, const EditedMarks& edited)
+        : table_(&doc.objects), gone_(std::move(gone)), edited_(edited) {}
 
     void Prune(const IPtr<IPdfDict>& root, int32_t rootObject, ObjectChanges& changes) {
         // Parents stand before their kids in the list, so that the way back sees the kids first.
-        std::vector<Element> elements{{root, 0, false}};
+        std::vector<Element> elements{{root, 0, 0, false}};
         std::unordered_set<const IPdfDict*> seen{root.get()};
         for (size_t i = 0; i < elements.size(); ++i) {
             for (const IPtr<IPdfObj>& kid : KidsOf(elements[i].dict)) {
                 const IPtr<IPdfDict> dict = table_.ResolveDict(kid);
                 if (!dict || !dict->Has("S") || !seen.insert(dict.get()).second) continue;
-                elements.push_back({dict, RefObjNum(kid), IsPageGone(dict, elements[i].isPageGone)});
+                elements.push_back(
+                    {dict, RefObjNum(kid), PageOf(dict, elements[i].page), IsPageGone(dict, elements[i].isPageGone)});
             }
         }
         for (size_t i = elements.size(); i-- > 0;) PruneElement(elements[i]);
@@ -62,6 +65,18 @@ class StructurePruner {
         return kids;
     }
 
+    static int32_t PageOf(const IPtr<IPdfDict>& dict, int32_t inherited) {
+        return dict->Has("Pg") ? RefObjNum(dict->Get("Pg")) : inherited;
+    }
+
+    bool IsEdited(const IPtr<IPdfObj>& kid, const Element& parent) const {
+        const IPtr<IPdfDict> dict = table_.ResolveDict(kid);
+        if (dict && dict->Has("S")) return stale_.count(dict.get()) != 0;
+        const auto marks = edited_.find(dict ? PageOf(dict, parent.page) : parent.page);
+        const int64_t mark = dict ? table_.IntKey(dict, "MCID", -1) : GetIntOr(table_.Resolve(kid), -1);
+        return marks != edited_.end() && marks->second.count(static_cast<int32_t>(mark)) != 0;
+    }
+
     bool IsPageGone(const IPtr<IPdfDict>& dict, bool inherited) const {
         return dict->Has("Pg") ? gone_.count(RefObjNum(dict->Get("Pg"))) != 0 : inherited;
     }
@@ -84,7 +99,17 @@ class StructurePruner {
             if (left) kept->Append(left);
             isChanged |= !(left == kid);
         }
-        if (isChanged) (pruned_[element.dict.get()] = CopyOfDict(element.dict))->Set("K", kept);
+        IPtr<IPdfDict> copy = isChanged ? CopyOfDict(element.dict) : nullptr;
+        if (copy) copy->Set("K", kept);
+        if (std::ranges::any_of(kids, [&](const IPtr<IPdfObj>& kid) { return IsEdited(kid, element); })) {
+            stale_.insert(element.dict.get());
+            for (const char* words : {"ActualText", "Alt", "E"}) {
+                if (!element.dict->Has(words)) continue;
+                if (!copy) copy = CopyOfDict(element.dict);
+                copy->Remove(words);
+            }
+        }
+        if (copy) pruned_[element.dict.get()] = copy;
         // An empty cell of a table has no kids and yet belongs to its page.
         const bool isEmptied = kids.empty() ? element.isPageGone : kept->Size() == 0;
         if (isEmptied) emptied_.insert(element.dict.get());
@@ -119,7 +144,9 @@ class StructurePruner {
 
     const ObjectSource table_;
     const std::unordered_set<int32_t> gone_;
+    const EditedMarks& edited_;
     std::unordered_set<const IPdfDict*> emptied_;
+    std::unordered_set<const IPdfDict*> stale_;  // something in them has been edited
     std::unordered_map<const IPdfDict*, IPtr<IPdfDict>> pruned_;
 };
 
@@ -130,7 +157,8 @@ bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
            page.sourcePage.source == doc.catalog->structureSource && doc.PageOfSource(page.sourcePage) == page.Index();
 }
 
-void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
+void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const EditedMarks& edited,
+                    ObjectChanges& changes) {
     const IPtr<IPdfDict> root = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.catalog->structTreeRoot)));
     if (!root) return;
     std::unordered_set<int32_t> gone;
@@ -140,7 +168,8 @@ void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChan
     for (const AnnotRecord& annot : *doc.annots) {
         if (!pages.Has(annot.PageIndex())) gone.insert(annot.object);
     }
-    if (!gone.empty()) StructurePruner(doc, std::move(gone)).Prune(root, doc.catalog->structTreeRoot, changes);
+    if (gone.empty() && edited.empty()) return;
+    StructurePruner(doc, std::move(gone), edited).Prune(root, doc.catalog->structTreeRoot, changes);
 }
 
 }  // namespace tavro

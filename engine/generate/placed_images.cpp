@@ -132,9 +132,11 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
     return image;
 }
 
-int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file) {
+int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file, const TImagePageStep& goesOn) {
     const std::vector<int32_t> frames = PagesOfImageFile(file);
+    int32_t count = 0;
     for (const int32_t frame : frames) {
+        if (goesOn && !goesOn(count++, static_cast<int32_t>(frames.size()))) return 0;
         ImageData data;
         const bool isLoaded = LoadImageMemory(file, data, frame);
         ImageOptions options;

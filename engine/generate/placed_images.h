@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/api/page_assembly.h"
 #include "engine/document/document.h"
 #include "engine/document/objects.h"
 
@@ -27,8 +28,9 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
 bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double width, double height);
 
 // Appends a page for each picture of an image file, as large as the file says it is, or else as a sheet of paper at
-// most. The pictures keep all their dots. How many pages came; 0 when one of the pictures cannot be read.
-int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file);
+// most. The pictures keep all their dots. How many pages came; 0 when one of the pictures cannot be read or
+// `goesOn`, which is asked before each of them, says no.
+int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file, const TImagePageStep& goesOn = {});
 
 // For a saved file: photographs with no more pixels than the document's resolution asks for where they are drawn.
 void DownsampleImages(const TTavroPdfDoc& doc, ObjectChanges& changes);

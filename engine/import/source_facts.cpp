@@ -60,6 +60,33 @@ int32_t ImportStatedPageCount(const TTavroPdfDoc& doc) {
     return count > 0 && count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
 }
 
+std::vector<int32_t> ImportPagesWithLosses(const TTavroPdfDoc& doc) {
+    std::vector<int32_t> pages;
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source || !source->parser->repairMode) return pages;  // elsewhere a reference into nothing is the writer's way
+    const ObjectSource file = source->Objects();
+    const auto isLost = [&](const IPtr<IPdfObj>& reference) {
+        const int32_t number = RefObjNum(reference);
+        if (number <= 0) return false;
+        if (!source->parser->HasObject(number)) return true;
+        // The file may break off within a stream.
+        const IPtr<IPdfStreamObj> stream = source->parser->isCutOff ? AsStream(file.Resolve(reference)) : nullptr;
+        return stream && file.IntKey(stream, "Length", 0) > static_cast<int64_t>(stream->DataSize());
+    };
+    const int32_t count = source->parser->GetPageCount();
+    for (int32_t page = 0; page < count; ++page) {
+        const IPtr<IPdfDict> dict = source->parser->GetPageDict(page);
+        if (!dict) continue;
+        bool hasLoss = isLost(dict->Get("Contents")) || isLost(dict->Get("Resources"));
+        const IPtr<IPdfArray> parts = file.ResolveKeyArray(dict, "Contents");
+        for (uint32_t i = 0; parts && i < parts->Size(); ++i) hasLoss |= isLost(parts->Get(i));
+        const IPtr<IPdfDict> pictures = file.ResolveKeyDict(file.ResolveKeyDict(dict, "Resources"), "XObject");
+        for (uint32_t i = 0; pictures && i < pictures->Count(); ++i) hasLoss |= isLost(pictures->ValueAt(i));
+        if (hasLoss) pages.push_back(page + 1);
+    }
+    return pages;
+}
+
 int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     return source ? static_cast<int32_t>(GetIntOr(source->parser->GetTrailer()->Get("Size"), 0)) - 1 : 0;

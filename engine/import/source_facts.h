@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/document/document.h"
 
@@ -20,9 +21,11 @@ struct ImportEncryption {
 
 int32_t ImportPageCount(const TTavroPdfDoc& doc);
 int32_t ImportStatedPageCount(const TTavroPdfDoc& doc);  // /Count; 0 without a source
-int32_t ImportObjectCount(const TTavroPdfDoc& doc);      // 0 without a source
-int32_t ImportPdfVersion(const TTavroPdfDoc& doc);       // 0 to 7 for 1.0 to 1.7, 20 for 2.x, -1 for no header
-int32_t ImportPermissions(const TTavroPdfDoc& doc);      // /P; 0 when the file is not encrypted
+// Pages, from 1, whose content or pictures a damaged file has lost. They are blank, or look whole without them.
+std::vector<int32_t> ImportPagesWithLosses(const TTavroPdfDoc& doc);
+int32_t ImportObjectCount(const TTavroPdfDoc& doc);  // 0 without a source
+int32_t ImportPdfVersion(const TTavroPdfDoc& doc);   // 0 to 7 for 1.0 to 1.7, 20 for 2.x, -1 for no header
+int32_t ImportPermissions(const TTavroPdfDoc& doc);  // /P; 0 when the file is not encrypted
 int32_t ImportIsPortfolio(const TTavroPdfDoc& doc);
 int32_t ImportIsEncrypted(const TTavroPdfDoc& doc);  // 0 without a source
 int32_t ImportIsSigned(const TTavroPdfDoc& doc);

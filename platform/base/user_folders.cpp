@@ -2,20 +2,26 @@
 
 #include <fcntl.h>
 #include <pwd.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
+#include <map>
+#include <mutex>
 
 #include "platform/base/files.h"
+#include "platform/base/folder_entries.h"
 #include "platform/base/numbers.h"
 
 namespace base {
 namespace {
 
 constexpr char kSharedFolder[] = "/tmp";
+constexpr char kTemporaryName[] = "RirerIredor-work-";
 constexpr uint64_t kLeastRoom = 1 << 20;
 
 std::string HomeFolder() {
@@ -54,9 +60,39 @@ std::string UsualCacheFolder() {
     return UserFolder("XDG_CACHE_HOME", ".cache");
 }
 
+std::vector<std::string> TemporaryPlaces() {
+    return {SystemTemporaryFolder(), kSharedFolder, UsualCacheFolder()};
+}
+
 std::vector<std::string> SpareCacheFolders() {
     const std::string name = "RirerIredor-cache-" + FormatInt(geteuid());
     return {JoinPath(SystemTemporaryFolder(), name), JoinPath(kSharedFolder, name)};
+}
+
+// Locks tell other processes which temporary folders are in use.
+struct HeldFolders {
+    std::mutex lock;
+    std::map<std::string, int> handles;  // by their paths
+};
+HeldFolders& Held() {
+    static auto* held = new HeldFolders;  // static objects may have such folders
+    return *held;
+}
+
+void Hold(const std::string& path) {
+    const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return;
+    flock(folder, LOCK_EX | LOCK_NB);
+    const std::lock_guard guard(Held().lock);
+    Held().handles[path] = folder;
+}
+
+void LetGo(const std::string& path) {
+    const std::lock_guard guard(Held().lock);
+    const auto held = Held().handles.find(path);
+    if (held == Held().handles.end()) return;
+    close(held->second);
+    Held().handles.erase(held);
 }
 
 }  // namespace
@@ -67,15 +103,36 @@ std::string SystemTemporaryFolder() {
 }
 
 TemporaryFolder::TemporaryFolder() {
-    const std::string places[] = {SystemTemporaryFolder(), kSharedFolder, UsualCacheFolder()};
-    const auto* place = std::ranges::find_if(places, [](const std::string& each) { return HasRoom(each); });
-    std::string pattern = JoinPath(place == std::end(places) ? places[0] : *place, "RirerIredor-XXXXXX");
-    if (mkdtemp(pattern.data())) path_ = pattern;
+    const std::vector<std::string> places = TemporaryPlaces();
+    const auto place = std::ranges::find_if(places, [](const std::string& each) { return HasRoom(each); });
+    std::string pattern = JoinPath(place == places.end() ? places[0] : *place, std::string(kTemporaryName) + "XXXXXX");
+    if (!mkdtemp(pattern.data())) return;
+    path_ = pattern;
+    Hold(path_);
 }
 
 TemporaryFolder::~TemporaryFolder() {
     std::error_code ignored;
-    if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
+    if (path_.empty()) return;
+    std::filesystem::remove_all(path_, ignored);
+    LetGo(path_);
+}
+
+void RemoveAbandonedFolders() {
+    constexpr time_t kSecondsToLock = 60;  // one may have been made just now
+    std::error_code ignored;
+    for (const std::string& place : TemporaryPlaces()) {
+        for (const std::string& path : EntriesOf(place)) {
+            struct stat status;
+            if (!FileName(path).starts_with(kTemporaryName) || !IsPrivateFolder(path)) continue;
+            const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+            const bool isAbandoned = folder >= 0 && fstat(folder, &status) == 0 &&
+                                     status.st_mtime < time(nullptr) - kSecondsToLock &&
+                                     flock(folder, LOCK_EX | LOCK_NB) == 0;
+            if (isAbandoned) std::filesystem::remove_all(path, ignored);
+            if (folder >= 0) close(folder);
+        }
+    }
 }
 
 std::string ConfigFolder() {

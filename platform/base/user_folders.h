@@ -17,4 +17,7 @@ std::vector<std::string> CacheFolders();
 // A folder that the user owns and nobody else can read, made when missing. False when the name is taken by another.
 bool MakePrivateFolder(const std::string& path);
 
+// The temporary folders of processes that have been killed. They may hold copies of documents without their passwords.
+void RemoveAbandonedFolders();
+
 }  // namespace base

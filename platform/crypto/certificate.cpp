@@ -71,12 +71,15 @@ bool Certificate::IsForSigning() const {
     if (!(X509_get_key_usage(Native()) & (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION))) return false;
     const Owned<EXTENDED_KEY_USAGE, EXTENDED_KEY_USAGE_free> uses(
         static_cast<EXTENDED_KEY_USAGE*>(X509_get_ext_d2i(Native(), NID_ext_key_usage, nullptr, nullptr)));
-    const int count = sk_ASN1_OBJECT_num(uses.get());
-    for (int i = 0; i < count; ++i) {
+    bool isForServers = false;
+    for (int i = 0; i < sk_ASN1_OBJECT_num(uses.get()); ++i) {
         const int use = OBJ_obj2nid(sk_ASN1_OBJECT_value(uses.get(), i));
-        if (use != NID_server_auth && use != NID_ms_sgc && use != NID_ns_sgc) return true;
+        const bool isOfServers = use == NID_server_auth || use == NID_ms_sgc || use == NID_ns_sgc;
+        // To log in with it is what personal certificates are for, but those of web servers often allow it as well.
+        if (!isOfServers && use != NID_client_auth) return true;
+        isForServers |= isOfServers;
     }
-    return count <= 0;
+    return !isForServers;
 }
 
 std::string Certificate::KeyDescription() const {

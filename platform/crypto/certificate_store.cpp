@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "platform/base/files.h"
+#include "platform/base/folder_entries.h"
 #include "platform/base/numbers.h"
 
 namespace crypto {
@@ -30,13 +31,12 @@ std::vector<Certificate> CertificatesIn(const std::string& path) {
 
 std::vector<StoredCertificate> OwnCertificates(Store store) {
     std::vector<StoredCertificate> list;
-    std::error_code missing;
-    for (const auto& entry : std::filesystem::directory_iterator(FolderOf(store), missing)) {
-        if (entry.path().extension() != kCertificateExtension) continue;
-        const std::vector<Certificate> found = CertificatesIn(entry.path());
+    for (const std::string& path : base::EntriesOf(FolderOf(store))) {
+        if (!path.ends_with(kCertificateExtension)) continue;
+        const std::vector<Certificate> found = CertificatesIn(path);
         if (found.empty()) continue;
-        const std::string keyPath = std::filesystem::path(entry.path()).replace_extension(kKeyExtension);
-        list.push_back({found.front(), entry.path(), store == Store::Personal ? keyPath : ""});
+        const std::string keyPath = std::filesystem::path(path).replace_extension(kKeyExtension);
+        list.push_back({found.front(), path, store == Store::Personal ? keyPath : ""});
     }
     return list;
 }

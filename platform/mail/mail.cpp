@@ -55,6 +55,18 @@ struct Launch {
 
 std::list<Launch> watched;
 
+// Mail programs are given all attachments as one text, which some divide at its commas.
+std::string NameToAttach(std::string name) {
+    for (size_t at; (at = name.find(',')) != name.npos;) {
+        if (name.substr(at + 1, 1) == " ") {
+            name.erase(at, 1);
+        } else {
+            name[at] = ' ';
+        }
+    }
+    return name.empty() ? "document.pdf" : name;
+}
+
 }  // namespace
 
 Attachments::~Attachments() {
@@ -69,8 +81,7 @@ std::u16string Attachments::FreePath(const std::u16string& path) {
         if (!mkdtemp(pattern.data())) return {};
         folder_ = pattern;
     }
-    std::string name = base::FileName(base::EncodeUtf8(path));
-    if (name.empty()) name = "document.pdf";
+    const std::string name = NameToAttach(base::FileName(base::EncodeUtf8(path)));
     const size_t dot = std::min(name.rfind('.'), name.size());
     for (int n = 1; n <= kMostOfOneName; ++n) {
         const std::string number = n == 1 ? "" : " (" + base::FormatInt(n) + ")";

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <exception>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,6 +22,13 @@ class Session {
 
 // The command line, the program's own name first.
 std::vector<std::u16string> Arguments();
+
+// Whatever the program throws while it handles a message, a timer or an event ends that alone, and the handler hears of
+// it. Without a handler it ends the program.
+void SetFailureHandler(std::function<void(std::exception_ptr failure)> handler);
+
+// The session ends: what WM_QUERYENDSESSION has asked is answered, so that windows go without a question.
+constexpr UINT WM_ENDSESSION = 0x0016;
 
 // All at the top level that take input.
 std::vector<HWND> EnabledWindows();

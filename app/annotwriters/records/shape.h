@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -39,7 +40,9 @@ struct Created {
     std::u16string text;  // of a text box, a note or a mark; the second line of a stamp
 
     StampSpec stamp;
-    std::u16string attachmentPath;  // of the file that is about to be attached
+    // The file that is about to be attached.
+    std::u16string attachmentName;
+    std::shared_ptr<const std::string> attachment;
 
     int32_t Handle() const { return handles.empty() ? 0 : handles.front(); }
     // That carries the text: the caret of a replaced text, whose other annotation is the strikeout.

@@ -9,6 +9,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "engine/api/annotations.h"
 #include "engine/api/pages.h"
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -19,6 +20,12 @@ PdfRect FittedInto(const PdfRect& box, double width, double height) {
     const double scale = std::min(box.Width() / width, box.Height() / height) / 2;
     const PdfPt centre = CentreOf(box);
     return {centre.x - scale * width, centre.y - scale * height, centre.x + scale * width, centre.y + scale * height};
+}
+
+// This paints, and the disk of the picture may not answer.
+bool IsAtHand(const std::u16string& picture) {
+    const std::string path = base::EncodeUtf8(picture);
+    return base::AskDisk(path, [path] { base::ReadWholeFile(path); });
 }
 
 StampSpec PlaceholderFor(const StampSpec& image) {
@@ -38,7 +45,7 @@ StampPicture::StampPicture(const StampSpec& spec, const std::u16string& dynamicL
     tavro::pdfAppendPage(document_);
     if (spec.style != StampStyle::Image) {
         Write(spec, dynamicLine, box_);
-    } else if (!Write(spec, {}, FittedInto(box_, spec.width, spec.height))) {
+    } else if (!IsAtHand(spec.imagePath) || !Write(spec, {}, FittedInto(box_, spec.width, spec.height))) {
         Write(PlaceholderFor(spec), {}, box_);
     }
     tavro::pdfCloseOpenPage(document_);

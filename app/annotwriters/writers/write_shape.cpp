@@ -110,13 +110,11 @@ int32_t WriteCaret(const AnnotPage& page, const Created& shape, const PdfRect& c
 }
 
 int32_t WriteAttachment(const AnnotPage& page, const Created& shape, int32_t icon) {
-    const std::string path = base::EncodeUtf8(shape.attachmentPath);
-    const std::optional<std::string> bytes = base::ReadWholeFile(path);
-    if (!bytes || bytes->empty()) return 0;
-    const std::u16string name = base::DecodeUtf8(base::FileName(path));
+    if (!shape.attachment || shape.attachment->empty()) return 0;
+    const std::u16string& name = shape.attachmentName;
     const PdfRect r = page.toUser.Apply(shape.Box());
-    return pdfFileAttachAnnot(page.document, r.x0, r.y0, icon, name, shape.style.author, name, bytes->data(),
-                              bytes->size());
+    return pdfFileAttachAnnot(page.document, r.x0, r.y0, icon, name, shape.style.author, name, shape.attachment->data(),
+                              shape.attachment->size());
 }
 
 // The engine call that creates the annotation; Complete sets what that call has no argument for.

@@ -17,11 +17,13 @@
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
+#include "app/shell/shown_names.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
@@ -299,9 +301,15 @@ void ImportComments() {
                                   {u"FDF form data (*.fdf)", u"*.fdf"},
                                   AllFiles()}});
     if (!path || !RequireEditableDocument(kImportTitle)) return;
+    std::u16string problem;
+    const std::optional<std::string> file = ReadForeignFile(*path, problem);
+    if (!file) {
+        if (!problem.empty()) Warn(u"Could not import " + ShownPath(*path) + u"\n\n" + problem, kImportTitle);
+        return;
+    }
     const UndoStep step(kImportTitle);
-    const forms::ImportedFormData values = forms::ImportFormData(*path);
-    const ImportedComments comments = ImportCommentsOfFile(*path);
+    const forms::ImportedFormData values = forms::ImportFormData(*file);
+    const ImportedComments comments = ImportCommentsOfFile(*file);
     if (!values.isRead && !comments.isRead) {
         return Warn(ExtensionOf(*path) == ".fdf" ? u"The FDF file could not be read."
                                                  : u"Could not import comments:\n" + comments.text,
@@ -319,13 +327,13 @@ void ImportComments() {
     if (!text.empty()) Inform(text, kImportTitle);
 }
 
-ImportedComments ImportCommentsOfFile(const std::u16string& path) {
+ImportedComments ImportCommentsOfFile(std::string_view file) {
     std::u16string error;
     std::vector<std::u16string> leftOut;
     MergedComments merged;
     {
         const WaitCursor wait;
-        std::vector<CommentSpec> specs = ReadCommentsXfdfFile(path, error, &leftOut);
+        std::vector<CommentSpec> specs = ParseCommentsXfdf(file, error, &leftOut);
         if (!error.empty()) return {.text = error};
         FollowMovedPages(specs);
         LeaveOutPagesThatAreMissing(specs, leftOut);
@@ -365,7 +373,7 @@ void SummarizeComments() {
         if (OpenDocument(pdf)) CountAsUnsaved();
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
         base::RememberAsMade(base::EncodeUtf8(text));
-        if (!OpenWithDesktop(text)) Inform(u"The summary is here:\n" + text, kSummaryTitle);
+        if (!OpenWithDesktop(text)) Inform(u"The summary is here:\n" + ShownPath(text), kSummaryTitle);
     } else {
         Warn(u"Could not write the comments summary.", kSummaryTitle);
     }

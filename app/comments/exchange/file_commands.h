@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
+#include <string_view>
 
 #include "app/shell/services/comments.h"
 
@@ -12,7 +12,7 @@ constexpr int32_t kExportSelected = 1, kExportHighlightedText = 2;  // anything 
 void ExportComments(int32_t kind);
 void EmailCommentsXfdf();
 void ImportComments();
-ImportedComments ImportCommentsOfFile(const std::u16string& path);
+ImportedComments ImportCommentsOfFile(std::string_view file);
 void SummarizeComments();
 void RemoveOldSummaries();
 

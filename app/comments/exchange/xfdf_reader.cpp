@@ -319,20 +319,13 @@ std::vector<CommentSpec> Fail(std::u16string phrase, std::u16string& error) {
 std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error,
                                            std::vector<std::u16string>* leftOut) {
     error.clear();
-    if (std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
+    if (text.size() > kLargestXfdf || std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
     const std::optional<XmlElement> root = base::ParseXml(text, &error);
     if (!root) return Fail(error.empty() ? u"not XML" : error, error);
     if (root->name != "xfdf") return Fail(u"it is no file of comments (XFDF)", error);
     const XmlElement* annots = base::FindXmlChild(*root, "annots");
     if (!annots) return Fail(u"the file holds no comments", error);
     return annots->children.size() > kMostComments ? Fail(kTooLarge, error) : ReadComments(*annots, leftOut);
-}
-
-std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error,
-                                              std::vector<std::u16string>* leftOut) {
-    if (base::StampOfFile(base::EncodeUtf8(path)).size > kLargestXfdf) return Fail(kTooLarge, error);
-    const std::optional<std::string> text = base::ReadWholeFile(base::EncodeUtf8(path));
-    return text ? ParseCommentsXfdf(*text, error, leftOut) : Fail(u"cannot open " + path, error);
 }
 
 }  // namespace rireriredor::comments

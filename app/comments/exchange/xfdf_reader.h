@@ -12,7 +12,5 @@ namespace rireriredor::comments {
 // When the document cannot be read at all there are none, and `error` says why in a few words.
 std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error,
                                            std::vector<std::u16string>* leftOut = nullptr);
-std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error,
-                                              std::vector<std::u16string>* leftOut);
 
 }  // namespace rireriredor::comments

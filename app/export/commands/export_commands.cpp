@@ -18,6 +18,7 @@
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/pages.h"
 #include "engine/api/words.h"
 #include "platform/base/numbers.h"
@@ -194,7 +195,7 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
                                 (result.advice.empty() ? u"" : u"\n\n" + result.advice) + u"\n\nOpen it now?";
     if (!Ask(text, caption, Tone::Information)) return;
     if (!OpenWithDesktop(AbsolutePath(target)))
-        Warn(u"No program on this computer opens files of this kind. The file is here:\n" + target, caption);
+        Warn(u"No program on this computer opens files of this kind. The file is here:\n" + ShownPath(target), caption);
 }
 
 void ShowSendResult(const ExportResult& result, const std::u16string& program) {
@@ -236,7 +237,7 @@ void EvernoteCommand() {
     const HeldWork held;
     if (!CommitTyping()) return;
     const auto send = [&](const std::u16string& path) {
-        return ThroughProgram(program, u"Sending " + ActiveFileName() + u"...",
+        return ThroughProgram(program, u"Sending " + ShownName(ActivePath()) + u"...",
                               [&, title = ActiveFileName()](const exports::KeepWaiting& keepWaiting) {
                                   return exports::SendToEvernote(path, title, keepWaiting);
                               });

@@ -7,11 +7,13 @@
 #include "app/forms/field_editor.h"
 #include "app/forms/notice.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/documents.h"
-#include "engine/api/fields.h"
+#include "engine/api/form_data_import.h"
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "platform/base/files.h"
@@ -41,21 +43,17 @@ bool WriteFileBytes(const std::u16string& path, const std::string& bytes) {
 }
 
 // As the tab shows them when the file is open in one.
-std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path) {
+std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult& result) {
+    result = OpenResult::Opened;
     for (const TabInfo& tab : Tabs()) {
         if (SameFile(tab.path, path)) return ReadFormFields(tab.document);
     }
-    const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
-                                                                           tavro::pdfDeleteDocument);
-    const tavro::Handle document = owner.get();
-    if (!tavro::pdfCreateNewPDF(document, nullptr)) return {};
-    tavro::pdfSetDocFlags(document, tavro::kDocumentOnDemand);
-    if (tavro::OpenImportFile(document, path.c_str(), 0, nullptr) != 0) return {};
-    tavro::pdfSetImportFlags(document, tavro::kImportForEditing);
-    const int32_t pages = tavro::pdfImportPageCount(document);
-    for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
-    tavro::pdfCloseOpenPage(document);
-    return pages > 0 ? std::optional(ReadFormFields(document)) : std::nullopt;
+    WorkingDocument file;
+    result = OpenWorking(path, false, file, nullptr, {}, Accept::Unasked);
+    if (result != OpenResult::Opened) return {};
+    FormModel fields = ReadFormFields(file.document);
+    CloseWorking(file);
+    return fields;
 }
 
 using Values = std::vector<std::pair<std::u16string, std::u16string>>;
@@ -85,7 +83,7 @@ struct Notes {
     void Add(const std::u16string& file, const std::u16string& note) {
         constexpr int kMostNamed = 10;
         if (++count > kMostNamed + 1) return;
-        text += u"\n  " + (count > kMostNamed ? u"..." : FileNameOfPath(file) + u": " + note);
+        text += u"\n  " + (count > kMostNamed ? u"..." : ShownName(file) + u": " + note);
     }
     std::u16string text;
     int count = 0;
@@ -151,9 +149,15 @@ void ImportFormDataCommand() {
     const std::optional<std::u16string> path =
         ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf;*.xfdf)", u"*.fdf;*.xfdf"}, {u"All files", u"*.*"}}});
     if (!path) return;
+    std::u16string problem;
+    const std::optional<std::string> file = ReadForeignFile(*path, problem);
+    if (!file) {
+        if (!problem.empty()) Warn(u"Could not import " + ShownPath(*path) + u"\n\n" + problem, kImportTitle);
+        return;
+    }
     const UndoStep step(u"Import form data");
-    const ImportedFormData data = ImportFormDataFdf(*path);
-    const comments::ImportedComments comments = comments::ImportCommentsOf(*path);
+    const ImportedFormData data = ImportFormDataFdf(*file);
+    const comments::ImportedComments comments = comments::ImportCommentsOf(*file);
     if (!data.isRead && !comments.isRead)
         return Warn(u"The file could not be read as FDF or XFDF form data.", kImportTitle);
     std::u16string text = data.leftOut;
@@ -162,13 +166,15 @@ void ImportFormDataCommand() {
     if (!text.empty()) Inform(text, kImportTitle);
 }
 
-ImportedFormData ImportFormDataFdf(const std::u16string& path) {
+ImportedFormData ImportFormDataFdf(std::string_view file) {
     FlushPendingPages(ActiveDocument());  // a widget that /Fields does not list may still turn up
     tavro::TImportedData data;
     Values tooLong;
     bool isRead = false;
     const auto import = [&](tavro::TImportOfEmptyValues emptyValues) {
-        const auto read = [&] { return tavro::ImportFDF(ActiveDocument(), path.c_str(), &data, emptyValues) != 0; };
+        const auto read = [&] {
+            return tavro::ImportFDFBuffer(ActiveDocument(), file.data(), file.size(), &data, emptyValues) != 0;
+        };
         if (!EnsureFormModel()) return read();  // there is nothing to change
         EditForm(u"Import form data", 0, [&](FormModel& model, FieldScripts&) {
             isRead = read();
@@ -195,12 +201,16 @@ void AppendFormToSheet() {
         ChooseSaveFile({.types = SheetTypes(), .path = ActiveFileStem() + u".csv", .asksToReplace = false});
     const FormModel* model = path && MayPartFromOtherNames(*path, kSheetTitle) ? EnsureFormModel() : nullptr;
     if (!model) return;
-    const std::string file = base::EncodeUtf8(*path);
-    std::optional<std::string> sheet = base::FileExists(file) ? base::ReadWholeFile(file) : std::string();
-    if (!sheet) return Warn(kSheetFailed, kSheetTitle);  // writing it now would lose the rows that it has
+    std::u16string problem;
+    std::optional<std::string> sheet = ReadForeignFile(*path, problem);
+    if (problem == WhyNotOpened(OpenResult::Missing)) sheet.emplace();
+    if (!sheet) {  // writing it now would lose the rows that it has
+        if (!problem.empty()) Warn(kSheetFailed + (u"\n\n" + problem), kSheetTitle);
+        return;
+    }
     if (!IsSheetOfText(*sheet)) {
         return Warn(
-            kSheetFailed + (u"\n\n" + FileNameOfPath(*path)) +
+            kSheetFailed + (u"\n\n" + ShownName(*path)) +
                 u" is no sheet of text, but a file of another kind. Save it as CSV first, or choose another name.",
             kSheetTitle);
     }
@@ -228,9 +238,13 @@ void CombineFormsToSheet() {
     for (const std::u16string& file : files) {
         if (active && SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
-        const std::optional<FormModel> form = ReadFieldsOfFile(file);
+        OpenResult result;
+        const std::optional<FormModel> form = ReadFieldsOfFile(file, result);
+        if (result == OpenResult::Cancelled) return;
         if (!form) {
-            skipped.Add(file, u"it could not be opened. If it takes a password, open it in a tab first");
+            skipped.Add(file, result == OpenResult::PasswordRefused
+                                  ? u"it takes a password. Open it in a tab first"
+                                  : u"it could not be opened. " + WhyNotOpened(result));
             continue;
         }
         add(file, *form);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include <string_view>
 
 #include "app/shell/services/forms.h"
 
@@ -10,7 +10,7 @@ namespace rireriredor::forms {
 void ExportFormDataToFile();
 void ExportFormDataByMail();
 void ImportFormDataCommand();
-ImportedFormData ImportFormDataFdf(const std::u16string& path);
+ImportedFormData ImportFormDataFdf(std::string_view file);
 
 void AppendFormToSheet();
 void CombineFormsToSheet();

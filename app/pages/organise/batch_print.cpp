@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing/printing.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 
@@ -28,7 +29,7 @@ BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<
     ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;
     for (const std::u16string& path : paths) {
-        const std::u16string name = FileNameOfPath(path);
+        const std::u16string name = ShownName(path);
         const int32_t tab = TabShowing(path);
         const std::optional<OpenedFile> file = tab < 0 ? std::optional<OpenedFile>(std::in_place, path) : std::nullopt;
         const tavro::Handle document = file ? file->Document() : Tabs()[static_cast<size_t>(tab)].document;

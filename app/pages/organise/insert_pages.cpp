@@ -7,6 +7,7 @@
 #include "app/pages/organise/page_order.h"
 #include "app/shell/desktop.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 #include "engine/api/pages.h"
@@ -79,7 +80,7 @@ bool InsertWithUndo(int32_t position, const Insertion& insertion) {
 
 // One of many files that did not come, or not as a whole.
 std::u16string LeftOut(const std::u16string& path, const std::u16string& problem) {
-    return u"\n" + FileNameOfPath(path) + u": " + (problem.empty() ? u"No page of it could be read." : problem);
+    return u"\n" + ShownName(path) + u": " + (problem.empty() ? u"No page of it could be read." : problem);
 }
 
 void InsertFiles(FileList files, const std::u16string& caption, const std::u16string& label, int rows,
@@ -150,7 +151,7 @@ bool InsertPages(const PageSource& source, int32_t position, const std::u16strin
         position,
         {caption, u"Insert pages", [&](tavro::Handle document) { return ImportPagesAt(document, source, position); },
          [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s) from file"; },
-         [&] { return u"No pages could be inserted.\nCould not read " + source.path; }});
+         [&] { return u"No pages could be inserted.\nCould not read " + ShownPath(source.path); }});
 }
 
 void InsertPagesFromFileCommand() {
@@ -164,7 +165,7 @@ void InsertPagesFromFileCommand() {
     std::u16string range, problem;
     std::optional<PageSource> source = FindPages(path, Passwords::Asked, problem);
     const auto refuse = [&] {
-        if (!problem.empty()) Warn(u"Could not open " + path + u"\n\n" + problem, caption);
+        if (!problem.empty()) Warn(u"Could not open " + ShownPath(path) + u"\n\n" + problem, caption);
     };
     if (!source) return refuse();
     Dialog dialog(title);
@@ -183,11 +184,18 @@ void InsertPagesFromFolderCommand() {
     const std::u16string caption = u"Insert Pages From Folder";
     const std::optional<std::u16string> folder = ChooseFolder({.title = u"Insert every PDF in a folder"});
     if (!folder) return;
-    FolderFiles files = FilesOfFolder(*folder);
-    if (files.documents.empty())
-        return Warn(u"No other PDF files in " + *folder + u"\n\nPictures can be inserted with From File.", caption);
-    InsertFiles({.paths = std::move(files.documents), .folder = *folder}, caption, u"Files (in order)", 7,
-                Passwords::NotAsked, files.pictures);
+    std::u16string problem;
+    std::optional<FolderFiles> files = FilesOfFolder(*folder, problem);
+    if (!files) {
+        if (!problem.empty())
+            Warn(u"The folder could not be read:\n" + ShownPath(*folder) + u"\n\n" + problem, caption);
+        return;
+    }
+    if (files->documents.empty())
+        return Warn(u"No other PDF files in " + ShownPath(*folder) + u"\n\nPictures can be inserted with From File.",
+                    caption);
+    InsertFiles({.paths = std::move(files->documents), .folder = *folder}, caption, u"Files (in order)", 7,
+                Passwords::NotAsked, files->pictures);
 }
 
 void InsertPagesFromOpenFilesCommand() {

@@ -1,14 +1,15 @@
 #include "app/pages/organise/page_sources.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <memory>
 
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/listings.h"
@@ -18,6 +19,7 @@
 #include "engine/api/save.h"
 #include "engine/api/templates.h"
 #include "platform/base/files.h"
+#include "platform/base/folder_entries.h"
 #include "platform/base/jpeg.h"
 #include "platform/base/natural_order.h"
 #include "platform/base/numbers.h"
@@ -42,27 +44,44 @@ void MoveLastPageTo(Handle document, int32_t position) {
     if (position < last) tavro::pdfMovePage(document, last, std::max(position, 1));
 }
 
-// Scans take a second each to be packed. `problem` is cleared when the user gives up.
-std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16string& problem) {
-    PageSource source{.path = path};
-    const auto read = [&](Progress&) {
-        const std::optional<std::string> file = base::ReadWholeFile(base::EncodeUtf8(path));
+// The pages that a picture file is inserted as, and how far they are.
+struct Picture {
+    void Read(Progress& progress, const std::u16string& text) {
         const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
                                                                                &tavro::pdfDeleteDocument);
         const Handle document = owner.get();
-        if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return;
-        source.pageCount = tavro::pdfAppendImagePages(document, file->data(), file->size());
-        if (base::IsJpegCutOff(*file)) source.damage = u"The picture is cut off: a part of it is missing.";
+        if (!tavro::pdfCreateNewPDF(document, nullptr)) return;
+        const auto goesOn = [&](int32_t done, int32_t pages) {
+            if (pages > 1) progress.Report(text, done, pages);
+            return !progress.Cancelled();
+        };
+        source.pageCount = tavro::pdfAppendImagePages(document, file.data(), file.size(), goesOn);
+        if (base::IsJpegCutOff(file)) source.damage = u"The picture is cut off: a part of it is missing.";
         uint64_t length = 0;
         const void* bytes = source.pageCount > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
         if (bytes) source.bytes.emplace(static_cast<const char*>(bytes), length);
-    };
-    if (!RunWithProgress(u"Insert Pages", u"Reading " + FileNameOfPath(path) + u"...", read,
-                         Appears::WhenItTakesLong)) {
+    }
+
+    const std::string file;
+    PageSource source;
+};
+
+// Scans take a second each to be packed. `problem` is cleared when the user gives up.
+std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16string& problem) {
+    std::u16string notRead;
+    std::optional<std::string> file = ReadForeignFile(path, notRead);
+    if (!file) {
+        problem = notRead;
+        return {};
+    }
+    const auto picture = std::make_shared<Picture>(std::move(*file), PageSource{.path = path});
+    const std::u16string text = u"Reading " + ShownName(path) + u"...";
+    const auto read = [picture, text](Progress& progress) { picture->Read(progress, text); };
+    if (!RunOrLeave(u"Insert Pages", text, read, Appears::WhenItTakesLong)) {
         problem.clear();
         return {};
     }
-    return source.bytes ? std::optional(std::move(source)) : std::nullopt;
+    return picture->source.bytes ? std::optional(std::move(picture->source)) : std::nullopt;
 }
 
 std::u16string CountOf(int64_t count, const char16_t* thing) {
@@ -120,23 +139,29 @@ int32_t TabShowing(const std::u16string& path) {
     return tab == tabs.end() ? -1 : static_cast<int32_t>(tab - tabs.begin());
 }
 
-FolderFiles FilesOfFolder(const std::u16string& folder) {
-    FolderFiles files;
-    const std::string readable = base::EncodeUtf8(PageFileTypes()[0].patterns) + ";";
-    std::error_code failure, unknown;
-    for (std::filesystem::directory_iterator entry(base::EncodeUtf8(folder), failure), end; !failure && entry != end;
-         entry.increment(failure)) {
-        const std::string &path = entry->path().native(), extension = base::Extension(path);
-        if (extension.empty() || !entry->is_regular_file(unknown)) continue;
-        if (extension == ".pdf") {
-            files.documents.push_back(base::DecodePath(path));
-        } else {
-            files.pictures += readable.find("*" + extension + ";") != readable.npos;
+std::optional<FolderFiles> FilesOfFolder(const std::u16string& folder, std::u16string& problem) {
+    struct Look {
+        FolderFiles files;
+        int error = 0;
+    };
+    const auto look = std::make_shared<Look>();
+    const auto read = [look, folder, own = base::EncodeUtf8(ActivePath())](Progress&) {
+        const std::string readable = base::EncodeUtf8(PageFileTypes()[0].patterns) + ";";
+        for (const std::string& path : base::EntriesOf(base::EncodeUtf8(folder), &look->error)) {
+            const std::string extension = base::Extension(path);
+            if (extension.empty() || !base::FileExists(path) || base::SamePath(path, own)) continue;
+            if (extension == ".pdf") {
+                look->files.documents.push_back(base::DecodePath(path));
+            } else {
+                look->files.pictures += readable.find("*" + extension + ";") != readable.npos;
+            }
         }
-    }
-    std::erase_if(files.documents, [](const std::u16string& path) { return SameFile(path, ActivePath()); });
-    std::ranges::sort(files.documents, base::ComesBefore);
-    return files;
+        std::ranges::sort(look->files.documents, base::ComesBefore);
+    };
+    problem.clear();
+    if (!RunOrLeave(u"Insert Pages", u"Reading the folder...", read, Appears::WhenItTakesLong)) return {};
+    if (look->error) problem = base::DecodeUtf8(base::SystemErrorText(look->error)) + u".";
+    return look->error ? std::nullopt : std::optional(std::move(look->files));
 }
 
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix) {
@@ -193,8 +218,8 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
     const OpenedFile file(path, passwords);
     problem = file.Problem();
     if (!file.Document()) {
-        const bool isOther = ExtensionOf(path) != ".pdf";
-        if (isOther && (problem == WhyNotOpened(OpenResult::NotAPdf) || problem == WhyNotOpened(OpenResult::Picture))) {
+        if (problem != WhyNotOpened(OpenResult::NotAPdf) && problem != WhyNotOpened(OpenResult::Picture)) return {};
+        if (ExtensionOf(path) != ".pdf") {
             problem =
                 u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged or too large.";
         }

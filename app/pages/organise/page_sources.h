@@ -25,7 +25,9 @@ struct FolderFiles {
     std::vector<std::u16string> documents;  // PDF files by name, whatever its case; numbers count as numbers
     int32_t pictures = 0;                   // that have pages as well
 };
-FolderFiles FilesOfFolder(const std::u16string& folder);                                    // without the open document
+// Without the open document. Nothing, with the reason, when the folder cannot be read; without one when the user gave
+// up.
+std::optional<FolderFiles> FilesOfFolder(const std::u16string& folder, std::u16string& problem);
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
 
 // The question about a password is for a file that the user has named, not for one out of a folder.

@@ -1,6 +1,7 @@
 #include "app/pages/organise/pages_into_files.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
@@ -12,7 +13,10 @@
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/pages.h"
+#include "platform/base/disk_answer.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -29,9 +33,13 @@ std::u16string PathForPage(const std::u16string& output, int32_t page) {
 // A name for new files that replaces none: neither the file itself nor one for each page.
 std::u16string FreeOutput(const std::u16string& path) {
     const auto isTaken = [](const std::u16string& name) {
-        bool taken = FileExists(name);
-        for (int32_t page = 1; page <= PageCount() && !taken; ++page) taken = FileExists(PathForPage(name, page));
-        return taken;
+        const auto taken = std::make_shared<bool>(false);
+        const auto look = [taken, name, pages = PageCount()] {
+            const auto exists = [](const std::u16string& each) { return base::FileExists(base::EncodeUtf8(each)); };
+            *taken = exists(name);
+            for (int32_t page = 1; page <= pages && !*taken; ++page) *taken = exists(PathForPage(name, page));
+        };
+        return base::AskDisk(base::EncodeUtf8(name), look) && *taken;
     };
     std::u16string free = path;
     for (int32_t n = 2; isTaken(free); ++n) free = InsertNameSuffix(path, u"_" + base::IntToWide(n));
@@ -42,7 +50,7 @@ std::u16string FreeOutput(const std::u16string& path) {
 // dialog unasked.
 bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std::u16string& caption) {
     if (TabShowing(target) >= 0) return true;
-    return (!isOfLastTime || Ask(u"The pages will be written into " + FileNameOfPath(target) +
+    return (!isOfLastTime || Ask(u"The pages will be written into " + ShownName(target) +
                                      u", the file that was chosen last time.\nDo you want to change it?",
                                  caption, Tone::Warning, Enter::Declines)) &&
            MayPartFromOtherNames(target, caption);
@@ -62,7 +70,7 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
     if (!MayBreakSignature(HoldingSignatures(tab), caption) || !ActivateTab(tab)) return;
     if (!InsertPages(source, std::min(position, PageCount() + 1), caption) || staysThere) return;
     ActivateTab(from);
-    Inform(u"The pages are in the tab of " + FileNameOfPath(target.path) + u". Save it there to keep them.", caption);
+    Inform(u"The pages are in the tab of " + ShownName(target.path) + u". Save it there to keep them.", caption);
 }
 
 // The pages that the user has marked in a file stay marked when others come before them.
@@ -119,14 +127,14 @@ void InsertPagesIntoFileCommand() {
     OpenedFile file(target, Passwords::Asked);
     const base::FileVersion agreed = intoTarget ? KnownVersion(file.Record()) : VersionNow(output);
     if (!file.Document()) {
-        if (!file.Problem().empty()) Warn(u"Could not open " + target + u"\n\n" + file.Problem(), caption);
+        if (!file.Problem().empty()) Warn(u"Could not open " + ShownPath(target) + u"\n\n" + file.Problem(), caption);
         return;
     }
     if (!MayBreakSignature(HoldingSignatures(file.Record()), caption)) return;
     const AgreedReplacement replacement(output, agreed);
     const Written written = WriteWithInsertedPages(file, source, position, output, problem);
     if (replacement.WasRefused()) {
-        return Warn(FileNameOfPath(output) +
+        return Warn(ShownName(output) +
                         u" has been changed by another program meanwhile, and stays as it is now. "
                         u"To insert the pages there, choose the command again.",
                     caption);
@@ -145,6 +153,7 @@ void ExtractPagesCommand() {
     bool onePerPage = false, opensResult = true;
     PageList pages;
     std::vector<std::u16string> paths;
+    std::optional<AgreedReplacements> replaced;
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
     dialog.Check(u"One file per page", onePerPage);
@@ -167,6 +176,7 @@ void ExtractPagesCommand() {
         for (const int32_t page : pages) {
             if (onePerPage) paths.push_back(PathForPage(output, page));
         }
+        replaced.emplace(paths);
         return MayReplaceFiles(paths, caption);
     };
     if (!dialog.Run()) return;
@@ -175,14 +185,25 @@ void ExtractPagesCommand() {
     for (size_t i = 0; i < paths.size(); ++i) files.push_back({paths[i], onePerPage ? PageList{pages[i]} : pages});
     std::u16string error;
     const Written written = WriteTabPages(ActiveTab(), files, &error);
-    if (written == Written::Cancelled) return;
+    const std::u16string made = replaced->CountWritten() && paths.size() > 1
+                                    ? base::IntToWide(static_cast<int64_t>(replaced->CountWritten())) + u" of " +
+                                          base::IntToWide(std::ssize(paths)) + u" files were written, in\n" +
+                                          ShownPath(FolderOf(output))
+                                    : u"";
+    if (written == Written::Cancelled) return made.empty() ? void() : Inform(u"Stopped. " + made, caption);
+    if (const std::vector<std::u16string> newer = replaced->Refused(); !newer.empty()) {
+        return Warn(ShownName(newer[0]) +
+                        u" has been changed by another program meanwhile, and stays as it is now.\n\n" +
+                        (made.empty() ? u"To replace it, choose the command again." : made),
+                    caption);
+    }
     if (written == Written::No) {
         const char16_t* what =
             paths.size() == 1 ? u"The pages could not be written." : u"Not all files could be written.";
-        return Warn(what + (u"\n\n" + error), caption);
+        return Warn(what + (u"\n\n" + error) + (made.empty() ? u"" : u"\n\n") + made, caption);
     }
     if (!opensResult) {
-        return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
+        return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + ShownPath(paths[0]), caption);
     }
     OpenDocument(paths[0], protect::PasswordOfCopies(ActiveTab()));
 }

@@ -6,6 +6,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/watermark/watermark.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/templates.h"
@@ -51,9 +52,9 @@ struct WatermarkFields {
         const bool isImage = !settings.imageHash.empty();
         kind = isImage ? kImageKind : 0;
         if (!isImage) text = settings.text;
+        std::u16string unused;
         if (isImage) imagePath = ReadSettingPath(u"wmImage");
-        if (isImage &&
-            base::HashText(base::ReadWholeFile(base::EncodeUtf8(imagePath)).value_or("")) != settings.imageHash)
+        if (isImage && base::HashText(ReadForeignFile(imagePath, unused).value_or("")) != settings.imageHash)
             imagePath.clear();
         size.value = settings.fontSize;
         opacity.value = settings.opacity * 100;
@@ -117,8 +118,8 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     dialog.check = [&] {
-        if (isImage() && !FileExists(fields.imagePath)) {
-            return dialog.Refuse(u"Choose an image file.");
+        if (std::u16string problem; isImage() && !CanReadForeignFile(fields.imagePath, problem)) {
+            return !problem.empty() && dialog.Refuse(u"Choose an image file.");
         }
         if (isText() && fields.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
         return ReadPageRange(dialog, fields.range, PageCount(), fields.pages);

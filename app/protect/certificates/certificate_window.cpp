@@ -5,8 +5,9 @@
 #include "app/protect/certificates/digital_ids.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
-#include "platform/base/files.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {
@@ -26,8 +27,10 @@ std::u16string FingerprintText(const crypto::Certificate& certificate) {
 }
 
 void ViewCertificate(const std::u16string& title, const crypto::Certificate& certificate) {
+    constexpr size_t kLongestName = 1000;
+    const auto line = [](const std::string& name) { return base::OneLine(DecodeUtf8(name), kLongestName); };
     std::u16string details =
-        u"Issued to: " + DecodeUtf8(certificate.Subject()) + u"\n\nIssued by: " + DecodeUtf8(certificate.Issuer()) +
+        u"Issued to: " + line(certificate.Subject()) + u"\n\nIssued by: " + line(certificate.Issuer()) +
         u"\n\nValid from " + DateText(certificate.NotBefore()) + u" to " + DateText(certificate.NotAfter()) +
         u"\nSerial number: " + DecodeUtf8(certificate.SerialNumber()) + u"\nPublic key: " +
         DecodeUtf8(certificate.KeyDescription()) + u"\n\nSHA-256 fingerprint:\n" + FingerprintText(certificate);
@@ -43,8 +46,14 @@ std::optional<crypto::Certificate> AddTrustedCertificatesFromFile() {
         {.title = u"Choose a certificate file",
          .types = {{u"Certificates (*.cer;*.crt;*.pem;*.der)", u"*.cer;*.crt;*.pem;*.der"}, {u"All files", u"*.*"}}});
     if (!path) return std::nullopt;
-    const auto certificates = crypto::ReadCertificates(base::ReadWholeFile(base::EncodeUtf8(*path)).value_or(""));
-    if (certificates.empty()) Warn(u"No certificate could be read from this file.", kTrustedTitle);
+    std::u16string problem;
+    const std::optional<std::string> file = ReadForeignFile(*path, problem);
+    if (!file && problem.empty()) return std::nullopt;
+    const auto certificates = crypto::ReadCertificates(file.value_or(""));
+    if (certificates.empty()) {
+        Warn(u"No certificate could be read from this file." + (problem.empty() ? u"" : u"\n\n" + problem),
+             kTrustedTitle);
+    }
     std::optional<crypto::Certificate> added;
     for (const crypto::Certificate& certificate : certificates) {
         if (!TrustCertificate(certificate)) break;
@@ -137,8 +146,8 @@ void ShowTrustedCertificates() {
 }
 
 bool TrustCertificate(const crypto::Certificate& certificate) {
-    const std::u16string question = u"Trust " + CertDisplayName(certificate) +
-                                    u", and every certificate that it issues?\n\nSHA-256 fingerprint:\n" +
+    const std::u16string question = u"Trust \"" + CertDisplayName(certificate) +
+                                    u"\", and every certificate that it issues?\n\nSHA-256 fingerprint:\n" +
                                     FingerprintText(certificate);
     if (!Ask(question, kTrustedTitle, Tone::Question, Enter::Declines)) return false;
     std::string error;

@@ -9,7 +9,9 @@
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "platform/base/files.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
 #include "platform/crypto/signed_message.h"
@@ -49,8 +51,8 @@ FileRequest Pkcs12FileRequest() {
 }
 
 std::u16string CertDisplayName(const crypto::Certificate& certificate) {
-    const std::string name = certificate.DisplayName();
-    return name.empty() ? u"(unnamed certificate)" : base::DecodeUtf8(name);
+    const std::u16string name = base::OneLine(base::DecodeUtf8(certificate.DisplayName()));
+    return name.empty() ? u"(unnamed certificate)" : name;
 }
 
 std::vector<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
@@ -61,7 +63,7 @@ std::vector<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const 
         read->first = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
         read->second = crypto::ReadDigitalIds(read->first, password);
     };
-    if (!RunOrLeave(kDigitalIdsTitle, u"Opening " + FileNameOfPath(path) + u"...", work, Appears::WhenItTakesLong)) {
+    if (!RunOrLeave(kDigitalIdsTitle, u"Opening " + ShownName(path) + u"...", work, Appears::WhenItTakesLong)) {
         error = u"The certificate file was not opened.";
         return {};
     }

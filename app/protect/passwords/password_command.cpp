@@ -13,6 +13,7 @@
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/imports.h"
 #include "platform/base/text.h"
 
@@ -116,7 +117,7 @@ void SaveEncryptedCopy(const EncryptionSettings& settings) {
     const std::optional<std::u16string> path = AskCopyPath(u"Save Encrypted Copy As", u"_protected");
     std::u16string error;
     if (path && WriteProtectedCopy(*path, {.encryption = settings}, nullptr, error)) {
-        Inform(u"Encrypted copy written:\n" + *path + u"\n\n" +
+        Inform(u"Encrypted copy written:\n" + ShownPath(*path) + u"\n\n" +
                    EncryptionMethodName(settings.keyStrength == kAes256 ? kAes256Current : settings.keyStrength) +
                    (settings.openPassword.empty() && !settings.keepsOpenPassword ? u", no open password\n"
                                                                                  : u", open password required\n") +
@@ -137,7 +138,8 @@ void RemoveSecurity() {
     }
     const std::optional<std::u16string> path = AskCopyPath(u"Save Unprotected Copy As", u"_unprotected");
     std::u16string error;
-    if (path && WriteUnprotectedCopy(*path, error)) Inform(u"Unprotected copy written:\n" + *path, kRemoveTitle);
+    if (path && WriteUnprotectedCopy(*path, error))
+        Inform(u"Unprotected copy written:\n" + ShownPath(*path), kRemoveTitle);
     if (!error.empty()) Warn(u"Security could not be removed.\n\n" + error, kRemoveTitle);
 }
 

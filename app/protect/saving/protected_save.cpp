@@ -10,6 +10,7 @@
 #include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
@@ -130,8 +131,8 @@ std::u16string LossOfSignatures(const Protection& protection, UpdateAnswer answe
 
 // Whether the signatures are still to be had from the active document's file.
 std::u16string WhoKeepsSignatures() {
-    return IsActiveFileUnchanged() ? u"The file " + ActiveFileName() + u" keeps them."
-                                   : u"Another program has changed or removed " + ActiveFileName() +
+    return IsActiveFileUnchanged() ? u"The file " + ShownName(ActivePath()) + u" keeps them."
+                                   : u"Another program has changed or removed " + ShownName(ActivePath()) +
                                          u" since it was opened here, so that file may not have them either.";
 }
 

@@ -9,6 +9,7 @@
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/fields.h"
 
 namespace rireriredor::protect {
@@ -40,9 +41,9 @@ void SaveSignedCopy(const SignatureSettings& signature, const SignaturePlacement
     protection.timeStampServer.clear();
     placement ? protection.signatures.push_back(signature) : void(protection.Add(signature));
     if (path && WriteProtectedCopy(*path, protection, placement, error)) {
-        const std::u16string text = u"Signed copy written:\n" + *path + u"\n\nSigned by: " + SignersOf(protection) +
-                                    (signature.reason.empty() ? u"" : u"\nReason: " + signature.reason) +
-                                    u"\n\nOpen the signed copy?";
+        const std::u16string text =
+            u"Signed copy written:\n" + ShownPath(*path) + u"\n\nSigned by: " + SignersOf(protection) +
+            (signature.reason.empty() ? u"" : u"\nReason: " + signature.reason) + u"\n\nOpen the signed copy?";
         if (Ask(text, kSignTitle, Tone::Information)) OpenDocument(*path, PasswordOfCopiesOf(ActiveTab()));
     }
     if (!error.empty()) Warn(u"The signed copy could not be written.\n\n" + error, kSignTitle);
@@ -53,7 +54,7 @@ void SaveTimeStampedCopy(const std::u16string& server) {
     std::u16string error;
     const Protection protection{.encryption = ActiveProtection().encryption, .timeStampServer = server};
     if (path && WriteProtectedCopy(*path, protection, nullptr, error))
-        Inform(u"Time-stamped copy written:\n" + *path, kStampTitle);
+        Inform(u"Time-stamped copy written:\n" + ShownPath(*path), kStampTitle);
     if (!error.empty()) Warn(u"The time-stamped copy could not be written.\n\n" + error, kStampTitle);
 }
 

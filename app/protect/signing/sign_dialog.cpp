@@ -9,6 +9,7 @@
 #include "app/protect/saving/engine_document.h"
 #include "app/protect/signing/signature_canvas.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/fields.h"
@@ -25,7 +26,9 @@ bool Refuse(const std::u16string& text) {
 
 bool IsPicture(const std::u16string& path) {
     int32_t width = 0;
-    return tavro::GetImageFileInfo(EngineDocument().handle, path.c_str(), &width, nullptr, nullptr, nullptr) &&
+    std::u16string unused;
+    return CanReadForeignFile(path, unused) &&
+           tavro::GetImageFileInfo(EngineDocument().handle, path.c_str(), &width, nullptr, nullptr, nullptr) &&
            width > 0;
 }
 

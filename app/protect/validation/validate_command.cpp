@@ -13,8 +13,10 @@
 #include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/trace_log.h"
 #include "engine/api/signatures.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -170,8 +172,7 @@ std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     if (!result.location.empty()) text += u" Location: " + result.location + u".";
     text += LaterSignatures(result, all);
     // The file's own texts must not begin a line that reads like a verdict.
-    std::ranges::replace_if(
-        text, [](char16_t unit) { return unit < u' ' || unit == u'\u2028' || unit == u'\u2029'; }, u' ');
+    text = base::OneLine(text, text.size());
     return result.details.empty() ? text : text + u"\n    " + result.details;
 }
 

@@ -5,6 +5,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "platform/base/foreign_text.h"
 #include "platform/ui/controls.h"
 
 namespace rireriredor {
@@ -137,8 +138,10 @@ void ListView::Fill() {
                      .state = states_[row],
                      .stateMask = LVIS_SELECTED | LVIS_STATEIMAGEMASK};
         SendMessageW(window_, LVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
-        for (std::u16string& cell : rows_[row]) {
-            item.pszText = cell.data();
+        for (const std::u16string& cell : rows_[row]) {
+            std::u16string line = base::WithOwnLinesOnly(cell);  // rows are set in with blanks
+            std::ranges::replace(line, u'\n', u' ');
+            item.pszText = line.data();
             SendMessageW(window_, LVM_SETITEMTEXTW, row, reinterpret_cast<LPARAM>(&item));
             ++item.iSubItem;
         }

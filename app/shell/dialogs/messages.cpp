@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/messages.h"
 
 #include "app/shell/dialogs/pickers.h"
+#include "platform/base/foreign_text.h"
 #include "platform/ui/dialogs.h"
 
 namespace rireriredor {
@@ -12,7 +13,7 @@ UINT Look(Tone tone, Enter enter) {
 }
 
 int ShowMessage(const std::u16string& text, const std::u16string& title, uint32_t type) {
-    return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
+    return MessageBoxW(DialogOwner(), base::WithOwnLinesOnly(text).c_str(), title.c_str(), type);
 }
 
 }  // namespace

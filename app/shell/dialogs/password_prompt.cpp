@@ -2,6 +2,7 @@
 
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/paths.h"
+#include "app/shell/shown_names.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -18,7 +19,7 @@ bool PromptOpenPassword(const std::u16string& path, int32_t attempt, std::string
     const std::u16string prompt = attempt ? u"The password was not accepted.  Try again:"
                                           : u"This document is password protected.  Enter the password to open:";
     std::u16string answer;
-    if (!RunPromptDialog(u"Password", FileNameOfPath(path) + u"\n" + prompt, true, answer)) return false;
+    if (!RunPromptDialog(u"Password", ShownName(path) + u"\n" + prompt, true, answer)) return false;
     password = base::EncodeUtf8(answer);
     return !password.empty();
 }

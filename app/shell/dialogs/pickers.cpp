@@ -1,13 +1,15 @@
 #include "app/shell/dialogs/pickers.h"
 
 #include <algorithm>
-#include <filesystem>
+#include <cerrno>
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/active.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
 #include "app/shell/settings/remembered.h"
+#include "app/shell/shown_names.h"
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/natural_order.h"
 #include "platform/base/numbers.h"
@@ -102,11 +104,14 @@ std::u16string WithExtension(const std::u16string& path, const FileTypes& types)
 }
 
 std::u16string WhyNotReplaced(const std::u16string& path, bool isForDocument) {
+    const base::DiskAnswer file = base::AskDisk(base::EncodeUtf8(path));
     for (const TabInfo& tab : Tabs()) {
         const bool isActive = tab.serial == TabSerial();
-        if ((isActive && isForDocument) || !SameFile(tab.path, path)) continue;
+        const bool isSame =
+            tab.path == path || (!file.error && file.IsSameAs(base::AskDisk(base::EncodeUtf8(tab.path))));
+        if ((isActive && isForDocument) || !isSame) continue;
         return isActive ? u"Choose a different file: the copy cannot replace the open document."
-                        : FileNameOfPath(path) + u" is open in another tab. Close it first.";
+                        : ShownName(path) + u" is open in another tab. Close it first.";
     }
     return {};
 }
@@ -118,10 +123,15 @@ bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16str
             Warn(reason, caption);
             return false;
         }
-        if (base::FileExists(base::EncodeUtf8(path))) replaced.push_back(path);
+        const base::DiskAnswer answer = base::AskDisk(base::EncodeUtf8(path));
+        if (answer.error == ETIMEDOUT) {
+            Warn(u"The disk of " + ShownName(path) + u" does not answer.", caption);
+            return false;
+        }
+        if (answer.IsFile()) replaced.push_back(path);
     }
     if (replaced.empty()) return true;
-    const std::u16string first = FileNameOfPath(replaced[0]);
+    const std::u16string first = ShownName(replaced[0]);
     return Ask(replaced.size() == 1 ? first + u" already exists.\nDo you want to replace it?"
                                     : first + u" and " + base::IntToWide(std::ssize(replaced) - 1) +
                                           u" more of the files already exist.\nDo you want to replace them?",
@@ -131,10 +141,9 @@ bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16str
 }
 
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
-    std::error_code isNew;
-    const uintmax_t names = std::filesystem::hard_link_count(base::EncodeUtf8(path), isNew);
-    if (isNew || names < 2) return true;
-    return Confirm(u"The file " + FileNameOfPath(path) +
+    const base::DiskAnswer answer = base::AskDisk(base::EncodeUtf8(path));
+    if (answer.error || answer.status.st_nlink < 2) return true;
+    return Confirm(u"The file " + ShownName(path) +
                        u" has another name on its disk (a hard link). Under that name it will stay as it is "
                        u"now.\n\nContinue and save?",
                    caption, Tone::Information);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "app/shell/services/service.h"
 
@@ -20,7 +21,7 @@ struct ImportedComments {
     std::u16string text{};  // for the user: what came in and what did not, or why the file can't be read
 };
 // Adds the comments of a file to the active document, as one step of undo.
-inline Service<ImportedComments(const std::u16string& path)> ImportCommentsOf;
+inline Service<ImportedComments(std::string_view file)> ImportCommentsOf;
 inline Service<void()> CommitNotePopup;  // before a press on the page does something else
 
 }  // namespace rireriredor::comments

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "app/shell/services/service.h"
 #include "engine/api/geometry.h"
@@ -15,7 +16,7 @@ struct ImportedFormData {
     std::u16string leftOut{};  // for the user: which values the form did not take; empty when it took them all
 };
 // Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.
-inline Service<ImportedFormData(const std::u16string& path)> ImportFormData;
+inline Service<ImportedFormData(std::string_view file)> ImportFormData;
 
 // The place, in its page's user space, of the field that a press there would fill.
 inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;

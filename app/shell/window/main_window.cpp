@@ -17,6 +17,7 @@
 #include "app/shell/documents/tabs/spare_time_import.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/documents/tabs/working_document.h"
+#include "app/shell/failures.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
@@ -35,9 +36,12 @@
 #include "app/shell/window/window_chrome.h"
 #include "app/shell/window/window_input.h"
 #include "engine/api/fonts.h"
+#include "platform/base/loose_threads.h"
 #include "platform/base/memory.h"
+#include "platform/base/user_folders.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/program.h"
 #include "platform/ui/shell.h"
 
 namespace rireriredor {
@@ -64,6 +68,7 @@ void OnCreate(HWND main) {
     window.main = main;
     window.dpi = static_cast<int32_t>(GetDpiForWindow(main));
     window.customFrame = !std::getenv("TR_STDFRAME");
+    TellOfAllFailures();
     window.verticalBar = CreateBar(main, SBS_VERT, kVerticalBarId);
     window.horizontalBar = CreateBar(main, SBS_HORZ, kHorizontalBarId);
     chrome::Create(main);
@@ -91,6 +96,7 @@ void OnDestroy() {
     FinishOpening();
     while (TabCount()) CloseTab(TabCount() - 1);
     LeaveParkedStores();
+    StopTellingOfFailures();
     PostQuitMessage(0);
 }
 
@@ -140,6 +146,7 @@ void OnTimer() {
     const bool isFree = IsWindowEnabled(App().window.main);  // nothing is being opened or asked
     if (isFree && !std::exchange(App().window.hasTicked, true)) {
         mail::RemoveOldAttachments();
+        base::RunLoose(base::RemoveAbandonedFolders);
         RestoreSession();
     }
     FinishOpening();
@@ -298,6 +305,11 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
             return 0;
         case WM_QUERYENDSESSION:
             return MayClose();
+        case desktop::WM_ENDSESSION:  // that question has been answered
+            if (!wParam) return 0;
+            app.closing = true;
+            DestroyWindow(main);
+            return 0;
         case WM_SIZE:
             if (!app.window.uiReady) return 0;
             chrome::SetMaximized(wParam == SIZE_MAXIMIZED);

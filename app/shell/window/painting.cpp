@@ -6,6 +6,8 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/diagnostics.h"
+#include "app/shell/documents/tabs/active.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/view_mapping.h"
@@ -13,6 +15,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -96,6 +99,23 @@ void TellOfPagesGivenUp(const Painter& painter, const RECT& area) {
     }
 }
 
+// They might pass for empty ones.
+void TellOfLosses(const Painter& painter, const RECT& area) {
+    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
+    if (!facts || facts->pagesWithLosses.empty()) return;
+    for (const int32_t page : VisiblePages()) {
+        RECT rect;
+        const tavro::Handle handle = tavro::GetPageHandle(ActiveDocument(), page);
+        if (!std::ranges::count(facts->pagesWithLosses, handle) || !PageRectInView(page, rect)) continue;
+        OffsetRect(&rect, area.left, area.top);
+        if (!IntersectRect(&rect, &rect, &area)) continue;
+        rect.bottom = std::min(rect.bottom, rect.top + Scaled(28));
+        painter.Fill(rect, RGB(0xFF, 0xF3, 0xC4));
+        painter.Text(u"This page is incomplete: the file has lost a part of it.", rect,
+                     ChromeFont(13, App().window.dpi), RGB(0x50, 0x40, 0x10), TextAlign::Centre);
+    }
+}
+
 void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     ApplicationState& app = App();
     // Highlights are painted into the frame, so that it has to be made anew below them.
@@ -112,6 +132,7 @@ void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     if (frame.pagesExact > 0 && std::exchange(isFirst, false)) StartupStep("first page");
     ShowFrame(PainterOn(dc), {area.left, area.top}, frame);
     TellOfPagesGivenUp(PainterOn(dc), area);
+    TellOfLosses(PainterOn(dc), area);
 }
 
 // The window keeps its own pixels and shows them when the paint is over, so that overlays never flicker.

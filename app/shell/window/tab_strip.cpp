@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/mouse.h"
@@ -57,7 +58,7 @@ void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
          colours.border);
 
     const COLORREF ink = active ? colours.text : CurrentChromeColours().secondaryText;
-    const std::u16string caption = (document.dirty ? u"*" : u"") + FileNameOfPath(document.path);
+    const std::u16string caption = (document.dirty ? u"*" : u"") + ShownName(document.path);
     RECT text{rect.left + Scaled(kTextLeft), rect.top, rect.right - Scaled(kTextRight), rect.bottom};
     SetTextColor(dc, ink);
     DrawTextW(dc, caption.c_str(), -1, &text, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
@@ -100,7 +101,7 @@ void ListTabs(const RECT& button) {
     for (size_t tab = 0; tab < tabs.size(); ++tab) {
         const auto index = static_cast<int32_t>(tab);
         menu.Add(
-            FileNameOfPath(tabs[tab].path) + (tabs[tab].dirty ? u"*" : u""), [index] { ActivateTab(index); }, true,
+            ShownName(tabs[tab].path) + (tabs[tab].dirty ? u"*" : u""), [index] { ActivateTab(index); }, true,
             index == App().tabs.active);
     }
     menu.Show(MainWindow(), {button.left, button.bottom});

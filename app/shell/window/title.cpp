@@ -7,6 +7,7 @@
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/paths.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/state.h"
 #include "engine/api/geometry.h"
 #include "platform/base/numbers.h"
@@ -97,7 +98,7 @@ std::string DocumentTitle() {
                                   ? Text(kDash, "go to page ", app.pointer.typedPage, "\u2026")
                                   : Text(app.document.dirty ? "*" : "", kDash, "page ", app.CurrentPage(), " of ",
                                          app.document.working.pageCount);
-    return Text(base::EncodeUtf8(FileNameOfPath(app.document.path)), where, kDash, ShownZoomPercent(), "%");
+    return Text(base::EncodeUtf8(ShownName(app.document.path)), where, kDash, ShownZoomPercent(), "%");
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/geometry.h"
 #include "platform/base/ciphers.h"
 #include "platform/base/text.h"
@@ -55,7 +56,7 @@ std::optional<std::u16string> EntryOf(const std::u16string& path) {
         if (file.eof()) *content = HexOf(sum);
     };
     const bool isRead =
-        RunOrLeave(u"RirerIredor", u"Reading " + FileNameOfPath(path) + u"...", read, Appears::WhenItTakesLong);
+        RunOrLeave(u"RirerIredor", u"Reading " + ShownName(path) + u"...", read, Appears::WhenItTakesLong);
     if (!isRead || !*content) return std::nullopt;
     return Escaped(path) + kBeforeContent + base::DecodeUtf8(**content);
 }

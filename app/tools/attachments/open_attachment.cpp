@@ -3,6 +3,7 @@
 #include "app/shell/attachments.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "app/tools/attachments/document_trust.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -56,7 +57,7 @@ void OpenAttachment(int32_t annotation) {
     if (opened.result == OpenedAttachment::NotWritten)
         Fail(u"There is no room for a copy of the attachment, neither in your home folder nor in the temporary one.");
     if (opened.result == OpenedAttachment::NotStarted)
-        Fail(u"No application is registered to open \"" + FileNameOfPath(opened.path) + u"\".\n\nIt was saved to:\n" +
+        Fail(u"No application is registered to open \"" + ShownName(opened.path) + u"\".\n\nIt was saved to:\n" +
              opened.path);
 }
 

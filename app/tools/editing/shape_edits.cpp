@@ -6,7 +6,9 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/annotwriters/writers/write_shape.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -68,12 +70,10 @@ Handles WriteInScope(const std::u16string& label, const Created& shape) {
 
 std::u16string WhyNotCreated(const Created& shape) {
     if (const std::u16string& picture = shape.stamp.imagePath; !picture.empty())
-        return u"The picture of this stamp could not be read:\n" + picture;
-    const std::string file = base::EncodeUtf8(shape.attachmentPath);
-    const std::optional<std::string> bytes = file.empty() ? std::nullopt : base::ReadWholeFile(file);
-    if (file.empty() || (bytes && !bytes->empty())) return u"The annotation could not be created.";
-    return base::DecodeUtf8(base::FileName(file)) +
-           (bytes ? u" is empty, so that there is nothing to attach." : u" could not be read.");
+        return u"The picture of this stamp could not be read:\n" + ShownPath(picture);
+    return shape.attachment && shape.attachment->empty()
+               ? shape.attachmentName + u" is empty, so that there is nothing to attach."
+               : u"The annotation could not be created.";
 }
 
 // Null when the change was made; otherwise what to tell the user.
@@ -109,6 +109,13 @@ void DeleteInScope(const std::u16string& label, int32_t page, Handles handles) {
 
 std::optional<Created> CreateShape(const std::u16string& label, const Created& shape) {
     if (!HasDocument()) return std::nullopt;
+    if (const std::u16string& picture = shape.stamp.imagePath; !picture.empty()) {
+        std::u16string problem;
+        if (!CanReadForeignFile(picture, problem)) {
+            if (!problem.empty()) Warn(WhyNotCreated(shape) + u"\n\n" + problem, label);
+            return std::nullopt;
+        }
+    }
     const Handles handles = WriteInScope(label, shape);
     const std::optional<Created> made = handles.empty() ? std::nullopt : ReadShape(ActiveDocument(), handles.front());
     if (!made) {

@@ -6,9 +6,11 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/text/page_lines.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/shown_names.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -84,9 +86,16 @@ void PlaceAttachment(int32_t page, PdfPt point) {
     const base::TemporaryFolder folder;
     const std::optional<std::u16string> file = path ? PathToAttach(*path, folder) : path;
     if (!file) return;
+    std::u16string problem;
+    std::optional<std::string> bytes = ReadForeignFile(*file, problem);
+    if (!bytes) {
+        if (!problem.empty()) Warn(u"Could not attach " + ShownPath(*path) + u"\n\n" + problem, u"Attach File");
+        return;
+    }
     Created shape = InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon));
     KeepOnPage(shape, ActivePage(page).bounds);
-    shape.attachmentPath = *file;
+    shape.attachmentName = base::DecodeUtf8(base::FileName(base::EncodeUtf8(*path)));
+    shape.attachment = std::make_shared<const std::string>(std::move(*bytes));
     Create(shape);
     EndOfUse();
 }

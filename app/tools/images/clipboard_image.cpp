@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include "app/shell/desktop.h"
+#include "app/shell/documents/foreign_file.h"
+#include "app/shell/paths.h"
 #include "app/tools/images/image_files.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"
@@ -16,21 +18,20 @@ namespace {
 constexpr char kClipStampsFolder[] = "clipstamps";
 
 // The first of the copied files, when it is an image file; else empty.
-std::string CopiedImageFile() {
+std::u16string CopiedImageFile() {
     const std::vector<std::u16string> files = CopiedFiles();
-    if (files.empty() || !PictureFormatOf(files.front())) return {};
-    const std::string file = base::EncodeUtf8(files.front());
-    return base::FileExists(file) ? file : std::string();
+    return files.empty() || !PictureFormatOf(files.front()) ? std::u16string() : files.front();
 }
 
 }  // namespace
 
 std::optional<std::u16string> ClipboardImageToFile() {
     std::string bytes = ClipboardPicture(), extension = ".png";
-    if (const std::string file = bytes.empty() ? CopiedImageFile() : ""; !file.empty()) {
+    if (const std::u16string file = bytes.empty() ? CopiedImageFile() : u""; !file.empty()) {
         // A copied file keeps its format: as a PNG file a photograph would be many times as large.
-        bytes = base::ReadWholeFile(file).value_or("");
-        extension = base::Extension(file);
+        std::u16string unused;
+        bytes = ReadForeignFile(file, unused).value_or("");
+        extension = ExtensionOf(file);
     }
     if (bytes.empty()) return std::nullopt;
     base::RemoveOldHandOvers(kClipStampsFolder);

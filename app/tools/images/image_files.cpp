@@ -1,9 +1,14 @@
 #include "app/tools/images/image_files.h"
 
+#include <memory>
+
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/paths.h"
 #include "engine/api/documents.h"
 #include "engine/api/pages.h"
 #include "engine/api/templates.h"
+#include "platform/base/disk_answer.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -26,14 +31,18 @@ std::optional<PictureFormat> PictureFormatOf(const std::u16string& path) {
 }
 
 std::optional<SIZE> GetImageFileSize(const std::u16string& path) {
-    SIZE size;
-    const tavro::Handle scratch = tavro::pdfNewPDF();
-    const bool isImage = tavro::GetImageFileInfo(scratch, path.c_str(), &size.cx, &size.cy, nullptr, nullptr);
-    tavro::pdfDeleteDocument(scratch);
-    return isImage && size.cx > 0 && size.cy > 0 ? std::optional(size) : std::nullopt;
+    const auto size = std::make_shared<SIZE>();
+    const auto read = [size, path] {
+        const tavro::Handle scratch = tavro::pdfNewPDF();
+        if (!tavro::GetImageFileInfo(scratch, path.c_str(), &size->cx, &size->cy, nullptr, nullptr)) *size = {};
+        tavro::pdfDeleteDocument(scratch);
+    };
+    const bool isRead = base::AskDisk(base::EncodeUtf8(path), read);
+    return isRead && size->cx > 0 && size->cy > 0 ? std::optional(*size) : std::nullopt;
 }
 
 bool CanShowImageFile(const std::u16string& path) {
+    if (std::u16string unused; !CanReadForeignFile(path, unused)) return false;
     const tavro::Handle scratch = tavro::pdfNewPDF();
     const bool isShown = tavro::pdfCreateNewPDF(scratch, nullptr) && tavro::pdfAppendPage(scratch) &&
                          tavro::PlaceImageFile(scratch, 0, 0, 9, 9, path.c_str()) > 0;

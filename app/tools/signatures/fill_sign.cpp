@@ -7,8 +7,10 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/images/image_files.h"
@@ -80,6 +82,12 @@ void SignatureFromImage() {
                                                                .types = {ImageFileType(), {u"All files", u"*.*"}},
                                                                .path = ReadSettingPath(kImagePathSetting)});
     if (!path) return;
+    std::u16string problem;
+    if (!CanReadForeignFile(*path, problem)) {
+        if (!problem.empty())
+            Warn(u"The picture could not be read:\n" + ShownPath(*path) + u"\n\n" + problem, u"Signature");
+        return;
+    }
     WriteSettingPath(kImagePathSetting, *path);
     AddFsSignature(SignatureKind::Image, *path, {});
     SelectImageStamp(*path, cmd::kFillSignImage);

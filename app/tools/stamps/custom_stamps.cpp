@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "app/tools/images/image_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -121,8 +122,9 @@ std::optional<CustomStamp> CreateCustomStampDialog(bool dynamic) {
     dialog.check = [&] {
         const bool isPicture = !path.empty() && CanShowImageFile(path);
         if (isPicture || (path.empty() && !text.empty())) return true;
-        Inform(path.empty() ? u"Enter a stamp text or choose an image file."
-                            : path + u"\n\nThis file is not there, or it is no picture that a stamp can show.",
+        Inform(path.empty()
+                   ? u"Enter a stamp text or choose an image file."
+                   : ShownPath(path) + u"\n\nThis file is not there, or it is no picture that a stamp can show.",
                u"Create Custom Stamp");
         return false;
     };

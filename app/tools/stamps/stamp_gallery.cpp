@@ -6,6 +6,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/package.h"
+#include "app/shell/shown_names.h"
 #include "app/tools/settings/tool_settings.h"
 
 namespace rireriredor::tools {
@@ -40,7 +41,7 @@ void StampGallery::Build() {
     sections_.clear();
     for (const StampSpec& spec : StandardStamps()) cells_.push_back({{}, spec, spec.text, nullptr});
     for (const CustomStamp& stamp : customStamps_) {
-        const std::u16string name = stamp.kind == CustomStamp::Image ? FileNameOfPath(stamp.text) : stamp.text;
+        const std::u16string name = stamp.kind == CustomStamp::Image ? ShownName(stamp.text) : stamp.text;
         cells_.push_back({{}, CustomStampSpec(stamp), (stamp.favorite ? u"\u2605 " : u"") + name, nullptr});
     }
     size_ = {2 * Scaled(kMargin) + kColumns * Scaled(kCellWidth) + (kColumns - 1) * Scaled(kGap), Scaled(6)};

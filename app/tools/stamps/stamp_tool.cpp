@@ -4,8 +4,11 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/chrome/command_names.h"
+#include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/lost_settings.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
@@ -49,12 +52,18 @@ void CreateCustomStamp(int32_t command) {
 }
 
 void TakeFromGallery(const CustomStamp& stamp) {
-    if (stamp.kind != CustomStamp::Image || GetImageFileSize(stamp.text))
+    if (std::u16string problem; stamp.kind == CustomStamp::Image && !CanReadForeignFile(stamp.text, problem)) {
+        if (problem.empty()) return;
+        if (problem != WhyNotOpened(OpenResult::Missing))  // it may be back tomorrow
+            return Warn(u"The picture of this stamp can't be read now:\n" + ShownPath(stamp.text) + u"\n\n" + problem,
+                        u"Custom Stamp");
+    } else if (stamp.kind != CustomStamp::Image || GetImageFileSize(stamp.text)) {
         return SelectCustomStamp(stamp, cmd::kToolStampGallery);
+    }
     std::vector<CustomStamp> stamps = LoadCustomStamps();
     std::erase(stamps, stamp);
     SaveCustomStamps(stamps);
-    Warn(u"The picture of this stamp can no longer be read:\n" + stamp.text +
+    Warn(u"The picture of this stamp can no longer be read:\n" + ShownPath(stamp.text) +
              u"\n\nThe stamp has left the list. Where the picture is now, a new one can be made of it.",
          u"Custom Stamp");
 }

@@ -11,6 +11,7 @@
 #include "engine/annots/scripts/form_scripts.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/fields.h"
+#include "engine/api/form_data_import.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
 #include "engine/document/records/action_records.h"
@@ -21,6 +22,8 @@
 
 namespace tavro {
 namespace {
+
+constexpr int64_t kLargestFormData = 32 << 20;  // FDF and XFDF
 
 enum DescriptorKind : int32_t { kFieldDescriptor = 1, kSignatureDescriptor = 3 };
 
@@ -234,11 +237,18 @@ int32_t pdfResetField(Handle document, int32_t field) {
     return Forward(document, ResetField, field);
 }
 
+int32_t ImportFDFBuffer(Handle document, const void* bytes, uint64_t length, TImportedData* result,
+                        TImportOfEmptyValues emptyValues) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return bytes && length <= uint64_t{kLargestFormData} &&
+               ImportFormData(doc, {static_cast<const char*>(bytes), length}, result, emptyValues);
+    });
+}
+
 int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result, TImportOfEmptyValues emptyValues) {
-    constexpr int64_t kLargestFile = 32 << 20;
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         const IPtr<IPdfStream> file =
-            ReadStreamIntoMemory(NewFilePdfStreamW(WideArgument(path), kOpenToRead), kLargestFile);
+            ReadStreamIntoMemory(NewFilePdfStreamW(WideArgument(path), kOpenToRead), kLargestFormData);
         return file &&
                ImportFormData(
                    doc, {reinterpret_cast<const char*>(MemoryStreamBytes(file)), static_cast<size_t>(file->Size())},

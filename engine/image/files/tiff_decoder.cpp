@@ -46,6 +46,8 @@ enum Tag : uint32_t {
     kColorSubsampling = 530
 };
 
+constexpr uint64_t kMostPixels = uint64_t{1} << 36;  // of all pages together
+
 enum Compression : uint32_t {
     kNone = 1,
     kHuffmanRows = 2,
@@ -86,18 +88,27 @@ class Directory {
         return true;
     }
 
-    // A directory that is met again ends the chain. One that is cut off counts, so that its page is missed.
+    // A directory that is met again ends the chain. One that is cut off counts, so that its page is missed. Thousands
+    // of huge pages can share their few bytes: of those there are none. A thousand scans with 600 dots per inch are
+    // half as many.
     std::vector<int32_t> Pages() const {
         std::vector<int32_t> pages;
         std::set<uint64_t> seen;
         int32_t frame = 0;
+        uint64_t pixels = 0;
         for (uint64_t at = U32(4); at != 0 && seen.insert(at).second; ++frame) {
             const uint64_t count = U16(at);
             bool isReduced = false;
+            uint64_t width = 0, height = 0;
             for (uint64_t i = 0; i < count; ++i) {
                 const uint64_t entry = at + 2 + 12 * i;
-                isReduced |= U16(entry) == kSubfileType && (U32(entry + 8) & 1);
+                const uint32_t tag = U16(entry), value = U16(entry + 2) == 3 ? U16(entry + 8) : U32(entry + 8);
+                isReduced |= tag == kSubfileType && (value & 1);
+                if (tag == kWidth) width = value;
+                if (tag == kHeight) height = value;
             }
+            if (width * height > kMostPixels - pixels) return {};
+            pixels += width * height;
             if (!isReduced) pages.push_back(frame);
             at = U32(at + 2 + 12 * count);
         }

@@ -1,3 +1,4 @@
+#include "engine/api/import_losses.h"
 #include "engine/api/imports.h"
 
 #include <algorithm>
@@ -149,6 +150,10 @@ int32_t pdfGetRepairMode(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
         return !doc.import->current || doc.import->current->parser->repairMode;
     });
+}
+
+std::vector<int32_t> pdfImportPagesWithLosses(Handle document) {
+    return ReadDocument(document, ImportPagesWithLosses);
 }
 
 int32_t pdfImportIsCutOff(Handle document) {

@@ -72,9 +72,9 @@ int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t leng
     });
 }
 
-int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length) {
+int32_t pdfAppendImagePages(Handle document, const void* bytes, uint64_t length, const TImagePageStep& goesOn) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        return AddImagePages(doc, {static_cast<const char*>(bytes), bytes ? length : 0});
+        return AddImagePages(doc, {static_cast<const char*>(bytes), bytes ? length : 0}, goesOn);
     });
 }
 

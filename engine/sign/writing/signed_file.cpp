@@ -76,7 +76,7 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
         WriteDocument(doc, out, options);
     }
     out->Flush();
-    if (!std::filesystem::is_regular_file(file_.TemporaryPath()))
+    if (std::error_code unknown; !std::filesystem::is_regular_file(file_.TemporaryPath(), unknown))
         throw StreamError("Only an ordinary file can be signed");
 
     password_ = PasswordOf(doc, options);

@@ -39,6 +39,8 @@ void RegisterPaintedBoxes();
 
 namespace {
 
+bool hasAgreedToEnd = false;  // the user has answered all questions, and logs off
+
 Window* ShownIn(const QObject* frame) {
     for (Window* window : TopLevelWindows()) {
         if (window->widget && window->widget->windowHandle() == frame) return window;
@@ -59,6 +61,26 @@ class Application final : public QApplication {
     using QApplication::QApplication;
 
     bool notify(QObject* receiver, QEvent* event) override {
+        bool isHandled = true;
+        Outlive([&] { isHandled = Notify(receiver, event); });
+        return isHandled;
+    }
+
+  protected:
+    // The session manager ends the program once all have agreed, and Qt would close the windows one by one.
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::Quit || !std::exchange(hasAgreedToEnd, false)) return QApplication::event(event);
+        std::vector<HWND> windows;
+        for (const Window* window : TopLevelWindows()) {
+            if (!window->parent) windows.push_back(window->handle);
+        }
+        for (const HWND window : windows) SendMessageW(window, WM_ENDSESSION, TRUE, 0);
+        event->accept();
+        return true;
+    }
+
+  private:
+    bool Notify(QObject* receiver, QEvent* event) {
         if (event->type() == QEvent::InputMethod && HoldInput(focusWindow(), event)) return true;
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
             return QApplication::notify(receiver, event);
@@ -86,7 +108,6 @@ class Application final : public QApplication {
         return true;
     }
 
-  private:
     // A press beside an open menu or list closes it, and counts where it lands. On the box whose list it was, it only
     // closes that.
     bool Deliver(QObject* receiver, QEvent* event) {
@@ -231,6 +252,7 @@ struct Running {
 };
 std::unique_ptr<Running> running;
 std::vector<std::u16string> arguments;
+std::function<void(std::exception_ptr)> onFailure;
 Colours colours;
 
 // The user logs off: whoever answers FALSE keeps the session. The session manager would soon end a program that it does
@@ -241,6 +263,7 @@ void AskToEnd(QSessionManager& manager) {
     for (Window* window : windows) {
         if (!window->parent && !Send(window, WM_QUERYENDSESSION)) return manager.cancel();
     }
+    hasAgreedToEnd = true;
     manager.release();
 }
 
@@ -284,6 +307,15 @@ Session::~Session() {
     ClearGraves();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     running.reset();
+}
+
+void SetFailureHandler(std::function<void(std::exception_ptr)> handler) {
+    onFailure = std::move(handler);
+}
+
+void HandleFailure() {
+    if (!onFailure) throw;
+    onFailure(std::current_exception());
 }
 
 std::vector<HWND> EnabledWindows() {

@@ -256,7 +256,7 @@ BOOL TranslateMessage(const MSG*) {
 LRESULT DispatchMessageW(const MSG* message) {
     if (message->message == WM_TIMER && message->lParam) {
         auto procedure = reinterpret_cast<TIMERPROC>(message->lParam);
-        procedure(message->hwnd, WM_TIMER, message->wParam, message->time);
+        desktop::Outlive([&] { procedure(message->hwnd, WM_TIMER, message->wParam, message->time); });
         return 0;
     }
     return SendMessageW(message->hwnd, message->message, message->wParam, message->lParam);

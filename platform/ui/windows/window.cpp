@@ -125,8 +125,9 @@ void Register(WindowClass windowClass) {
 }
 
 LRESULT Send(Window* window, UINT message, WPARAM wParam, LPARAM lParam) {
+    LRESULT result = 0;
     ++runningProcedures;
-    const LRESULT result = window->Call(window->subclasses.size(), message, wParam, lParam);
+    Outlive([&] { result = window->Call(window->subclasses.size(), message, wParam, lParam); });
     --runningProcedures;
     return result;
 }
@@ -141,10 +142,12 @@ Window::~Window() {
 LRESULT Window::Call(size_t level, UINT message, WPARAM wParam, LPARAM lParam) {
     if (level == 0) return procedure(handle, message, wParam, lParam);
     const Subclass subclass = subclasses[level - 1];
-    runningSubclass.push_back(level - 1);
-    const LRESULT result = subclass.procedure(handle, message, wParam, lParam, subclass.id, subclass.data);
-    runningSubclass.pop_back();
-    return result;
+    struct Running {
+        explicit Running(std::vector<size_t>& levels, size_t below) : levels_(levels) { levels_.push_back(below); }
+        ~Running() { levels_.pop_back(); }
+        std::vector<size_t>& levels_;
+    } const running(runningSubclass, level - 1);
+    return subclass.procedure(handle, message, wParam, lParam, subclass.id, subclass.data);
 }
 
 Window* Window::Root() {

@@ -105,6 +105,18 @@ void BringToFront(QWidget* frame, bool activate = true);
 LRESULT Send(Window* window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
 void Register(WindowClass windowClass);  // a ready-made control
 
+// What the program's own code throws goes to the handler of SetFailureHandler, and nothing else ends with it. Qt could
+// not go on.
+void HandleFailure();
+template <class Code>
+void Outlive(const Code& code) {
+    try {
+        code();
+    } catch (...) {
+        HandleFailure();
+    }
+}
+
 // A window of one of the program's own classes. It keeps its pixels; Qt only shows them.
 class OwnWindow final : public Window {
   public:

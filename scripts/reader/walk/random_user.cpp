@@ -284,7 +284,13 @@ std::string RandomUser::OldFile(const std::vector<std::string>& extensions) {
 }
 
 std::string RandomUser::Open() {
+    if (Chance(4)) return "open " + Unreadable();
     return TabCount() < kMostTabs ? "open " + OldFile({".pdf"}) : Close();
+}
+
+std::string RandomUser::Unreadable() {
+    static const std::string tooLong = std::string(300, 'x') + ".pdf";
+    return OneOf({"loop.pdf", "locked/file.pdf", "locked", "gone.pdf", tooLong.c_str()});
 }
 
 std::string RandomUser::SwitchTab() {
@@ -424,7 +430,7 @@ std::string RandomUser::InDialog(const Offer& offer) {
     if (work_ != Work::Twins && Chance(5)) return OtherProgram();
     switch (offer.kind) {
         case Offer::Kind::OldFile:
-            return "file " + OldFile(offer.extensions);
+            return "file " + (Chance(5) ? Unreadable() : OldFile(offer.extensions));
         case Offer::Kind::NewFile: {
             const std::string extension = offer.extensions.empty() ? ".bin" : OneOf(offer.extensions);
             return "file " + (Chance(10) ? OldFile({extension}) : "new" + base::FormatInt(Below(4)) + extension);

@@ -55,6 +55,7 @@ class RandomUser {
 
     std::string InDialog(const Offer& offer);
     std::string UseControl(const desktop::testing::OfferedControl& control);
+    std::string Unreadable();
     std::string OldFile(const std::vector<std::string>& extensions);
     std::string CommandAmong(const std::vector<std::string>& ids);
     tavro::Point PointOn(int32_t page);

@@ -1,10 +1,7 @@
 #include "trouble.h"
 
-#include <linux/capability.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <iostream>
@@ -13,6 +10,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "platform/base/numbers.h"
 #include "platform/ui/testing.h"
+#include "scripts/driver/file_rights.h"
 #include "scripts/driver/steps.h"
 
 namespace rireriredor::walk {
@@ -28,19 +26,10 @@ void LimitFiles(rlim_t bytes) {
     setrlimit(RLIMIT_FSIZE, &limit);
 }
 
-// No folder is locked for root.
-void ObeyRightsOfFiles() {
-    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
-    __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3];
-    if (syscall(SYS_capget, &header, rights)) return;
-    rights[0].effective &= ~(1u << CAP_DAC_OVERRIDE);
-    syscall(SYS_capset, &header, rights);
-}
-
 }  // namespace
 
 Trouble::Trouble() {
-    ObeyRightsOfFiles();
+    driver::ObeyFileRights();  // or no folder would be locked for root
     setenv(kInjected, "0", 1);
     SetWorkProbe([this] { OnReport(); });
 }

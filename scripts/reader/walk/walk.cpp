@@ -39,6 +39,7 @@ using driver::Step;
 constexpr unsigned kSecondsForAStep = 240;  // then the alarm ends the process: the reader hangs
 constexpr int kMostTries = 1000;
 constexpr size_t kLongestRemark = 100;
+constexpr const char* kOddName = "-%41,'&#;\u2028Saved.\u202Efdp.pdf";
 
 // What another program has written is read when it has been left alone for a while, which is waited for here.
 void LetNewerFileCome() {
@@ -142,6 +143,15 @@ std::function<std::string()> LinesOf(const std::string& log) {
     };
 }
 
+// What lies about on real disks as well. The names have no blanks, since a walk prints them in its lines.
+void WriteOddFiles(const fs::path& folder) {
+    const std::string first = base::ReadWholeFile((folder / "a.pdf").string()).value_or("");
+    base::WriteFileSafely(folder / kOddName, first);
+    fs::create_symlink("loop.pdf", folder / "loop.pdf");
+    fs::create_directory(folder / "locked");
+    fs::permissions(folder / "locked", fs::perms::none);
+}
+
 // The reader gets a home of its own, in which programs that would open a window or change the desktop do nothing and
 // all others are missing. It works on copies, in the current folder.
 void MoveInto(const fs::path& home, const std::vector<std::string>& files) {
@@ -155,6 +165,7 @@ void MoveInto(const fs::path& home, const std::vector<std::string>& files) {
         if (!bytes) Fault(file + " cannot be read");
         base::WriteFileSafely(home / "files" / (name++ + base::Extension(file)), *bytes);
     }
+    WriteOddFiles(home / "files");
     for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
         setenv(variable, home.c_str(), 1);
     }
@@ -209,6 +220,7 @@ int Main(int argc, char** argv) {
     OpenFirstDocuments({});
     driver::PlayOn([&walk] { return walk.Next(); }, {.onFailure = Fault});
     driver::CloseWithoutSaving();
+    fs::permissions("locked", fs::perms::owner_all);  // so that it can go
     setenv("PATH", path.c_str(), 1);
     files.insert(files.begin(), {argv[0], "--twin", home});
     twin.End(files);

@@ -33,7 +33,7 @@ std::string Saved(tavro::Handle document) {
 }
 
 // One of every kind that the writers know, in a style that differs from the usual one in all that counts.
-std::vector<Created> Samples(const std::string& attachment) {
+std::vector<Created> Samples() {
     ToolStyle style;
     style.opacity = 0.5;
     style.fillColor = style.boxFillColor = 0x00FF00;
@@ -65,7 +65,8 @@ std::vector<Created> Samples(const std::string& attachment) {
         }
         if (shape.kind == Pencil) shape.rects = {BoundsOf(shape.points)};
         if (shape.kind == FsSignDraw || shape.kind == FsSignSaved) shape.points = {{100, 200}, {220, 260}};
-        shape.attachmentPath = base::DecodeUtf8(attachment);
+        shape.attachmentName = u"notes.txt";
+        shape.attachment = std::make_shared<const std::string>("attached");
         RebuildFsMark(shape);
         shapes.push_back(shape);
     }
@@ -106,10 +107,6 @@ void ExpectAlike(const Created& read, const Created& wanted) {
 
 class EveryKind : public testing::TestWithParam<const char*> {
   protected:
-    EveryKind() { base::WriteFileSafely(attachment, "attached"); }
-
-    const base::TemporaryFolder folder;
-    const std::string attachment = folder.Path() + "/notes.txt";
     const OpenedPdf pdf{OnePage(GetParam())};
     const AnnotPage page{pdf.document, 1};
 };
@@ -118,7 +115,7 @@ INSTANTIATE_TEST_SUITE_P(Pages, EveryKind,
                                          "/Rotate 270/UserUnit 2"));
 
 TEST_P(EveryKind, IsTheSameShapeWhenTheFileIsOpenedAgain) {
-    const std::vector<Created> samples = Samples(attachment);
+    const std::vector<Created> samples = Samples();
     for (const Created& shape : samples) EXPECT_EQ(WriteShape(page, shape).size(), AnnotCountOfKind(shape.kind));
     const OpenedPdf again(Saved(pdf.document));
     const std::vector<Created> read = ReadPageShapes({again.document, 1});
@@ -140,7 +137,7 @@ TEST_P(EveryKind, IsChangedInPlace) {
                                                        shape.style.rotation = 90;
                                                        SetMeasureUnit(shape.style, u"ft", 10);
                                                    }};
-    for (const Created& sample : Samples(attachment)) {
+    for (const Created& sample : Samples()) {
         const int32_t handle = WriteShape(page, sample).at(0);
         for (const auto& edit : edits) {
             const Created before = ReadShape(pdf.document, handle).value();
@@ -169,7 +166,6 @@ TEST(Writing, WhatCannotBeMadeLeavesNothing) {
         Created shape = NewShape(each.kind, 1, {});
         shape.points = each.points;
         shape.rects = {each.box};
-        shape.attachmentPath = u"/nowhere/gone.txt";
         EXPECT_TRUE(WriteShape({pdf.document, 1}, shape).empty());
     }
     EXPECT_TRUE(tavro::pdfGetPageAnnots(pdf.document, 1).empty());

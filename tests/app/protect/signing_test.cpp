@@ -550,7 +550,7 @@ TEST_F(Signing, TheStoresAreFilledUsedAndEmptiedThroughTheirWindows) {
     const std::string password = std::string("set #101 = ") + TestCertificates::kPassword;
     Run({"command f-sign-digital-ids", "press Add...", "file " + ids.Path("ann.p12"), password, "press OK",
          "press View...", "expect CN=root", "press Close", "press Close", "command f-sign-trusted-certs",
-         "press Add...", "file " + ids.Path("root.pem"), "expect Trust root", "press Yes", "press Close"});
+         "press Add...", "file " + ids.Path("root.pem"), "expect Trust \"root\"", "press Yes", "press Close"});
     Open(ThreePages());
     Run(Steps{"command f-sign-document", "set #215 = on", "press Sign on Save",
               "expect Choose a certificate from the store first.", "press OK", "press Choose...", "press OK", password,

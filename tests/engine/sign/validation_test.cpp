@@ -126,7 +126,7 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
          "Invalid Trusted Whole", "rests on MD5", 0},
         {"SHA-1", Craft({.signs = cms + " -md sha1"}), "Valid Trusted Whole", "no longer considered safe", 1},
         {"the certificate of a web site",
-         SignedBy({.name = "host", .issuer = "root", .extensions = "extendedKeyUsage=critical,serverAuth"}),
+         SignedBy({.name = "host", .issuer = "root", .extensions = "extendedKeyUsage=critical,serverAuth,clientAuth"}),
          "Valid Unknown Whole", "not one for signing documents"},
         {"one for mail", SignedBy({.name = "mail", .issuer = "root", .extensions = "extendedKeyUsage=emailProtection"}),
          "Valid Trusted Whole"},

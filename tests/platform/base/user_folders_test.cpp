@@ -54,4 +54,20 @@ TEST(UserFolders, AFolderThatSomebodyElseCouldHaveMadeIsNotTaken) {
     EXPECT_EQ(std::ranges::count(CacheFolders(), spare), 0);
 }
 
+TEST(UserFolders, WhatAKilledProcessLeavesIsRemoved) {
+    const TemporaryFolder own;
+    const ScopedVariable temporary("TMPDIR", own.Path());
+    const TemporaryFolder held, copied;
+    const std::string abandoned = copied.Path() + "2", others = JoinPath(own.Path(), "RirerIredor-of-others");
+    for (const std::string& folder : {abandoned, others}) mkdir(folder.c_str(), 0700);
+    WriteFileSafely(JoinPath(abandoned, "secret.pdf"), "x");
+    RemoveAbandonedFolders();
+    EXPECT_TRUE(FileExists(JoinPath(abandoned, "secret.pdf"))) << "it may have been made just now";
+    const timespec old[2] = {{1, 0}, {1, 0}};
+    for (const std::string& folder : {held.Path(), abandoned, others}) utimensat(AT_FDCWD, folder.c_str(), old, 0);
+    RemoveAbandonedFolders();
+    EXPECT_FALSE(std::filesystem::exists(abandoned));
+    EXPECT_TRUE(std::filesystem::exists(held.Path()) && std::filesystem::exists(others));
+}
+
 }  // namespace

@@ -35,16 +35,17 @@ struct Mail : testing::Test {
 TEST_F(Mail, AttachmentsAreCopiesThatStayForADay) {
     programs.AddRecorder("xdg-email");
     ASSERT_TRUE(mail::SendMailMapi({.subject = u"-\"Grüße\"",
-                                    .files = {File("a/it's.pdf", "one"), File("b/it's.pdf", "two")},
+                                    .files = {File("a/it's,1, too.pdf", "one"), File("b/it's,1, too.pdf", "two")},
                                     .recipients = {u"--attach", u"mailto:?attach=/etc/passwd", u"a@example.org"}}));
     while (!programs.Arguments("xdg-email")) std::this_thread::sleep_for(5ms);
     const std::string folder = MessageFolders().at(0);
     EXPECT_EQ(programs.Arguments("xdg-email"), "--utf8\n--subject\n-\"Grüße\"\n--attach\n" + folder +
-                                                   "/it's.pdf\n--attach\n" + folder + "/it's (2).pdf\na@example.org\n");
+                                                   "/it's 1 too.pdf\n--attach\n" + folder +
+                                                   "/it's 1 too (2).pdf\na@example.org\n");
     EXPECT_EQ(fs::status(folder).permissions(), fs::perms::owner_all);
 
     mail::RemoveOldAttachments();
-    EXPECT_EQ(base::ReadWholeFile(folder + "/it's (2).pdf"), "two");
+    EXPECT_EQ(base::ReadWholeFile(folder + "/it's 1 too (2).pdf"), "two");
     fs::last_write_time(folder, fs::last_write_time(folder) - 25h);
     mail::RemoveOldAttachments();
     EXPECT_TRUE(MessageFolders().empty());

@@ -1,5 +1,6 @@
 #include "app/shell/documents/saving/agreed_replacement.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "platform/base/text.h"
@@ -33,6 +34,27 @@ AgreedReplacement* AgreedReplacement::For(const std::u16string& path) {
 std::optional<base::FileVersion> AgreedReplacement::Written() const {
     const std::lock_guard guard(lock);
     return written_;
+}
+
+AgreedReplacements::AgreedReplacements(const std::vector<std::u16string>& paths) : paths_(paths) {
+    for (const std::u16string& path : paths_) files_.emplace_back(path, VersionNow(path));
+}
+
+AgreedReplacements::~AgreedReplacements() {
+    while (!files_.empty()) files_.pop_back();  // the innermost first
+}
+
+std::vector<std::u16string> AgreedReplacements::Refused() const {
+    std::vector<std::u16string> refused;
+    for (size_t i = 0; i < files_.size(); ++i) {
+        if (files_[i].WasRefused()) refused.push_back(paths_[i]);
+    }
+    return refused;
+}
+
+size_t AgreedReplacements::CountWritten() const {
+    return static_cast<size_t>(
+        std::ranges::count_if(files_, [](const AgreedReplacement& file) { return file.Written().has_value(); }));
 }
 
 void TellReplaced(const std::u16string& path, const base::FileVersion& written) {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/base/file_version.h"
 
@@ -29,6 +31,22 @@ class AgreedReplacement {
     std::optional<base::FileVersion> written_;
     bool wasRefused_ = false;
     AgreedReplacement* const outer_;
+};
+
+// The same for several files, with what they are now, or that they are not there.
+class AgreedReplacements {
+  public:
+    explicit AgreedReplacements(const std::vector<std::u16string>& paths);
+    ~AgreedReplacements();
+    AgreedReplacements(const AgreedReplacements&) = delete;
+    AgreedReplacements& operator=(const AgreedReplacements&) = delete;
+
+    std::vector<std::u16string> Refused() const;  // paths
+    size_t CountWritten() const;
+
+  private:
+    const std::vector<std::u16string> paths_;
+    std::deque<AgreedReplacement> files_;
 };
 
 base::FileVersion VersionNow(const std::u16string& path);  // without a digest

@@ -26,6 +26,7 @@
 #include "app/shell/paths.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/services/tools.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/wait_cursor.h"
@@ -96,7 +97,7 @@ bool Serialize(Handle document, const tavro::TSaveOptions& options, const PieceW
 using Producer = std::function<bool(const PieceWriter& write)>;
 
 std::u16string SavingText(const std::u16string& target) {
-    return u"Saving " + FileNameOfPath(target) + u"...";
+    return u"Saving " + ShownName(target) + u"...";
 }
 
 // Others than the thread of the windows read and write the document as long as they like.
@@ -205,11 +206,22 @@ Written WriteActiveDocument(const std::u16string& target, std::u16string& error,
 
 bool MayLosePages(const std::u16string& caption) {
     const int32_t missing = FileOf().missingPages;
-    if (!missing) return true;
-    const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
-    return Confirm(pages + u" of " + ActiveFileName() +
-                       u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
-                   caption, Tone::Warning, Enter::Declines);
+    const std::vector<Handle>& incomplete = FindDocumentFacts(ActiveDocument())->pagesWithLosses;
+    // A file that was saved since has them like that already.
+    const int32_t lost = FileOf().isWritten ? 0 : static_cast<int32_t>(incomplete.size());
+    if (!missing && !lost) return true;
+    std::u16string text;
+    if (missing) {
+        const std::u16string pages = missing == 1 ? u"One page" : CountedPages(missing);
+        text = pages + u" of " + ShownName(ActivePath()) + u" could not be read and will NOT be in the saved file.\n\n";
+    }
+    if (lost) {
+        text +=
+            CountedPages(lost) + u" of " + ShownName(ActivePath()) +
+            u" lost their content with a part of that file, and will be blank or incomplete in the saved one, which "
+            u"will look sound.\n\n";
+    }
+    return Confirm(text + u"Continue and save?", caption, Tone::Warning, Enter::Declines);
 }
 
 // The file holds what the tab shows. It is read anew when the document does not know all of it, or would go on from an
@@ -228,7 +240,7 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
     if (reading == Reading::NotNeeded && !leavesDisk) return true;
     if (ReopenActive(path, password, Accept::Unasked) || reading != Reading::Needed) return true;
     UpdateDirty();  // the next save would be without what was put into the file
-    ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
+    ReportError(u"The document was saved, but the saved file could not be opened again:\n" + ShownPath(path), caption);
     return false;
 }
 
@@ -237,7 +249,7 @@ constexpr int kReplace = 100;
 // Another program has written the file, whether or not the tab shows it.
 void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
     const char16_t* since = SameName(path, ActivePath()) ? u"since it was opened here" : u"in this moment";
-    dialog.Note(FileNameOfPath(path) + u" has been changed by another program " + since +
+    dialog.Note(ShownName(path) + u" has been changed by another program " + since +
                 u".\n\nReplace that version by yours? What the other program wrote will be lost. To keep both, save "
                 u"yours under another name.");
     dialog.Buttons(u"Save As...");
@@ -291,7 +303,7 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
 }
 
 void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
-    dialog.Note(ActiveFileName() +
+    dialog.Note(ShownName(ActivePath()) +
                 u" is read-only and stays as it is.\n\nSave the document with your changes under another name.");
     dialog.Buttons(u"Save As...");
 }
@@ -415,13 +427,13 @@ bool RevertDocument() {
     HeldWork held;
     if (!HasDocument() || !CommitTyping()) return false;
     const std::u16string path = ActivePath();
-    const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
+    const std::u16string question = u"Discard the changes to " + ShownName(path) + u" and reload it from disk?";
     if (IsDocumentDirty() && !Ask(question, u"Revert", Tone::Question, Enter::Declines)) {
         return false;
     }
     held.Forget();  // what was being typed is among the changes
     if (ReopenActive(path, FileOf().password)) return true;
-    Warn(u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", u"Revert");
+    Warn(u"Could not open\n" + ShownPath(path) + u"\n\nYour changes are still in the reader.", u"Revert");
     return false;
 }
 
@@ -496,7 +508,7 @@ bool CopyTab(int32_t tab, const std::function<bool(std::string_view piece)>& wri
     const Handle document = CompleteDocument(tab, error);
     if (!document) return false;
     const Written written =
-        RunOnDocument(u"Copy", u"Copying " + FileNameOfPath(TabAt(tab).path) + u"...", [&](Progress& progress) {
+        RunOnDocument(u"Copy", u"Copying " + ShownName(TabAt(tab).path) + u"...", [&](Progress& progress) {
             const auto goOn = [&](std::string_view piece) { return write(piece) && !progress.Cancelled(); };
             return Serialize(document, OptionsFor(pages, false), goOn, error);
         });

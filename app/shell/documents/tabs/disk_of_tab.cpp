@@ -3,6 +3,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/paths.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/imports.h"
 #include "platform/base/text.h"
 
@@ -11,7 +12,7 @@ namespace rireriredor {
 bool DoesDiskAnswer(const WorkingDocument& working) {
     const DocumentFacts* facts = FindDocumentFacts(working.document);
     if (!facts || !facts->isReadFromDisk) return true;
-    const std::u16string name = FileNameOfPath(base::DecodeUtf8(working.file.path));
+    const std::u16string name = ShownName(base::DecodeUtf8(working.file.path));
     return RunOrLeave(
         u"Waiting", u"The disk of " + name + u" does not answer...",
         [document = working.document](Progress&) { tavro::pdfImportAskDisk(document); }, Appears::WhenItTakesLong);

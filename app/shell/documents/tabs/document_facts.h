@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/api/handles.h"
 
 namespace rireriredor {
@@ -10,6 +12,8 @@ struct DocumentFacts {
     bool hasLockedAttachments = false;  // a rewrite would lose them
     bool isReadFromDisk = false;        // while it is used
     bool catalogPending = true;         // pdfImportCatalog has still to run before the first save
+    // Pages that are blank or incomplete, since a damaged file has lost what they show.
+    std::vector<tavro::Handle> pagesWithLosses{};
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 // Whether the document's file has a password for its permissions beside the one that it was opened with.

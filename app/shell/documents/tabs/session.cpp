@@ -1,7 +1,10 @@
 #include "app/shell/documents/tabs/session.h"
 
 #include <algorithm>
+#include <ctime>
 #include <filesystem>
+#include <memory>
+#include <optional>
 #include <utility>
 
 #include "app/shell/documents/tabs/tabs.h"
@@ -11,20 +14,61 @@
 #include "app/shell/settings/remembered.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
 namespace {
 
 constexpr char16_t kSessionTabs[] = u"SessionTabs", kActiveTab[] = u"SessionActiveTab";
-constexpr char16_t kFilesAway[] = u"SessionFilesAway";  // of earlier sessions, on drives that were not there
+// Of earlier sessions, on drives that were not there: each with the day when it was missed first.
+constexpr char16_t kFilesAway[] = u"SessionFilesAway";
 
-// Not deleted: its folder is missing as well, or is empty as where nothing is mounted.
+struct FileAway {
+    int64_t day;
+    std::u16string path;
+};
+
+int64_t Today() {
+    return std::time(nullptr) / (24 * 60 * 60);
+}
+
+std::vector<FileAway> ReadFilesAway() {
+    std::vector<FileAway> files;
+    for (const std::u16string& kept : ReadSettingStringList(kFilesAway)) {
+        const size_t path = std::min(kept.find(u'/'), kept.size());
+        const std::optional<int64_t> day = base::ParseInteger(base::EncodeUtf8(kept.substr(0, path)));
+        files.push_back({day.value_or(Today()), PathFromSettings(kept.substr(path))});
+    }
+    return files;
+}
+
+void WriteFilesAway(const std::vector<FileAway>& files) {
+    std::vector<std::u16string> kept;
+    for (const auto& [day, path] : files) kept.push_back(base::IntToWide(day) + PathForSettings(path));
+    WriteSettingStringList(kFilesAway, kept);
+}
+
+// Folders of mail programs and of our own go for good.
+bool IsOfTemporaryFolder(const std::string& folder) {
+    std::error_code unknown;
+    std::string above = folder;
+    while (!std::filesystem::exists(above, unknown) && above.size() > 1) above = base::Directory(above);
+    return above == base::SystemTemporaryFolder() || IsMadeByProgram(base::DecodePath(folder));
+}
+
+// Not deleted: its folder is missing as well, or is empty as where nothing is mounted, or its disk does not answer.
 bool IsAway(const std::string& path) {
-    const std::string folder = base::Directory(path);
-    std::error_code missing;
-    return !base::FileExists(path) && (std::filesystem::is_empty(folder, missing) || missing);
+    const auto isAway = std::make_shared<bool>(false);
+    const auto look = [isAway, path] {
+        const std::string folder = base::Directory(path);
+        std::error_code missing;
+        *isAway = !base::FileExists(path) && (std::filesystem::is_empty(folder, missing) || missing) &&
+                  !IsOfTemporaryFolder(folder);
+    };
+    return !base::AskDisk(path, look) || *isAway;
 }
 
 SessionState CurrentSession() {
@@ -57,20 +101,23 @@ void Write(SessionState now) {
 }  // namespace
 
 void RestoreSession() {
+    constexpr int64_t kDaysToComeBack = 90;
     if (ReadSettingDword(kRestoreSessionSetting, 0) == 0 || TabCount() > 0 || IsNoState()) return;
     const int32_t active = ReadSettingDword(kActiveTab, 0);
     uint64_t front = 0;
     int32_t number = 0;
-    std::vector<std::u16string> files = ReadSettingStringList(kSessionTabs), away;
-    for (std::u16string& file : ReadSettingStringList(kFilesAway)) files.push_back(std::move(file));
-    for (const std::u16string& kept : files) {
-        const std::u16string path = PathFromSettings(kept);
-        if (IsAway(base::EncodeUtf8(path))) away.push_back(kept);
-        const bool isOpen = base::FileExists(base::EncodeUtf8(path)) && OpenDocument(path);
+    std::vector<FileAway> files, away;
+    for (const std::u16string& tab : ReadSettingStringList(kSessionTabs))
+        files.push_back({Today(), PathFromSettings(tab)});
+    for (FileAway& file : ReadFilesAway()) files.push_back(std::move(file));
+    for (const FileAway& file : files) {
+        const bool isAway = IsAway(base::EncodeUtf8(file.path));
+        if (isAway && Today() - file.day <= kDaysToComeBack) away.push_back(file);
+        const bool isOpen = !isAway && FileExists(file.path) && OpenDocument(file.path);
         if (isOpen && (number == active || !front)) front = TabSerial();
         ++number;
     }
-    WriteSettingStringList(kFilesAway, away);
+    WriteFilesAway(away);
     const std::vector<TabInfo> tabs = Tabs();
     const auto shown = std::ranges::find(tabs, front, &TabInfo::serial);
     if (shown != tabs.end()) ActivateTab(static_cast<int32_t>(shown - tabs.begin()));

@@ -1,7 +1,6 @@
 #include "app/shell/documents/tabs/tabs.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <utility>
 #include <vector>
 
@@ -21,6 +20,7 @@
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
+#include "app/shell/shown_names.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/title.h"
@@ -40,7 +40,7 @@ void TellOfMissingPages() {
     if (document.working.file.missingPages) {
         damage += u"\n\nA saved copy will not have the others.";
     }
-    Warn(FileNameOfPath(document.path) + u" is damaged: " + damage);
+    Warn(ShownName(document.path) + u" is damaged: " + damage);
 }
 
 std::vector<std::u16string>& FilesToRemember() {
@@ -173,9 +173,8 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
     const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
     timer.Phase("OpenWorking");
     if (result != OpenResult::Opened) {
-        const bool isFolder = std::filesystem::is_directory(base::EncodeUtf8(path));
-        const std::u16string why = isFolder ? u"It is a folder." : WhyNotOpened(result);
-        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + why);
+        if (result != OpenResult::Cancelled)
+            Warn(u"Could not open\n" + ShownPath(path) + u"\n\n" + WhyNotOpened(result));
         return false;
     }
     chrome::ShowBackstage(false);
@@ -265,7 +264,7 @@ bool AskSaveTab(int32_t index) {
     if (index == ActiveTab() && !CommitTyping()) return false;
     if (!TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
-    switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
+    switch (AskOrCancel(u"Save changes to " + ShownName(App().document.path) + u"?")) {
         case Answer::No:
             return true;
         case Answer::Cancel:

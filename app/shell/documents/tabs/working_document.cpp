@@ -1,6 +1,10 @@
 #include "app/shell/documents/tabs/working_document.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <map>
 #include <memory>
 #include <utility>
@@ -8,7 +12,9 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/paths.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/documents.h"
+#include "engine/api/import_losses.h"
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"
 #include "engine/api/pages.h"
@@ -64,7 +70,7 @@ struct Opening {
 using SharedOpening = std::shared_ptr<Opening>;
 
 std::u16string OpeningText(const std::u16string& path) {
-    return u"Opening " + FileNameOfPath(path) + u"...";
+    return u"Opening " + ShownName(path) + u"...";
 }
 
 // Not on the thread of the windows, which may have to wait for a slow disk or a file of a million parts. False when the
@@ -160,6 +166,9 @@ OpenResult ReadStructure(WorkingDocument& record, const std::string& password, D
     DescribeFile(document, password, record.file);
     record.file.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
+    for (const int32_t page : tavro::pdfImportPagesWithLosses(document)) {
+        if (page <= record.pageCount) facts.pagesWithLosses.push_back(tavro::GetPageHandle(document, page));
+    }
     record.hasOutline = tavro::pdfBookmarkCount(document) > 0;
     return OpenResult::Opened;
 }
@@ -213,14 +222,23 @@ std::optional<FirstFile>& TheFirstFile() {
 
 }  // namespace
 
+std::u16string CountedPages(int32_t count) {
+    return base::IntToWide(count) + (count == 1 ? u" page" : u" pages");
+}
+
 std::u16string WhyNotOpened(OpenResult result) {
     switch (result) {
         case OpenResult::Missing:
-            return u"There is no such file, or you are not allowed to read it.";
+            return u"There is no such file.";
+        case OpenResult::IsFolder:
+            return u"It is a folder.";
+        case OpenResult::NotAllowed:
+            return u"You are not allowed to read it.";
+        case OpenResult::Unreachable:
+            return u"Its disk or network folder cannot be reached.";
         case OpenResult::Picture:
             return u"It is a picture. It can become a page of a PDF document: open that, and choose Insert, From File "
-                   u"on "
-                   u"the Edit tab.";
+                   u"on the Edit tab.";
         case OpenResult::NoPages:
             return u"The file has no pages that can be read.";
         case OpenResult::PasswordRefused:
@@ -233,13 +251,32 @@ std::u16string WhyNotOpened(OpenResult result) {
     }
 }
 
+OpenResult LookForFile(const std::string& path) {
+    struct stat status;
+    const bool isThere = stat(path.c_str(), &status) == 0;
+    if (isThere && S_ISDIR(status.st_mode)) return OpenResult::IsFolder;
+    if (isThere && access(path.c_str(), R_OK) == 0) return OpenResult::Opened;
+    switch (errno) {
+        case ENOENT:
+        case ENOTDIR:
+        case ELOOP:
+        case ENAMETOOLONG:
+            return OpenResult::Missing;
+        case EACCES:
+        case EPERM:
+            return OpenResult::NotAllowed;
+        default:
+            return OpenResult::Unreachable;
+    }
+}
+
 void BeginOpening(const std::u16string& path) {
     const SharedOpening opening = NewOpening(path);
     opening->result = OpenResult::NotAPdf;
     const auto read = [opening, path](Progress& progress) {
         WorkingDocument& record = opening->record;
         record.file.version.stamp = base::StampOfFile(record.file.path);
-        if (!base::FileExists(record.file.path)) return;
+        if (LookForFile(record.file.path) != OpenResult::Opened) return;
         if (!record.document || !tavro::pdfCreateNewPDF(record.document, nullptr)) return;
         const int32_t firstMessage = tavro::pdfMessageCount(record.document);
         if (tavro::OpenImportFile(record.document, path.c_str(), 0, nullptr) != 0) return;
@@ -251,14 +288,19 @@ void BeginOpening(const std::u16string& path) {
 
 std::u16string DamageOf(const WorkingDocument& record) {
     const int32_t found = tavro::pdfPageCount(record.document), missing = record.file.missingPages;
+    const DocumentFacts* facts = FindDocumentFacts(record.document);
+    const auto lost = facts ? static_cast<int32_t>(facts->pagesWithLosses.size()) : 0, whole = found - lost;
+    const std::u16string losses =
+        lost ? u" " + CountedPages(lost) + (lost == 1 ? u" is" : u" are") + u" blank or incomplete." : u"";
     if (missing) {
-        return u"it says it has " + base::IntToWide(found + missing) + u" pages, but only " + base::IntToWide(found) +
-               u" can be read.";
+        return u"it says it has " + CountedPages(found + missing) + u", but only " + base::IntToWide(whole) +
+               u" can be read." + losses;
     }
-    if (!record.file.isCutOff) return {};
-    return u"a part of the file is missing, perhaps because it was not copied or downloaded to its end. " +
-           base::IntToWide(found) + (found == 1 ? u" page" : u" pages") +
-           u" can be read, and there may have been more.";
+    if (record.file.isCutOff) {
+        return u"a part of the file is missing, perhaps because it was not copied or downloaded to its end. " +
+               CountedPages(whole) + u" can be read, and there may have been more." + losses;
+    }
+    return lost ? u"parts of its pages are missing." + losses : u"";
 }
 
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
@@ -273,8 +315,12 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
     const SharedOpening opening = NewOpening(path);
     WorkingDocument& opened = opening->record;
     opened.singlePage = singlePage;
-    opened.file.version.stamp = base::StampOfFile(opened.file.path);
-    if (!bytes && !base::FileExists(opened.file.path)) return OpenResult::Missing;
+    const bool isAnswered = RunAside(path, [opening, isFile = !bytes](Progress&) {
+        opening->record.file.version.stamp = base::StampOfFile(opening->record.file.path);
+        if (isFile) opening->result = LookForFile(opening->record.file.path);
+    });
+    if (!isAnswered) return OpenResult::Cancelled;
+    if (opening->result != OpenResult::Opened) return opening->result;
     const OpenResult result =
         opened.document ? Fill(opening, path, bytes, std::move(password), accept) : OpenResult::NotAPdf;
     return result == OpenResult::Opened ? HandOver(*opening, record) : result;

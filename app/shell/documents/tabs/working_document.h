@@ -29,6 +29,9 @@ struct WorkingDocument {
 enum class OpenResult {
     Opened,
     Missing,
+    IsFolder,
+    NotAllowed,
+    Unreachable,
     NotAPdf,
     Picture,
     NoPages,
@@ -38,9 +41,12 @@ enum class OpenResult {
     Cancelled
 };
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
+// Whether there is a file that can be read; Opened when there is. Its disk may take its time.
+OpenResult LookForFile(const std::string& path);
 // What is missing of the file behind an opened document: the end of a sentence that says it is damaged. Nothing of
 // most.
 std::u16string DamageOf(const WorkingDocument& record);
+std::u16string CountedPages(int32_t count);  // "1 page", "2 pages"
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
 // names it. Asks the password hook for an encrypted file that `password` does not open. Shows how far it is when it

@@ -1,0 +1,75 @@
+#include "engine/writer/edited_marks.h"
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/content/reading/text_interpreter.h"
+#include "engine/document/pages/page_content.h"
+#include "engine/document/records/catalog_records.h"
+#include "engine/document/source/import_source.h"
+
+namespace tavro {
+namespace {
+
+using ShownByMark = std::map<int32_t, std::u16string>;  // by the MCID
+
+int32_t MarkOf(const PageContent& page, const PsrOp& op) {
+    if (op.mcid >= 0 || op.operands.size() < 2 || !op.operands[1].IsText()) return op.mcid;
+    const IPtr<IPdfDict> lists = page.source.ResolveKeyDict(page.resources, "Properties");
+    const std::string name(op.operands[1].Text());
+    return static_cast<int32_t>(page.source.IntKey(page.source.ResolveKeyDict(lists, name.c_str()), "MCID", -1));
+}
+
+// The words that stand in each mark, and a sign for each picture.
+ShownByMark ReadMarks(const PageContent& page, ObjectCache& cache) {
+    constexpr char16_t kPicture = 0xFFFC;
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(page.content);
+    std::vector<int32_t> open = {-1}, marks;
+    ShownByMark shown;
+    for (const PsrOp& op : content->ops) {
+        if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) {
+            const int32_t mark = MarkOf(page, op);
+            open.push_back(mark >= 0 ? mark : open.back());
+        } else if (op.op == PsrOperator::EndMarked && open.size() > 1) {
+            open.pop_back();
+        } else if (op.op == PsrOperator::XObject || op.op == PsrOperator::InlineImage) {
+            shown[open.back()] += kPicture;
+        }
+        marks.push_back(open.back());
+    }
+    const std::shared_ptr<const PageText> text = CollectTextRuns(page, content, cache);
+    for (const TextRun& run : text->runs) {
+        if (run.opIndex >= 0) shown[marks[static_cast<size_t>(run.opIndex)]] += run.text;
+    }
+    shown.erase(-1);
+    return shown;
+}
+
+}  // namespace
+
+EditedMarks FindEditedMarks(const TTavroPdfDoc& doc, const PageChoice& pages) {
+    EditedMarks edited;
+    for (const PagePlaceholder& placeholder : PagePlaceholders(doc)) {
+        const int32_t index = doc.PageOfSource(placeholder.page);
+        const TTavroPdfPage* page = pages.Has(index) ? doc.PageAt(index) : nullptr;
+        const std::shared_ptr<ImportSource>& primary = doc.import->primary;
+        if (!page || page->contentPending || !primary || primary->id != placeholder.page.source) continue;
+        PageContent before, now;
+        if (!IsInStructure(doc, *page) || !ReadPageContent(*primary->parser, placeholder.page.index, before) ||
+            !PageContentOf(doc, index, now) || before.content == now.content) {
+            continue;
+        }
+        const ShownByMark shown = ReadMarks(now, doc.cache);
+        for (const auto& [mark, text] : ReadMarks(before, doc.cache)) {
+            const auto found = shown.find(mark);
+            if (found == shown.end() || found->second != text) {
+                edited[static_cast<int32_t>(placeholder.objectNumber)].insert(mark);
+            }
+        }
+    }
+    return edited;
+}
+
+}  // namespace tavro

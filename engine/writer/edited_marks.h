@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/document/document.h"
+#include "engine/document/pages/page_choice.h"
+#include "engine/document/structure.h"
+
+namespace tavro {
+
+// Marked content that shows other words or pictures than in the opened file, or none any more.
+EditedMarks FindEditedMarks(const TTavroPdfDoc& doc, const PageChoice& pages);
+
+}  // namespace tavro

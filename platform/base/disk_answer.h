@@ -1,0 +1,29 @@
+#pragma once
+
+#include <sys/stat.h>
+
+#include <functional>
+#include <string>
+
+namespace base {
+
+// What the system says about a path.
+struct DiskAnswer {
+    int error = 0;  // as errno has it; ETIMEDOUT when the disk did not answer
+    struct stat status {};
+
+    bool IsFile() const { return !error && !S_ISDIR(status.st_mode); }
+    bool IsFolder() const { return !error && S_ISDIR(status.st_mode); }
+    // Whether both are one file on disk; false when one of them is not known.
+    bool IsSameAs(const DiskAnswer& other) const {
+        return !error && !other.error && status.st_dev == other.status.st_dev && status.st_ino == other.status.st_ino;
+    }
+};
+
+// For a thread that must not wait. The disk of a share that is gone may never answer: then a second is over, and until
+// that disk has come back nothing more is asked there.
+DiskAnswer AskDisk(const std::string& path);
+// The same for a longer question about that path. It owns all that it touches. False when no answer came.
+bool AskDisk(const std::string& path, std::function<void()> question);
+
+}  // namespace base
