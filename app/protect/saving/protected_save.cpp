@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/protect/saving/spoiled_signatures.h"
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/agreed_replacement.h"
@@ -51,14 +52,19 @@ TSigning SigningFor(const SignatureSettings& signature) {
             .field = signature.field ? signature.field : kNewInvisibleField};
 }
 
-// Giving up a server that does not answer is a failure like its own: the next save offers to do without it.
-Written WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
-                    const TSaveOptions& options, std::u16string& error) {
+TSigning SigningOf(const Protection& protection) {
     TSigning signing;
     for (const SignatureSettings& signature : protection.signatures) {
         signing.certificatePath.empty() ? void(signing = SigningFor(signature))
                                         : signing.later.push_back(SigningFor(signature));
     }
+    return signing;
+}
+
+// Giving up a server that does not answer is a failure like its own: the next save offers to do without it.
+Written WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
+                    const TSaveOptions& options, std::u16string& error) {
+    TSigning signing = SigningOf(protection);
     signing.isOnlySigned = IsPossible(CanAppend(document, protection));
     signing.timeStampServer = base::EncodeUtf8(protection.timeStampServer);
     bool mayReplace = true;
@@ -116,6 +122,19 @@ std::u16string LossOfSignatures(Handle document, const Protection& protection, U
     return text;
 }
 
+// What others will be told of the signatures that stay valid. The box of a copy is there only while it is looked at.
+bool ConfirmChangesToldOf(Handle document, Protection protection, UpdateAnswer answer, const char16_t* title,
+                          const SignaturePlacement* placement = nullptr) {
+    if (!IsPossible(answer) || pdfImportSignatureCount(document) < 1) return true;
+    std::optional<SpoiledSignatures> spoiled;
+    {
+        std::optional<FieldOfCopy> field;
+        if (placement) protection.signatures.back().field = field.emplace(*placement).Number();
+        spoiled = FindSpoiledSignatures(document, SigningOf(protection));
+    }
+    return spoiled && ConfirmSpoiledSignatures(*spoiled, title);
+}
+
 // Whether the signatures are still to be had from the active document's file.
 std::u16string WhoKeepsSignatures() {
     return IsActiveFileUnchanged() ? u"The file " + ActiveFileName() + u" keeps them."
@@ -138,12 +157,13 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
                                   : WriteCopy(document, path, options, &error);
 }
 
-bool ConfirmCopy(Handle document, const Protection& protection) {
+bool ConfirmCopy(Handle document, const Protection& protection, const SignaturePlacement* placement) {
     const char16_t* const title = u"Save Copy";
     const UpdateAnswer answer = CanAppend(document, protection);
     const std::u16string loss = LossOfSignatures(document, protection, answer);
     if (!loss.empty()) return Confirm(loss + u"\n\n" + WhoKeepsSignatures() + u"\n\nWrite the copy?", title);
-    return answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments(title);
+    return (answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments(title)) &&
+           ConfirmChangesToldOf(document, protection, answer, title, placement);
 }
 
 bool DeclinesSave(Handle document, const std::u16string& target) {
@@ -162,6 +182,7 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
         warning += kEncryptedNote;
     }
     if (warning.empty()) {
+        if (!ConfirmChangesToldOf(document, protection, answer, u"Save")) return true;
         if (answer != UpdateAnswer::ChangesSignedComments || ActiveLosses().signedComments == target) return false;
         if (!ConfirmOtherComments(u"Save")) return true;
         ActiveLosses().signedComments = target;

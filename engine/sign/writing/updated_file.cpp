@@ -102,12 +102,15 @@ std::shared_ptr<PreparedUpdate> TakeUpdate(TTavroPdfDoc& doc) {
     return std::make_shared<PreparedUpdate>(doc);
 }
 
-void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
+void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, bool isTrial) {
     if (!CanTakeUpdate(doc, {.keepsProtection = true})) throw StreamError("An update cannot hold all changes");
     const std::shared_ptr<PreparedUpdate> prepared = TakeUpdate(doc);
     CopyOpenedFile(doc, out, prepared->update.BaseLength());
     prepared->update.Write(out);
     out->Flush();
+    if (!isTrial) return;
+    prepared->edition = doc.lock.Edits() + 1;  // when the caller has left the document
+    doc.signing->update = prepared;
 }
 
 void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, int64_t length) {

@@ -296,7 +296,7 @@ TEST_F(Validation, WhatItWillSayIsKnownBeforeAFileIsWritten) {
         TSigning signing = By("bob");
         signing.field = pdfAddSignatureField(source.document, "Bob", 0, x, 80, 110, 50);
         pdfCloseOpenPage(source.document);
-        const std::vector<SpoiledSignature> spoiled = pdfFindSpoiledSignatures(source.document, nullptr, &signing);
+        const std::vector<SpoiledSignature> spoiled = pdfFindSpoiledSignatures(source.document, signing);
         Sign(source, "twice.pdf", signing);
         const SignatureCheckResult first = Verify("twice.pdf").at(0);
         EXPECT_EQ(first.modifiedSince, x == 0);
