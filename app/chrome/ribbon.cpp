@@ -179,7 +179,23 @@ bool Ribbon::State::Change(RibbonSpot& state, RibbonSpot to) {
     Invalidate(state);
     state = to;
     Invalidate(state);
+    if (&state == &focused) TellFocus();
     return true;
+}
+
+void Ribbon::State::TellFocus() const {
+    const RECT* rect = RectOf(focused);
+    if (!rect) return SetPaintedFocus(main, nullptr);
+    const bool isTab = focused.part == RibbonPart::Tab;
+    const RibbonButton* button = ButtonOf(focused);
+    std::u16string name = isTab ? base::DecodeUtf8(RibbonTabs()[static_cast<size_t>(focused.index)])
+                          : focused.part == RibbonPart::File ? u"File"
+                                                             : TipOf(focused);
+    name = name.substr(0, name.find(u'\n'));
+    const PAINTEDCONTROL control{-1 - (static_cast<int>(focused.part) << 16) - focused.index, name.c_str(),
+                                 isTab ? PaintedRole::Tab : PaintedRole::Button,
+                                 isTab ? focused.index == tab : button && host->IsChecked(button->command), *rect};
+    SetPaintedFocus(main, &control);
 }
 
 bool Ribbon::State::Hover(RibbonSpot spot) {
@@ -440,7 +456,7 @@ bool Ribbon::OnLButtonDown(int x, int y) {
     if (y >= Height()) return false;
     s.Change(s.focused, {});
     if (PtInRect(&s.searchBox.Frame(), {x, y})) {
-        SetFocus(searchBox);
+        s.searchBox.FocusAndSelect();
         return true;
     }
     const RibbonSpot spot = s.SpotAt(x, y);
@@ -533,6 +549,10 @@ bool Ribbon::OnKey(int key) {
             s.Change(s.focused, {});
             return false;
     }
+}
+
+bool Ribbon::HasKeys() const {
+    return state_->focused.part != RibbonPart::None;
 }
 
 void Ribbon::ShowMoreMenu() {

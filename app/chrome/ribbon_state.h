@@ -117,6 +117,8 @@ struct Ribbon::State {
 
     // ---- Keyboard
 
+    void TellFocus() const;  // to screen readers
+
     void MoveFocus(int step);
 
     // Moves the focus to the nearest button in the row above or below.

@@ -2,14 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numbers>
 
 #include "app/forms/active_form.h"
+#include "app/forms/active_script_host.h"
 #include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
+#include "app/forms/notice.h"
 #include "app/shell/dialogs/in_place_editor.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::forms {
 namespace {
@@ -26,7 +31,10 @@ struct FieldEditor {
     std::optional<InPlaceEditor::Result> committed;  // last, since it opened
     bool isChanged = false;
     std::u16string typed;  // so far
+    bool isFull = false;   // the field must not scroll, and something was left out
     int fontPixels = 0;
+    std::shared_ptr<std::optional<std::u16string>> refused;  // for HoldWith: what could not be committed
+    bool isSetAside = false;
 } editor;
 
 const FormField* Field() {
@@ -34,7 +42,7 @@ const FormField* Field() {
     return model ? FindField(*model, editor.number) : nullptr;
 }
 
-// The editor's rectangle; nothing when too little of the widget is visible.
+// The editor's rectangle; nothing when too little of the widget is visible. It waits out of sight then.
 std::optional<RECT> EditorRect(const FormField& field) {
     std::optional<RECT> rect = FieldWindowRect(field);
     const RECT area = DocumentArea();
@@ -53,7 +61,8 @@ InPlaceEditor::Font FieldFont(const FormField& field) {
     const double size = field.fontSize > 0 ? field.fontSize
                         : hasLines         ? 12
                                            : std::clamp((height - 4) * 0.72, 4.0, 40.0);
-    const double pixels = size * ClientMapping(field.page)->UserToView().MeanScale();
+    const std::optional<PageMapping> mapping = ClientMapping(field.page);
+    const double pixels = size * (mapping ? mapping->UserToView().MeanScale() : ViewZoom());
     return {.pixels = static_cast<int>(std::lround(std::clamp<double>(pixels, kLeastPixels, kMostPixels)))};
 }
 
@@ -92,6 +101,11 @@ bool CommitFieldEditor(const InPlaceEditor::Result& content) {
     if (refusal.empty()) return true;
     editor.committed = before;
     editor.isChanged = true;
+    if (editor.isSetAside && editor.refused) {
+        *editor.refused = content.text;
+        KeepHalfTyped();
+        return true;
+    }
     Warn(refusal, kFormFieldTitle);
     return false;
 }
@@ -121,19 +135,30 @@ void CommitChoice(const InPlaceEditor::Result& content) {
     editor.isChanged = false;
 }
 
-// Tells the field's script what has been typed since the last time. What it refuses is taken back.
-void PassKeystrokeOn(const std::u16string& text) {
-    const std::u16string before = std::exchange(editor.typed, text);
+// What has come in place of the characters from `start` to `end`.
+struct Change {
+    std::u16string text;
+    size_t start = 0, end = 0;
+};
+Change ChangeOf(const std::u16string& before, const std::u16string& text) {
     const size_t shorter = std::min(before.size(), text.size());
     size_t start = 0, rest = 0;
     while (start < shorter && before[start] == text[start]) ++start;
     while (rest < shorter - start && before[before.size() - rest - 1] == text[text.size() - rest - 1]) ++rest;
-    const FieldScripts::Keystroke keystroke{before, text.substr(start, text.size() - rest - start), start,
-                                            before.size() - rest};
+    return {text.substr(start, text.size() - rest - start), start, before.size() - rest};
+}
+
+// Tells the field's script what has been typed since the last time. What it refuses is taken back.
+void PassKeystrokeOn(const std::u16string& text) {
+    const std::u16string before = std::exchange(editor.typed, text);
+    const auto [typed, start, end] = ChangeOf(before, text);
+    const FieldScripts::Keystroke keystroke{before, typed, start, end};
 
     const FormField* field = Field();
-    FieldScripts scripts(*KnownFormModel());
+    std::optional<ActiveScriptHost> host(std::in_place);
+    FieldScripts scripts(*KnownFormModel(), *host);
     const FieldScripts::KeystrokeAnswer answer = scripts.Type(*field, keystroke);
+    host.reset();
     const std::u16string change = answer.isTaken ? answer.change : before.substr(start, keystroke.end - start);
     if (change != keystroke.change) {
         editor.typed = before.substr(0, start) + change + before.substr(keystroke.end);
@@ -146,14 +171,54 @@ void PassKeystrokeOn(const std::u16string& text) {
     if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
 }
 
-void OnChange(const InPlaceEditor::Result& content) {
-    editor.isChanged = IsNew(content);
+void TellThatFull() {
     const FormField* field = Field();
     if (!field) return;
+    const bool hasLimit = field->maxLength > 0 && !(field->flags & tavro::kFieldFlagDoNotScroll);
+    const std::u16string limit = u"This field takes " + base::IntToWide(field->maxLength) + u" characters";
+    ShowNotice((hasLimit ? limit : u"This field is full") + u". The rest was left out.", field->number);
+}
+
+// A field that must not scroll takes what its box shows. Of what was just typed or pasted, the rest goes again.
+std::u16string WhatFits(const FormField& field, const std::u16string& text) {
+    const std::u16string& before = editor.typed;
+    const auto fits = [&](const std::u16string& all) { return DoesFitItsBoxes(*KnownFormModel(), field, all); };
+    const bool mayScroll = field.type != tavro::kFieldText || !(field.flags & tavro::kFieldFlagDoNotScroll);
+    if (text.size() < before.size()) editor.isFull = false;
+    if (mayScroll || text.size() <= before.size() || (!editor.isFull && fits(text))) return text;
+    const Change change = ChangeOf(before, text);
+    const auto with = [&](size_t count) {
+        return text.substr(0, change.start + count) + text.substr(change.start + change.text.size());
+    };
+    // A narrower letter may still fit, but not behind one that is missing.
+    size_t least = 0, most = std::exchange(editor.isFull, true) ? 0 : change.text.size();
+    while (least + 1 < most) {
+        const size_t middle = (least + most) / 2;
+        (fits(with(middle)) ? least : most) = middle;
+    }
+    const bool isHalf = least > 0 && (change.text[least - 1] & 0xFC00) == 0xD800;
+    const std::u16string kept = with(isHalf ? least - 1 : least);
+    editor.control.SetContent(kept, {}, change.start + least);
+    TellThatFull();
+    return kept;
+}
+
+void OnChange(const InPlaceEditor::Result& changed) {
+    InPlaceEditor::Result content = changed;
+    const FormField* field = Field();
+    if (field && content.chosen.empty()) content.text = WhatFits(*field, content.text);
+    editor.isChanged = IsNew(content);
+    if (!field) return;
+    if (!EditorRect(*field)) {  // nobody types blindly
+        BringIntoView(field->page, field->rect);
+        RunLater(RepositionFieldEditor);
+    }
     if (field->type == tavro::kFieldListBox || !content.chosen.empty()) {
         editor.control.StayOpenFor([&] { CommitChoice(content); });
     } else if (content.text != editor.typed && FieldScripts::HearsKeystrokes(*KnownFormModel(), *field)) {
         editor.control.StayOpenFor([&] { PassKeystrokeOn(content.text); });
+    } else {
+        editor.typed = content.text;
     }
 }
 
@@ -178,7 +243,9 @@ void OnClose(const InPlaceEditor::Result& content) {
 // Whether the page shows the widget's text upright.
 bool IsUpright(const FormField& field) {
     const double turn = field.rotation * std::numbers::pi / 180;
-    const tavro::Point line = ClientMapping(field.page)->UserToView().ApplyVector({std::cos(turn), std::sin(turn)});
+    const std::optional<PageMapping> mapping = ClientMapping(field.page);
+    if (!mapping) return false;
+    const tavro::Point line = mapping->UserToView().ApplyVector({std::cos(turn), std::sin(turn)});
     return line.x > std::abs(line.y);
 }
 
@@ -198,12 +265,11 @@ void PlaceRows(const FormField& field, InPlaceEditor::Request& request) {
 }  // namespace
 
 void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
-    const std::optional<RECT> rect = EditorRect(field);
-    if (!rect || !EndFieldEdit()) return;
+    if (!EndFieldEdit()) return;
     InPlaceEditor::Request request;
     request.kind = KindOf(field);
     request.name = field.SpokenName();
-    request.box = *rect;
+    request.box = EditorRect(field).value_or(RECT());
     request.area = DocumentArea();
     request.id = field.type == tavro::kFieldText ? kEditId : field.type == tavro::kFieldComboBox ? kComboId : kListId;
     for (const tavro::TFieldOption& option : field.options) request.items.push_back(option.displayText);
@@ -219,13 +285,14 @@ void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     request.click = click;
     if (field.type == tavro::kFieldListBox) PlaceRows(field, request);
     request.onChange = OnChange;
+    request.onFull = TellThatFull;
     request.accept = CommitFieldEditor;
     request.onClose = OnClose;
 
     editor.number = field.number;
     editor.document = DocumentSerial();
     editor.committed.reset();
-    editor.isChanged = false;
+    editor.isChanged = editor.isFull = false;
     editor.typed = request.text;
     editor.fontPixels = request.font.pixels;
     editor.control.Open(std::move(request));
@@ -253,6 +320,12 @@ bool EndFieldEdit() {
     return editor.control.Commit();
 }
 
+void SetFieldEditAside() {
+    editor.isSetAside = true;
+    EndFieldEdit();
+    editor.isSetAside = false;
+}
+
 void CloseFieldEditor() {
     editor.number = 0;
     editor.control.Cancel();
@@ -264,8 +337,9 @@ std::function<void()> HoldPlaceInForm() {
     if (!field) return nullptr;
     std::optional<InPlaceEditor::Selection> selected;
     if (EditedField()) selected = editor.control.Selected();
+    const auto refused = editor.refused = std::make_shared<std::optional<std::u16string>>();
     // A file that was opened anew numbers its fields anew.
-    return [selected, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
+    return [selected, refused, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
         FormModel* now = EditedField() ? nullptr : EnsureFormModel();
         if (!now) return;
         const auto isHeld = [&](const FormField& each) {
@@ -280,6 +354,10 @@ std::function<void()> HoldPlaceInForm() {
         if (!isInHand) LeaveField();
         if (!selected) return InvalidateDocumentArea();
         OpenFieldEditor(*again);
+        if (EditedField() && *refused) {
+            editor.control.SetContent(**refused, {}, 0);
+            editor.isChanged = true;
+        }
         if (EditedField()) editor.control.Select(*selected);
     };
 }
@@ -288,16 +366,7 @@ void RepositionFieldEditor() {
     if (!editor.control.IsOpen()) return;
     const FormField* field = Field();
     if (!field) return CloseFieldEditor();
-    const std::optional<RECT> rect = EditorRect(*field);
-    if (!rect) {
-        // A refused value is shown again, or its message would come back with every tick.
-        const int32_t page = field->page;
-        const double top = field->rect.y1;
-        if (!EndFieldEdit()) GoToPlace(page, top);
-        if (editor.control.IsOpen() && Field() && !EditorRect(*Field())) CloseFieldEditor();
-        return;
-    }
-    editor.control.Move(*rect, DocumentArea());
+    editor.control.Move(EditorRect(*field).value_or(RECT()), DocumentArea());
     const InPlaceEditor::Font font = FieldFont(*field);
     if (std::exchange(editor.fontPixels, font.pixels) != font.pixels) {
         editor.control.SetLook(font, RGB(0, 0, 0), RGB(255, 255, 255));

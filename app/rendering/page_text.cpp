@@ -23,8 +23,8 @@ tavro::PsrFindResult NewResult() {
 
 struct SelectionCache {
     tavro::Handle document = nullptr;
-    std::map<int32_t, TextPiece> wholePages;
-    std::map<int32_t, PageText> ends;  // the pages that a selection begins and ends on
+    std::map<int32_t, TextPiece> wholePages, draggedPages;  // the latter without what comments and fields show
+    std::map<int32_t, PageText> ends;                       // the pages that a selection begins and ends on
 
     const TextPiece& WholePage(int32_t page) {
         const auto [piece, isNew] = wholePages.try_emplace(page);
@@ -32,11 +32,17 @@ struct SelectionCache {
         return piece->second;
     }
 
+    const TextPiece& DraggedPage(int32_t page) {
+        const auto [piece, isNew] = draggedPages.try_emplace(page);
+        if (isNew) piece->second = PageText(document, page).RunningText();
+        return piece->second;
+    }
+
     TextPiece PartOf(int32_t page, const PagePoint& start, const PagePoint& end) {
         const auto isOnPage = [&](const PagePoint& point) {
             return point.page == page && std::abs(point.x) < kBeyondPage && std::abs(point.y) < kBeyondPage;
         };
-        if (!isOnPage(start) && !isOnPage(end)) return WholePage(page);
+        if (!isOnPage(start) && !isOnPage(end)) return start.page < end.page ? DraggedPage(page) : WholePage(page);
         std::erase_if(ends, [&](const auto& known) { return known.first != start.page && known.first != end.page; });
         const float from[] = {start.x, start.y}, to[] = {end.x, end.y};
         const PageText& text = ends.try_emplace(page, document, page).first->second;
@@ -48,6 +54,7 @@ SelectionCache& CacheFor(tavro::Handle document) {
     static SelectionCache cache;
     if (cache.document != document) {
         cache.wholePages.clear();
+        cache.draggedPages.clear();
         cache.ends.clear();
         cache.document = document;
     }
@@ -90,6 +97,11 @@ TextPiece PageText::PieceOf(const tavro::PsrFindResult& match) const {
 TextPiece PageText::Between(const float* from, const float* to) const {
     tavro::PsrFindResult match = NewResult();
     return loaded_ && tavro::pdfPSRSelectText(context_, from, to, &match) ? PieceOf(match) : TextPiece();
+}
+
+TextPiece PageText::RunningText() const {
+    tavro::PsrFindResult match = NewResult();
+    return loaded_ && tavro::pdfPSRSelectText(context_, nullptr, nullptr, &match, true) ? PieceOf(match) : TextPiece();
 }
 
 std::vector<TextPiece> PageText::FindAll(const std::u16string& text, bool matchCase) const {

@@ -30,8 +30,10 @@ class PageText {
     PageText(const PageText&) = delete;
     PageText& operator=(const PageText&) = delete;
 
-    // Between two points, each x and y. Null is the beginning and the end of the page.
+    // What a drag takes between two points, each x and y. Null is the beginning and the end of the page; without any
+    // point that is all that the page shows, with comments and fields.
     TextPiece Between(const float* from, const float* to) const;
+    TextPiece RunningText() const;  // what a drag takes of a page that it goes over as a whole
     std::vector<TextPiece> FindAll(const std::u16string& text, bool matchCase) const;
     std::vector<tavro::TTextQuad> LineQuads() const;  // all its lines, each with its direction
     // The whole text, with a blank line before what stands apart: headings, captions, notes, running titles.

@@ -226,6 +226,7 @@ AppearanceText::AppearanceText(const TextFonts& fonts, const std::string& font, 
     const bool isPlain = !NeedsFontRules(text), mustEmbed = fonts.doc && fonts.doc->conformance->ConformanceLevel >= 0;
     const bool mayUseOwn = own && ShowsEverywhere(*own) && (own->Description().program || !mustEmbed);
     if (isPlain && mayUseOwn && TryFont(object, *own, text)) return;
+    if (isPlain && mayUseOwn && font == fonts.kept && TryMost(object, *own, text)) return;
 
     const Face face = NearestFace(own ? own->BaseName() : font);
     if (!own && !face.isExact) documentFont_ = AddFontByFamily(FontDocument(), font, false, false);
@@ -297,8 +298,51 @@ bool AppearanceText::TryFont(const IPtr<IPdfObj>& object, const PageFont& font, 
     return true;
 }
 
-bool AppearanceText::Serves(const PageFont& font, std::u16string_view text) {
-    return font.Description().program && ShowsEverywhere(font) && !NeedsFontRules(text) && CodesIn(font, text);
+bool AppearanceText::TryMost(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text) {
+    std::u16string others;
+    for (const char32_t character : DifferentCharacters(text)) {
+        std::u16string units;
+        base::AppendCodePoint(units, character);
+        if (std::optional<Codes> codes = CodesIn(font, units)) {
+            codes_.merge(*codes);
+        } else {
+            others += units;
+        }
+    }
+    TextFonts fonts = fonts_;
+    fonts.kept.clear();
+    others_ = std::make_unique<AppearanceText>(fonts, NearestFace(font.BaseName()).StandardName(), others);
+    others_->ShareResources(*this);
+    font_ = object;
+    return true;
+}
+
+bool AppearanceText::ServesMost(const PageFont& font, std::u16string_view text) {
+    if (!font.Description().program || !ShowsEverywhere(font) || NeedsFontRules(text)) return false;
+    size_t own = 0, all = 0;
+    for (const char32_t character : DifferentCharacters(text)) {
+        std::u16string units;
+        base::AppendCodePoint(units, character);
+        if (character == U' ') continue;
+        ++all;
+        own += CodesIn(font, units).has_value();
+    }
+    return 2 * own >= all;
+}
+
+void AppearanceText::ShareResources(const AppearanceText& other) {
+    shownFonts_ = other.shownFonts_;
+    if (others_) others_->ShareResources(other);
+}
+
+std::u16string_view AppearanceText::FirstStretch(std::u16string_view line, bool& isOwn) const {
+    size_t end = 0;
+    for (size_t next = 0; next < line.size(); end = next) {
+        const bool has = codes_.contains(Shown(base::NextCodePoint(line, next)));
+        if (end == 0) isOwn = has;
+        if (has != isOwn) break;
+    }
+    return line.substr(0, end);
 }
 
 bool AppearanceText::TryStandardFont(const std::string& baseFont, std::u16string_view text) {
@@ -328,6 +372,15 @@ double AppearanceText::WidthByWords(std::u16string_view line) {
 double AppearanceText::Width(std::u16string_view line, double size) {
     if (!font_) return WidthByWords(line) * size;
     double width = 0;
+    for (bool isOwn = true; others_ && !line.empty();) {
+        const std::u16string_view stretch = FirstStretch(line, isOwn);
+        if (isOwn) {
+            for (size_t place = 0; place < stretch.size();) width += CodeOf(base::NextCodePoint(stretch, place)).width;
+        } else {
+            width += others_->Width(stretch, 1);
+        }
+        line.remove_prefix(stretch.size());
+    }
     for (size_t place = 0; place < line.size();) width += CodeOf(base::NextCodePoint(line, place)).width;
     return width * size;
 }
@@ -340,6 +393,20 @@ std::vector<TextLine> AppearanceText::Wrap(std::u16string_view text, double size
 void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line, double size, double x, double y,
                           double wordSpacing, std::span<const uint8_t> levels) {
     if (line.empty() || !(size > 0)) return;
+    bool isOwn = true;
+    if (const std::u16string_view first = others_ ? FirstStretch(line, isOwn) : line; !isOwn || first != line) {
+        if (isOwn) {
+            Show(content, first, size, x, y, wordSpacing);
+        } else {
+            others_->strokesBold_ = strokesBold_;
+            others_->SetLetterSpacing(charSpacing_, horizontalScale_);
+            others_->Show(content, first, size, x, y, wordSpacing);
+        }
+        double spacing = wordSpacing * static_cast<double>(std::ranges::count(first, u' '));
+        for (size_t place = 0; place < first.size(); spacing += charSpacing_) base::NextCodePoint(first, place);
+        const double behind = x + horizontalScale_ * (Width(first, size) + spacing);
+        return Show(content, line.substr(first.size()), size, behind, y, wordSpacing);
+    }
     const std::string afterBlank =
         wordSpacing == 0 ? "" : "> " + FormatRealDecimals(-1000 * wordSpacing / size, 2) + " <";
     const auto setFont = [&](std::string name, const IPtr<IPdfObj>& font) {
@@ -402,7 +469,9 @@ void AppearanceText::SetLetterSpacing(double charSpacing, double horizontalScale
 
 std::u16string AppearanceText::MissingFrom(std::u16string_view text) {
     std::u16string missing;
-    if (font_) return missing;
+    if (others_)
+        std::ranges::copy_if(text, std::back_inserter(missing), [&](char16_t c) { return !codes_.contains(c); });
+    if (font_) return others_ ? others_->MissingFrom(missing) : missing;
     TTavroPdfDoc& doc = FontDocument();
     for (const char32_t character : DifferentCharacters(text)) {
         // Joiners, variation selectors and skin tones change the letter before them.

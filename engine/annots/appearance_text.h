@@ -41,6 +41,7 @@ struct TextFonts {
 
     ObjectSource source;
     IPtr<IPdfDict> ofForm;  // the fonts of its /DR
+    std::string kept;       // the one among them that text goes on in: only the letters that it lacks leave it
     ObjectCache* cache;     // null: nothing is remembered
     TTavroPdfDoc* doc = nullptr;
 };
@@ -64,8 +65,8 @@ class AppearanceText {
     // colours.
     static AppearanceText InStyle(const TextFonts& fonts, const std::string& font, std::u16string_view text, bool bold,
                                   bool italic);
-    // Whether a font of the file can show a text by itself.
-    static bool Serves(const PageFont& font, std::u16string_view text);
+    // Whether a font of the file can show most letters of a text by itself.
+    static bool ServesMost(const PageFont& font, std::u16string_view text);
 
     double Width(std::u16string_view line, double size);
     std::vector<TextLine> Wrap(std::u16string_view text, double size, double width, size_t mostLines = SIZE_MAX);
@@ -76,7 +77,7 @@ class AppearanceText {
     // What the caller's operators do to the letters that are shown: Tc, and Tz as a factor.
     void SetLetterSpacing(double charSpacing, double horizontalScale);
     // Both then give the fonts that either has shown.
-    void ShareResources(const AppearanceText& other) { shownFonts_ = other.shownFonts_; }
+    void ShareResources(const AppearanceText& other);
     // The characters that no installed font draws.
     std::u16string MissingFrom(std::u16string_view text);
     // A resource dictionary with the fonts of what has been shown.
@@ -90,6 +91,9 @@ class AppearanceText {
     using Codes = std::unordered_map<char32_t, Code>;
     static std::optional<Codes> CodesIn(const PageFont& font, std::u16string_view text);  // nothing when one is missing
     bool TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text);
+    bool TryMost(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text);
+    // The beginning of a line that `font_` has, or lacks, as a whole.
+    std::u16string_view FirstStretch(std::u16string_view line, bool& isOwn) const;
     bool TryStandardFont(const std::string& baseFont, std::u16string_view text);
     const Code& CodeOf(char32_t character) const;
     TTavroPdfDoc& FontDocument();                   // that holds the fonts with programs
@@ -102,7 +106,8 @@ class AppearanceText {
     // Either one font dictionary with a code for every character, or the first choice among the fonts with programs.
     IPtr<IPdfObj> font_;
     Codes codes_;
-    MadeUpStyle madeUp_;  // of `font_`
+    std::unique_ptr<AppearanceText> others_;  // for the characters that `font_` lacks
+    MadeUpStyle madeUp_;                      // of `font_`
     int32_t documentFont_ = -1;
     std::unordered_map<std::u16string, double> wordWidths_;
     double charSpacing_ = 0, horizontalScale_ = 1;

@@ -70,6 +70,9 @@ struct TFreeTextLayout {
 // unbroken text. Of an annotation whose text changes, the words that stay keep their look.
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
                           double height, TFreeTextLayout* layout, int32_t annotation = 0);
+// How far the lines of a text are apart at a line spacing of 1, in sizes of the text: more than 1 in scripts whose
+// letters are higher than Latin ones.
+double pdfLineHeight(std::u16string_view text);
 // Whether the words of such an annotation keep their look when others of them change. Else all of its text is drawn
 // anew in one style, or in another font.
 int32_t pdfKeepsTextLook(Handle document, int32_t annotation);

@@ -60,9 +60,12 @@ int32_t pdfPSRFindText(Handle document, Handle context, int32_t reserved, int32_
 int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length,
                             int32_t mostPages = 0);
 
-// Selects what lies between two points, each x and y, in the order of the text. Null stands for the beginning and the
-// end of the page's text. The match's text has tabs between the columns of a table, and holds until the next selection.
-int32_t pdfPSRSelectText(Handle context, const float* from, const float* to, PsrFindResult* match);
+// Selects what a pointer takes between two points, each x and y, in the order of the text: the lines at their heights,
+// without what comments, fields, watermarks and text written another way show among them. Null stands for the beginning
+// and the end of the page's text; without any point that is all that the page shows, but for a page in the middle of
+// what is dragged over. The match's text has tabs between the columns of a table, and holds until the next selection.
+int32_t pdfPSRSelectText(Handle context, const float* from, const float* to, PsrFindResult* match,
+                         bool isDragged = false);
 
 // Four corners, x and y: top left, top right, bottom right and bottom left as the text stands.
 struct TTextQuad {

@@ -1,7 +1,6 @@
 # Packs the fonts and CMaps that the engine carries into one file, which packed_data.cpp takes into the program.
 set(FONT_FOLDER /usr/share/fonts/truetype CACHE PATH "Where liberation2/ and crosextra/ lie")
 set(CMAP_FOLDER /usr/share/poppler/cMap CACHE PATH "Where the Adobe-* folders of CMaps lie")
-set(UNICODE_FOLDER /usr/share/unicode CACHE PATH "Where the Unicode character database lies")
 set(LICENCE_FOLDER /usr/share/doc CACHE PATH "Where the licences of the data lie, by package")
 
 set(manifest)
@@ -31,13 +30,11 @@ foreach(collection GB1 CNS1 Japan1 Korea1)
   endforeach()
 endforeach()
 
-pack_file(unicode/UnicodeData "${UNICODE_FOLDER}/UnicodeData.txt" unicode-data)
-
 foreach(script form_objects form_util form_functions)
   pack_file(script/${script} "${CMAKE_CURRENT_LIST_DIR}/scripts/${script}.js" "")
 endforeach()
 
-foreach(package fonts-liberation2 fonts-crosextra-carlito poppler-data unicode-data)
+foreach(package fonts-liberation2 fonts-crosextra-carlito poppler-data)
   pack_file(licence/${package} "${LICENCE_FOLDER}/${package}/copyright" ${package})
 endforeach()
 

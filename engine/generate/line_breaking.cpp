@@ -1,30 +1,16 @@
 #include "engine/generate/line_breaking.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "platform/base/characters.h"
+#include "platform/base/text_breaks.h"
 #include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
 
 constexpr std::u16string_view kParagraphEnds = u"\r\n\u2028\u2029";
-
-bool BelongsToCharacterBefore(char16_t c) {
-    return (c & 0xFC00) == 0xDC00 || (c >= 0x300 && c < 0x370) || (c >= 0x64B && c < 0x660) ||
-           (c >= 0xFE00 && c < 0xFE10);
-}
-
-bool IsIdeographic(char16_t c) {
-    return (c >= 0x2E80 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00) || (c >= 0xFF00 && c < 0xFFA0);
-}
-
-bool CanBreakBefore(std::u16string_view text, size_t place) {
-    constexpr std::u16string_view kClosingSigns = u"\u3001\u3002\u300D\u300F\uFF01\uFF09\uFF0C\uFF1A\uFF1B\uFF1F";
-    const char16_t before = text[place - 1], after = text[place];
-    if (before == u' ' || after == u' ' || before == u'\t' || after == u'\t') return true;
-    if (BelongsToCharacterBefore(after) || kClosingSigns.find(after) != kClosingSigns.npos) return false;
-    return IsIdeographic(before) || IsIdeographic(after);
-}
 
 // The longest beginning that fits. It is approached from below, so that a line costs the same in a text of any length.
 size_t FittingLength(std::u16string_view text, double width, const MeasureText& measure) {
@@ -43,21 +29,48 @@ size_t FittingLength(std::u16string_view text, double width, const MeasureText& 
     return low;
 }
 
-size_t FirstLineLength(std::u16string_view text, double width, const MeasureText& measure) {
-    size_t length = FittingLength(text, width, measure);
-    if (length == text.size()) return length;
-    for (size_t place = length; place > 0; --place) {
-        if (CanBreakBefore(text, place)) return place;
+// A paragraph that is given line by line.
+class Paragraph {
+  public:
+    Paragraph(std::u16string_view text, double width, const MeasureText& measure)
+        : text_(text), width_(width), measure_(measure) {}
+
+    bool IsDone() const { return start_ == text_.size(); }
+
+    // Without the blanks behind it, which need no room.
+    std::u16string_view NextLine() {
+        const size_t end = IsDone() ? start_ : EndOfLine();
+        const std::u16string_view line = text_.substr(start_, end - start_);
+        start_ = std::min(text_.find_first_not_of(u' ', end), text_.size());
+        return line.substr(0, line.find_last_not_of(u' ') + 1);
     }
-    while (length > 0 && BelongsToCharacterBefore(text[length])) --length;
-    return length ? length : EndOfCharacter(text, 0);
-}
+
+  private:
+    size_t EndOfLine() {
+        const size_t fitting = start_ + FittingLength(text_.substr(start_), width_, measure_);
+        if (fitting == text_.size()) return fitting;
+        if (!breaks_) breaks_.emplace(text_, base::TextBreaks::Kind::Line);
+        size_t end = breaks_->LastUpTo(std::min(text_.find_first_not_of(u' ', fitting), text_.size()));
+        const size_t tab = text_.rfind(u'\t', fitting);  // what has no room for itself goes to the next line
+        if (tab != text_.npos) end = std::max(end, tab);
+        if (end > start_) return end;
+        end = fitting;
+        while (end > start_ && base::BelongsToLast(text_[end])) --end;
+        return end > start_ ? end : EndOfCharacter(text_, start_);
+    }
+
+    const std::u16string_view text_;
+    const double width_;
+    const MeasureText& measure_;
+    size_t start_ = 0;
+    std::optional<base::TextBreaks> breaks_;  // only long ones need them
+};
 
 }  // namespace
 
 size_t EndOfCharacter(std::u16string_view text, size_t start) {
     size_t end = start + 1;
-    while (end < text.size() && BelongsToCharacterBefore(text[end])) ++end;
+    while (end < text.size() && base::BelongsToLast(text[end])) ++end;
     return end;
 }
 
@@ -66,24 +79,19 @@ std::vector<TextLine> BreakIntoLines(std::u16string_view text, double width, con
     std::vector<TextLine> lines;
     while (!text.empty() && lines.size() < mostLines) {
         const size_t end = std::min(text.find_first_of(kParagraphEnds), text.size());
-        std::u16string_view paragraph = text.substr(0, end);
+        const std::u16string_view paragraph = text.substr(0, end);
         text.remove_prefix(std::min(end + (text.substr(end).starts_with(u"\r\n") ? 2 : 1), text.size()));
         const bool rightToLeft = base::RunsRightToLeft(paragraph);
         const std::vector<uint8_t> levels =
             base::MayRunRightToLeft(paragraph) ? base::DirectionLevels(paragraph) : std::vector<uint8_t>();
-        const char16_t* const start = paragraph.data();
+        Paragraph rest(paragraph, width, measure);
         do {
-            const size_t length = paragraph.empty() ? 0 : FirstLineLength(paragraph, width, measure);
-            std::u16string line(paragraph.substr(0, length));
-            line.erase(line.find_last_not_of(u' ') + 1);
-            const std::u16string_view source = paragraph.substr(0, line.size());
-            paragraph.remove_prefix(length);
-            paragraph.remove_prefix(std::min(paragraph.find_first_not_of(u' '), paragraph.size()));
-            lines.push_back({std::move(line), paragraph.empty(), source, rightToLeft});
+            const std::u16string_view line = rest.NextLine();
+            lines.push_back({std::u16string(line), rest.IsDone(), line, rightToLeft});
             if (levels.empty()) continue;
-            const auto first = levels.begin() + (source.data() - start);
-            lines.back().levels.assign(first, first + static_cast<ptrdiff_t>(source.size()));
-        } while (!paragraph.empty() && lines.size() < mostLines);
+            const auto first = levels.begin() + (line.data() - paragraph.data());
+            lines.back().levels.assign(first, first + static_cast<ptrdiff_t>(line.size()));
+        } while (!rest.IsDone() && lines.size() < mostLines);
     }
     return lines;
 }

@@ -20,8 +20,8 @@ struct TextLine {
 // Measures parts of the text that is being broken; each part is a view into that text.
 using MeasureText = std::function<double(std::u16string_view)>;
 
-// Paragraphs end at CR, LF or both. Lines end behind a blank or beside a character of a script that has no blanks; a
-// word that is wider than the line is cut.
+// Paragraphs end at CR, LF or both. Lines end where those of an editor would (base::TextBreaks); a word that is wider
+// than the line is cut.
 std::vector<TextLine> BreakIntoLines(std::u16string_view text, double width, const MeasureText& measure,
                                      size_t mostLines = SIZE_MAX);
 

@@ -9,7 +9,9 @@
 #include "engine/generate/font_objects.h"
 #include "engine/generate/page_resources.h"
 #include "platform/base/byte_order.h"
+#include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
+#include "platform/base/text_shaping.h"
 
 namespace tavro {
 namespace {
@@ -30,11 +32,35 @@ bool IsOfBitmaps(const PageFont& font) {
     return font.AsType3() && std::abs(font.AsType3()->fontMatrix.a) > kUsualUnit;
 }
 
-// Its codes are shown without what moves glyphs from their places.
-double ShownWidth(const TextPiece& piece) {
-    double width = 0;
-    for (const TextPiece::Glyph& glyph : piece.glyphs) width += glyph.width;
-    return width;
+// What shows a piece in its font, which is `scale` times as large as that of the text around. Lengths are given in
+// parts of that text's size, `em` of which its own letters are high.
+void AppendCodes(TTavroPdfDoc& doc, const TextPiece& piece, const std::string& alias, double scale, double em,
+                 std::vector<CodePiece>& codes) {
+    constexpr double kNothing = 5e-5;
+    const size_t first = codes.size();
+    double at = 0, place = 0;  // where the next glyph would be drawn, and where it belongs
+    const auto moveTo = [&](double wanted) {
+        if (std::abs(wanted - at) < kNothing) return;
+        if (codes.size() == first) codes.push_back({.fontAlias = alias, .scale = scale});
+        codes.back().number += 1000 * (at - wanted) * scale * em;
+        at = wanted;
+    };
+    for (const TextPiece::Glyph& glyph : piece.glyphs) {
+        moveTo(place + glyph.x);
+        const double rise = glyph.y * scale;
+        if (codes.size() == first || codes.back().number != 0 || codes.back().rise != rise)
+            codes.push_back({.fontAlias = alias, .scale = scale, .rise = rise});
+        base::AppendBigEndian(codes.back().bytes, glyph.code, 2);
+        codes.back().width += glyph.width * scale;
+        at += glyph.width;
+        place += glyph.advance;
+    }
+    moveTo(place);
+    if (!piece.composed.empty()) {
+        codes[first].actualText = piece.composed;
+        codes.back().endsActualText = true;
+    }
+    MarkGlyphsUsed(doc, piece);
 }
 
 // Of the families, the one most like a font, and its style.
@@ -61,6 +87,47 @@ bool LacksGlyph(const TextPiece& piece) {
     return std::ranges::count(piece.glyphs, 0, &TextPiece::Glyph::code) > 0;
 }
 
+// "Noto Sans Thai" of "ABCDEF+NotoSansThai-Regular": the family that the system would know it by.
+std::string FamilyOf(std::string_view fontName) {
+    constexpr size_t kTagLength = 6;
+    if (fontName.find('+') == kTagLength) fontName.remove_prefix(kTagLength + 1);
+    std::string family;
+    for (const char c : fontName.substr(0, fontName.find_first_of("-,"))) {
+        const bool beginsWord = c >= 'A' && c <= 'Z' && !family.empty() && family.back() >= 'a' && family.back() <= 'z';
+        if (beginsWord) family += ' ';
+        family += c;
+    }
+    return family;
+}
+
+// The one font that has all of a word whose letters join or change places: the font's own family if it is there, else
+// one that has any of the letters; -1 when there is none.
+int32_t FontForWhole(TTavroPdfDoc& doc, const PageFont& like, std::u16string_view word, int32_t usual) {
+    const auto hasAll = [&](int32_t font) {
+        for (size_t at = 0; at < word.size();) {
+            const char32_t character = base::NextCodePoint(word, at);
+            const bool isJoiner = character == 0x200C || character == 0x200D;
+            if (!isJoiner && !FontHasGlyph(doc, font, character)) return false;
+        }
+        return true;
+    };
+    const FontFamilyStyle& style = like.Description().substituteStyle;
+    const std::string family = FamilyOf(like.BaseName());
+    if (base::FindSystemFont(family, style.bold, style.italic, true)) {
+        const int32_t own = AddFontByFamily(doc, family, style.bold, style.italic);
+        if (own >= 0 && hasAll(own)) return own;
+    }
+    for (size_t at = 0; at < word.size();) {
+        const int32_t font = FontCoveringChar(doc, base::NextCodePoint(word, at), usual);
+        if (hasAll(font)) return font;
+    }
+    return -1;
+}
+
+bool IsReordered(std::u16string_view word) {
+    return base::FirstScriptPart(word).isReordered;
+}
+
 }  // namespace
 
 bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16string_view text, std::string& bytes) {
@@ -82,17 +149,16 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
 bool EncodeInOtherFont(TTavroPdfDoc& doc, TTavroPdfPage& page, std::span<const std::string> families,
                        const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes) {
     const FontFamilyStyle style = MostAlike(families, *font.face);
-    const int32_t other = AddFont(doc, families, style);
+    int32_t other = AddFont(doc, families, style);
+    const bool isWhole = IsReordered(text);
+    if (isWhole && other >= 0) other = FontForWhole(doc, *font.face, text, other);
     if (other < 0) return false;
     const std::vector<TextPiece> pieces = CutIntoPieces(doc, text, other);
     if (std::ranges::any_of(pieces, LacksGlyph)) return false;
-    const double scale = ScaleToMatch(*font.face, *SubstituteFont::For(style), text[0]);
+    const double scale = isWhole ? 1 : ScaleToMatch(*font.face, *SubstituteFont::For(style), text[0]);
     for (const TextPiece& piece : pieces) {
-        std::string alias = ResourceName(doc, page, "Font", "F", FontObject(doc, piece.font));
-        codes.push_back({.bytes = UseGlyphs(doc, piece),
-                         .fontAlias = std::move(alias),
-                         .scale = scale,
-                         .width = ShownWidth(piece) * scale});
+        const std::string alias = ResourceName(doc, page, "Font", "F", FontObject(doc, piece.font));
+        AppendCodes(doc, piece, alias, scale, font.em, codes);
     }
     return true;
 }

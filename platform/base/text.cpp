@@ -1,22 +1,12 @@
 #include "platform/base/text.h"
 
-#include <locale.h>
-#include <wctype.h>
+#include <unicode/uchar.h>
 
 #include <cstdint>
 
 namespace base {
 
 namespace {
-
-// The character tables of the C library, without the user's language.
-locale_t UnicodeLocale() {
-    static const locale_t locale = [] {
-        const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-        return unicode ? unicode : newlocale(LC_CTYPE_MASK, "C", nullptr);
-    }();
-    return locale;
-}
 
 // Of the sequence that the text begins with; 0 when a byte in it is wrong or missing.
 size_t SequenceLength(std::string_view bytes) {
@@ -36,7 +26,7 @@ constexpr char32_t kPathByte = 0xDC00, kFirstPathByte = 0xDC80, kLastPathByte = 
 
 char16_t FoldCase(char16_t unit) {
     if (unit < 0x80) return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit | 0x20) : unit;
-    return static_cast<char16_t>(towlower_l(unit, UnicodeLocale()));
+    return static_cast<char16_t>(u_tolower(unit));
 }
 
 std::u16string Folded(std::u16string_view text) {
@@ -47,7 +37,7 @@ std::u16string Folded(std::u16string_view text) {
 
 bool IsLetterOrDigit(char16_t unit) {
     if (unit < 0x80) return (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
-    return iswalnum_l(unit, UnicodeLocale()) != 0;
+    return u_isUAlphabetic(unit) || u_isdigit(unit);
 }
 
 char32_t NextCodePoint(std::u16string_view text, size_t& position) {

@@ -15,6 +15,7 @@
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
@@ -219,6 +220,7 @@ std::u16string FreeSummaryPath(const std::u16string& extension) {
 }  // namespace
 
 void ExportComments(int32_t kind) {
+    const HeldWork held;
     if (!CommitTyping()) return;
     if (AllComments().empty()) return Inform(u"This document has no comments to export.", kExportTitle);
     if (kind == kExportSelected) return ExportSelectedComments();
@@ -227,6 +229,7 @@ void ExportComments(int32_t kind) {
 }
 
 void EmailCommentsXfdf() {
+    const HeldWork held;
     if (!CommitTyping()) return;
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(NameEndingIn(u" - comments.xfdf"));
@@ -301,6 +304,7 @@ ImportedComments ImportCommentsOfFile(const std::u16string& path) {
 }
 
 void SummarizeComments() {
+    const HeldWork held;
     if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
     std::optional<std::vector<AnnotInfo>> read = ReadMarkedWords(kSummaryTitle, AllComments(), IsBareMark);

@@ -84,8 +84,10 @@ void OfficePackage::DeclareType(const std::string& part, const std::string& type
 
 void OfficePackage::AddRoot(const std::string& mainPart, bool hasPictures) {
     Add(base::kContentTypesPart,
-        base::ContentTypesXml(base::DefaultTypeXml("xml", "application/xml") +
-                              (hasPictures ? base::DefaultTypeXml("png", "image/png") : "") + overrides_));
+        base::ContentTypesXml(
+            base::DefaultTypeXml("xml", "application/xml") +
+            (hasPictures ? base::DefaultTypeXml("png", "image/png") + base::DefaultTypeXml("jpeg", "image/jpeg") : "") +
+            overrides_));
     AddRelationships("", {{"officeDocument", mainPart}});
 }
 

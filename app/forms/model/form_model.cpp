@@ -43,10 +43,10 @@ size_t BytesOf(const FormField& field) {
     return sizeof field + field.options.size() * sizeof(tavro::TFieldOption) + units * sizeof(char16_t);
 }
 
-std::vector<bool> Selection(const FormField& field) {
-    std::vector<bool> selection;
-    for (const tavro::TFieldOption& option : field.options) selection.push_back(option.isSelected);
-    return selection;
+bool HasOtherOptions(const FormField& a, const FormField& b) {
+    return !std::ranges::equal(a.options, b.options, [](const auto& one, const auto& other) {
+        return one.isSelected == other.isSelected && one.displayText == other.displayText;
+    });
 }
 
 }  // namespace
@@ -89,8 +89,9 @@ void RefreshField(const FormModel& model, FormField& field) {
     const FormField before = field;
     if (!tavro::pdfGetFieldInfo(model.document, field.number, &field)) return;
     ReadChoices(model.document, field);
-    field.changed |= field.value != before.value || field.isOn != before.isOn ||
-                     field.visibility != before.visibility || Selection(field) != Selection(before);
+    const bool isNew = field.value != before.value || field.isOn != before.isOn || HasOtherOptions(field, before);
+    field.hasNewValue |= isNew;
+    field.changed |= isNew || field.visibility != before.visibility;
 }
 
 const std::string* FindScript(const FormModel& model, const FormField& field, tavro::TFieldEvent event) {
@@ -128,6 +129,14 @@ bool IsLongerThanItsBoxes(const FormField& field) {
     const auto isSecondHalf = [](char16_t unit) { return (unit & 0xFC00) == 0xDC00; };
     const auto characters = std::ssize(field.value) - std::ranges::count_if(field.value, isSecondHalf);
     return hasBoxes && characters > field.maxLength;
+}
+
+bool DoesFitItsBoxes(const FormModel& model, const FormField& field, const std::u16string& text) {
+    return std::ranges::all_of(Namesakes(model, field), [&](size_t record) {
+        const FormField& box = model.fields[record];
+        const bool mayScroll = box.type != tavro::kFieldText || !(box.flags & tavro::kFieldFlagDoNotScroll);
+        return mayScroll || !box.IsFillable() || tavro::pdfDoesTextFitField(model.document, box.number, text.c_str());
+    });
 }
 
 std::u16string TextToEdit(const FormField& field) {

@@ -18,6 +18,7 @@ struct FormField : tavro::TFieldInfo {
     std::vector<tavro::TFieldOption> options;
     std::optional<int32_t> numberStyle;  // of its number format, as scripts number them
     bool changed = false;                // by the edit that is under way
+    bool hasNewValue = false;            // from that edit, and its validation has not run yet
 
     bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
     bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
@@ -46,7 +47,7 @@ FormModel ReadFormFields(tavro::Handle document);
 FormField* FindField(FormModel& model, int32_t number);  // null when there is none
 // The records that show the same value as this one, itself among them.
 const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& field);
-// Reads the value again, and marks the record as changed when the value differs.
+// Reads the value again, and marks the record as changed when that or its look differs.
 void RefreshField(const FormModel& model, FormField& field);
 
 // Its own, or that of the whole field; null without one.
@@ -58,6 +59,8 @@ std::vector<std::u16string> FieldValueList(const FormModel& model, const FormFie
 std::u16string DefaultValueText(const FormModel& model, const FormField& field);  // the first, in the same form
 // Whether a value that a script or a file has set needs more boxes than its field has, one for each character.
 bool IsLongerThanItsBoxes(const FormField& field);
+// Whether a text is to be seen as a whole wherever a field is shown that must not scroll.
+bool DoesFitItsBoxes(const FormModel& model, const FormField& field, const std::u16string& text);
 std::u16string TextToEdit(const FormField& field);  // a number as the field's format writes one
 std::u16string FieldValueText(const FormModel& model, const FormField& field);  // FieldValueList, joined by commas
 

@@ -83,9 +83,22 @@ void AlignLine(OcrLine& line) {
     }
 }
 
-bool IsSpaced(const OcrWord& word) {
-    constexpr char16_t kFirstUnspacedLetter = 0x0E00;  // Thai; the scripts of East Asia follow
-    return word.text[0] < kFirstUnspacedLetter;
+// Of a script that has no blanks between its words, from Thai to Japanese; Korean has them.
+bool IsUnspaced(char16_t unit) {
+    constexpr std::pair<char16_t, char16_t> kScripts[] = {{0x0E00, 0x109F}, {0x1780, 0x17FF}, {0x2E80, 0x312F},
+                                                          {0x3190, 0xA4CF}, {0xF900, 0xFAFF}, {0xFF00, 0xFFEF}};
+    return std::ranges::any_of(kScripts, [unit](const auto& s) { return unit >= s.first && unit <= s.second; });
+}
+
+// The gap between the ink of two characters is no blank, unless one would have room in it.
+void PartWords(OcrLine& line) {
+    constexpr double kCharacter = 0.8;  // of the size
+    for (size_t i = 0; i + 1 < line.words.size(); ++i) {
+        OcrWord &word = line.words[i], &next = line.words[i + 1];
+        word.hasBlankBehind = !IsUnspaced(word.text.back()) && !IsUnspaced(next.text.front());
+        const double gap = next.box.x0 - word.box.x1;
+        if (!word.hasBlankBehind && gap > 0 && gap < kCharacter * line.size) word.box.x1 = next.box.x0;
+    }
 }
 
 // A line tells by its words which way it is read.
@@ -132,8 +145,8 @@ std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
     std::vector<OcrWord> words;
     for (OcrLine& line : lines) {
         AlignLine(line);
+        PartWords(line);
         for (OcrWord& word : line.words) {
-            word.hasBlankBehind = &word != &line.words.back() && IsSpaced(word);
             word.box = UprightFrom(word.turn).Inverted().Apply(word.box);
             words.push_back(std::move(word));
         }

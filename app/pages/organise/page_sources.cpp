@@ -190,12 +190,12 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
         return PagesOfPicture(path, problem);
     }
     std::u16string remark = RemarkOnPagesOf(file.Document());
-    if (const std::u16string damage = DamageOf(file.Document()); !damage.empty()) {
+    if (const std::u16string damage = DamageOf(file.Record()); !damage.empty()) {
         remark = u"It is damaged: " + damage + (remark.empty() ? u"" : u" ") + remark;
     }
     return PageSource{.path = path,
                       .pageCount = tavro::pdfPageCount(file.Document()),
-                      .password = FindDocumentFacts(file.Document())->password,
+                      .password = file.Record().file.password,
                       .remark = remark};
 }
 
@@ -250,7 +250,7 @@ Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& sourc
         error = std::move(text);
         return Written::No;
     };
-    if (const std::u16string damage = DamageOf(document); !damage.empty()) {
+    if (const std::u16string damage = DamageOf(target.Record()); !damage.empty()) {
         return fail(u"The target is damaged: " + damage + u" To insert pages there all the same, open it first.");
     }
     const int32_t wanted = source.pages.empty() ? source.pageCount : static_cast<int32_t>(source.pages.size());

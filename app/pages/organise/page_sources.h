@@ -39,7 +39,8 @@ class OpenedFile {
     OpenedFile& operator=(const OpenedFile&) = delete;
 
     tavro::Handle Document() const { return record_.document; }  // null when it cannot be opened
-    const base::FileVersion& Version() const { return KnownVersion(record_); }
+    WorkingDocument& Record() { return record_; }
+    const WorkingDocument& Record() const { return record_; }
     const std::u16string& Problem() const { return problem_; }  // why; empty when the user gave up
 
   private:

@@ -9,6 +9,8 @@
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/child_window.h"
+#include "app/shell/window/input.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
 
@@ -78,7 +80,11 @@ bool InPlaceEditor::Open(Request request) {
     SetLook(request_.font, request_.colour, request_.background);
     ShowWindow(frame_, SW_SHOWNA);
     if (IsList()) SendMessageW(control_, LB_SETTOPINDEX, static_cast<WPARAM>(request_.firstRow), 0);
-    SetFocus(control_);
+    if (IsKeyboardLentTo(GetFocus())) {
+        HoldKeyboard(control_);  // which comes from there
+    } else {
+        SetFocus(control_);
+    }
     const int length = GetWindowTextLengthW(control_);
     Select({request_.selectAll ? 0 : length, length});
     opened_ = Current(Ending::Asked);
@@ -145,6 +151,10 @@ void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int
     }
     if (!IsList()) SetWindowTextW(control_, text.c_str());
     Choose(chosen);
+    // Where there are lines, the control counts two characters for the end of each.
+    const size_t ends =
+        static_cast<size_t>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(caret), u'\n'));
+    if (request_.kind == Kind::Lines) caret += ends;
     if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
     busy_ = wasBusy;
 }
@@ -189,8 +199,9 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
     if (request_.kind == Kind::Lines) {
         SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
-        const LINESPACING spacing{font.linePixels, font.baselinePixels, font.letterPixels,
-                                  static_cast<double>(RoomForAccents(font)), font.tabPixels};
+        const LINESPACING spacing{
+            font.linePixels, font.baselinePixels, font.letterPixels, static_cast<double>(RoomForAccents(font)),
+            font.tabPixels,  font.betweenLetters, font.betweenWords, font.width};
         SendMessageW(control_, EM_SETLINESPACING, 0, reinterpret_cast<LPARAM>(&spacing));
     }
     DeleteObject(old);
@@ -206,13 +217,22 @@ void InPlaceEditor::SetAlign(Align align) {
     if (IsText()) SendMessageW(control_, EM_SETALIGNMENT, side, 0);
 }
 
-void InPlaceEditor::Move(const RECT& box, const RECT& area) {
-    if (!IsOpen() || (EqualRect(&box, &request_.box) && EqualRect(&area, &request_.area))) return;
+RECT InPlaceEditor::Caret() const {
+    RECT caret;
+    SendMessageW(control_, EM_GETCARETRECT, 0, reinterpret_cast<LPARAM>(&caret));
+    MapWindowPoints(control_, MainWindow(), &caret);
+    return caret;
+}
+
+void InPlaceEditor::Move(const RECT& box, const RECT& area, const RECT& room) {
+    const bool isThere = EqualRect(&box, &request_.box) && EqualRect(&area, &request_.area);
+    if (!IsOpen() || (isThere && EqualRect(&room, &request_.room))) return;
     const RECT& old = request_.box;
     const SIZE size{box.right - box.left, box.bottom - box.top};
     if (size.cx != old.right - old.left || size.cy != old.bottom - old.top) leastSize_ = size;
     request_.box = box;
     request_.area = area;
+    request_.room = room;
     Grow();
     Place();
 }
@@ -222,7 +242,8 @@ void InPlaceEditor::Grow() {
     RECT& box = request_.box;
     const int margin = request_.font.margin, edges = 2 * (kBorder + margin);
     const bool growsLeft = request_.align == Align::Right;
-    const LONG span = growsLeft ? box.right - request_.area.left : request_.area.right - box.left;
+    const RECT& limits = IsRectEmpty(&request_.room) ? request_.area : request_.room;
+    const LONG span = growsLeft ? box.right - limits.left : limits.right - box.left;
     const int room = std::max(span, leastSize_.cx) - edges - kCaretRoom;
     const std::u16string text = WindowText(control_) + u" ";  // an empty last line counts
     const HDC dc = GetDC(nullptr);
@@ -264,7 +285,9 @@ void InPlaceEditor::Place() const {
 }
 
 InPlaceEditor::Result InPlaceEditor::Current(Ending ending) const {
-    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box};
+    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box, {}};
+    if (request_.kind == Kind::Lines)
+        SendMessageW(control_, EM_GETLINESTARTS, 0, reinterpret_cast<LPARAM>(&result.lineStarts));
     for (size_t i = 0; IsList() && i < request_.items.size(); ++i) {
         if (SendMessageW(control_, LB_GETSEL, i, 0) > 0) result.chosen.push_back(static_cast<int>(i));
     }
@@ -290,7 +313,7 @@ bool InPlaceEditor::End(Ending ending) {
     if (busy_) return false;
     busy_ = true;
     // An input method gives up the word that it is composing when the focus goes.
-    if (GetFocus() == control_) SetFocus(MainWindow());
+    if (GetFocus() == control_) LeaveTyping();
     const Result result = Current(ending);
     if (result.Committed() && request_.accept && !request_.accept(result) && IsOpen()) {
         SetFocus(control_);
@@ -343,7 +366,12 @@ LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wPara
                                          DWORD_PTR data) {
     auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
     if (message == WM_KEYDOWN && editor.OnKey(static_cast<int>(wParam))) return 0;
+    if (message == WM_SETFOCUS) {
+        HoldKeyboard(window);
+        if (const auto selection = std::exchange(editor.lent_, {})) editor.Select(*selection);
+    }
     if (message == WM_KILLFOCUS && !editor.busy_) {
+        if (editor.IsText()) editor.lent_ = editor.Selected();
         PostMessageW(editor.frame_, kEndMessage, static_cast<WPARAM>(Ending::FocusLost), 0);
     }
     if (editor.BelongsToPage(message, wParam)) return SendMessageW(MainWindow(), message, wParam, lParam);
@@ -355,11 +383,11 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
     if (!editor) return DefWindowProcW(window, message, wParam, lParam);
     switch (message) {
         case kEndMessage: {
-            // The control's own menu or list has the focus for a while without taking it away, and another program
-            // gives it back: people change windows to copy what they type here.
+            // The control's own menu or list has the focus for a while without taking it away. Others give it back:
+            // people change windows to copy what they type here.
             const auto ending = static_cast<Ending>(wParam);
-            const bool staysOpen = GetFocus() == editor->control_ || !GetActiveWindow();
-            if (ending != Ending::FocusLost || !staysOpen) editor->End(ending);
+            if (ending != Ending::FocusLost || (GetFocus() != editor->control_ && HasUserMovedOn()))
+                editor->End(ending);
             return 0;
         }
         case kDropDownMessage:
@@ -374,6 +402,7 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
                                  : editor->IsList() ? code == LBN_SELCHANGE
                                                     : code == CBN_SELCHANGE || code == CBN_EDITCHANGE;
             if (changed && !editor->busy_) editor->OnChange();
+            if (editor->IsText() && code == EN_MAXTEXT && editor->request_.onFull) editor->request_.onFull();
             return 0;
         }
         case WM_CTLCOLOREDIT:

@@ -16,10 +16,10 @@ struct WindowHandle;
 namespace rireriredor {
 
 // A control of the desktop that lies over the page while something is typed or chosen, so that input methods, the
-// clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), the loss of the focus
-// and, where asked for, Tab commit; so does a choice from an open drop-down. What has nothing to scroll leaves the
-// wheel and the page keys to the page. It hears of its control by itself, and passes the reader's shortcuts on. Its
-// package answers the hooks isTyping and commitTyping with IsOpen and Commit.
+// clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), whatever the user turns
+// to (HasUserMovedOn) and, where asked for, Tab commit; so does a choice from an open drop-down. What has nothing to
+// scroll leaves the wheel and the page keys to the page. It hears of its control by itself, and passes the reader's
+// shortcuts on. Its package answers the hooks isTyping and commitTyping with IsOpen and Commit.
 class InPlaceEditor {
   public:
     enum class Kind { Line, Lines, Choice, Combo, List, MultiList };  // a Combo also takes any other text
@@ -34,21 +34,26 @@ class InPlaceEditor {
         // pixels. 0: as the font has it.
         double linePixels = 0, letterPixels = 0, baselinePixels = 0;
         double tabPixels = 0;  // between the columns that tabs lead to; 0: as usual
-        int margin = 2;        // between the frame and several lines
+        // How many pixels further than usual its letters and words stand apart, and how wide letters are for their
+        // height.
+        double betweenLetters = 0, betweenWords = 0, width = 1;
+        int margin = 2;  // between the frame and several lines
         friend bool operator==(const Font&, const Font&) = default;
     };
     struct Result {
         Ending ending = Ending::Asked;
-        std::u16string text;      // lines end with "\n"
-        std::vector<int> chosen;  // among the items
-        bool changed = false;     // since it opened
-        RECT box;                 // as it has grown
+        std::u16string text;             // lines end with "\n"
+        std::vector<int> chosen;         // among the items
+        bool changed = false;            // since it opened
+        RECT box;                        // as it has grown
+        std::vector<size_t> lineStarts;  // in the text, where it has several lines
 
         bool Committed() const { return ending != Ending::Cancelled; }
     };
     struct Request {
         Kind kind = Kind::Line;
         RECT box, area;       // in the main window's client area; nothing shows outside `area`
+        RECT room = {};       // for what grows to the side, also beyond the area
         std::u16string name;  // for screen readers
         std::u16string text;
         std::vector<std::u16string> items;
@@ -64,10 +69,11 @@ class InPlaceEditor {
         std::optional<POINT> click;
         int rowHeight = 0, firstRow = 0;  // of a list, in pixels, and the row at its top; 0: as the desktop has it
         bool tabCommits = false;
-        // With its text: to the right, or to the left when it is aligned there, as far as `area` goes, then downwards.
+        // With its text: to the right, or to the left when it is aligned there, as far as `room` goes, then downwards.
         bool grows = false;
 
         std::function<void(const Result&)> onChange;
+        std::function<void()> onFull;  // some of what was typed or pasted is beyond the limit, and left out
         // Before it closes with a commit. False keeps it open, to be corrected; it may say why in a message box.
         std::function<bool(const Result&)> accept;
         // Once, when the control is gone. It may open the editor again.
@@ -84,7 +90,8 @@ class InPlaceEditor {
     bool Commit();  // whether it is closed now
     void Cancel();
     // After scrolling or zooming.
-    void Move(const RECT& box, const RECT& area);
+    void Move(const RECT& box, const RECT& area, const RECT& room = {});
+    RECT Caret() const;  // of several lines, in the main window
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
     void SetAlign(Align align);
     // Puts something else in place of what was typed or chosen. onChange does not hear of it.
@@ -122,7 +129,8 @@ class InPlaceEditor {
     WindowHandle *frame_ = nullptr, *control_ = nullptr;  // the frame cuts the control off at the edge of the area
     FontObject* font_ = nullptr;
     BrushObject* brush_ = nullptr;
-    bool busy_ = false;  // opening or ending
+    bool busy_ = false;              // opening or ending
+    std::optional<Selection> lent_;  // while something else has the keyboard
 };
 
 }  // namespace rireriredor

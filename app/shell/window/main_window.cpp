@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/pictures.h"
 #include "app/chrome/window_numbers.h"
 #include "app/shell/diagnostics.h"
@@ -324,6 +325,9 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_NOTIFY:
             if (chrome::OnNotify(lParam)) return 0;
             break;
+        case WM_SETFOCUS:
+            if (!chrome::HasRibbonKeys()) PassKeyboardOn(main);
+            return 0;
         case WM_NCACTIVATE:
             chrome::SetActive(wParam != 0);
             break;

@@ -4,6 +4,7 @@
 
 #include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
 #include "app/chrome/command_names.h"
 #include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
@@ -29,9 +30,12 @@ struct ClipShape {
     std::vector<Part> parts;
     ToolKind tool = ToolKind::None;  // that drew the shape, if any
 };
-struct {
+struct Copies {
     std::vector<ClipShape> shapes;
-    PdfRect box;                  // around all that was copied, in page space
+    PdfRect box;                 // around all that was copied, in page space
+    std::vector<int32_t> heads;  // the annotations that were copied
+};
+struct : Copies {
     uint32_t picturesBefore = 0;  // that had been copied by then
     int timesPasted = 0;
 } clipboard;
@@ -81,10 +85,9 @@ std::vector<int32_t> FurtherHeads(const Created& shape, std::vector<int32_t>& kn
     return heads;
 }
 
-// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
-std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
-    std::vector<ClipShape> copies;
-    std::vector<int32_t> heads;
+// Nothing when one of them cannot be copied.
+Copies CopiesOf(const std::vector<Created>& shapes) {
+    Copies copies;
     std::optional<PdfRect> around;
     for (const Created& shape : shapes) {
         const AnnotPage page = ActivePage(shape.page);
@@ -92,13 +95,21 @@ std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
         for (const int32_t handle : shape.handles) around = around ? around->United(boxOf(handle)) : boxOf(handle);
         ClipShape copy;
         if (KindOfName(InfoOf(shape.Handle()).name)) copy.tool = shape.kind;
-        for (const int32_t head : FurtherHeads(shape, heads)) {
+        for (const int32_t head : FurtherHeads(shape, copies.heads)) {
             copy.parts.push_back({pdfCopyAnnot(page.document, head), boxOf(head)});
             if (!copy.parts.back().copy) return {};
         }
-        if (!copy.parts.empty()) copies.push_back(std::move(copy));
+        if (!copy.parts.empty()) copies.shapes.push_back(std::move(copy));
     }
-    if (!copies.empty()) clipboard = {std::move(copies), *around, PicturesCopied()};
+    copies.box = around.value_or(PdfRect());
+    return copies;
+}
+
+// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
+std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
+    Copies copies = CopiesOf(shapes);
+    const std::vector<int32_t> heads = copies.heads;
+    if (!copies.shapes.empty()) clipboard = {std::move(copies), PicturesCopied()};
     return heads;
 }
 
@@ -154,9 +165,9 @@ void NameParts(const AnnotPage& page, ToolKind tool, std::vector<int32_t> parts)
 }
 
 // The handles of the new annotations. After a failure there are none, and nothing is left behind.
-std::vector<int32_t> CreateFromClipboard(const AnnotPage& page, PdfPt offset) {
+std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt offset) {
     std::vector<int32_t> handles;
-    for (const ClipShape& shape : clipboard.shapes) {
+    for (const ClipShape& shape : copies.shapes) {
         std::vector<int32_t> parts;
         for (const ClipShape::Part& part : shape.parts) {
             const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(part.box);
@@ -208,7 +219,7 @@ void Paste() {
     std::vector<int32_t> handles;
     {
         EditScope scope(kLabel, page);
-        handles = CreateFromClipboard(ActivePage(page), offset);
+        handles = Create(clipboard, ActivePage(page), offset);
         if (handles.empty()) return scope.Cancel();
         RecordCreation(kLabel, page, handles);
     }
@@ -228,13 +239,35 @@ std::vector<PackageCommand> CutPasteCommands() {
             {cmd::kPaste, Paste, [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer()); }}};
 }
 
+bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) {
+    constexpr char16_t kLabel[] = u"Move";
+    const bool isFree = std::ranges::all_of(shapes, [](const Created& shape) {
+        return IsMovableShape(shape) && std::ranges::none_of(shape.handles, [](int32_t part) {
+                   return WhyUntouchable(InfoOf(part)) != nullptr;
+               });
+    });
+    const Copies copies = isFree ? CopiesOf(shapes) : Copies();
+    if (copies.shapes.empty()) return false;
+    const UndoStep step(kLabel);
+    std::vector<int32_t> handles;
+    {
+        EditScope scope(kLabel, page);
+        handles = Create(copies, ActivePage(page), offset);
+        if (handles.empty()) return scope.Cancel(), false;
+        RecordCreation(kLabel, page, handles);
+    }
+    DeleteAnnots(kLabel, PageOfAll(shapes), copies.heads);
+    HoldShapesOf(handles);
+    return true;
+}
+
 void RememberClick(int x, int y) {
     if (IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot) return;
     if (const std::optional<PageView> view = ViewAtPoint(x, y)) *lastClick = {view->page, view->ToPage(x, y)};
 }
 
 void EmptyAnnotClipboard() {
-    clipboard = {{}, {}, PicturesCopied()};
+    clipboard = {{}, PicturesCopied()};
 }
 
 }  // namespace rireriredor::tools

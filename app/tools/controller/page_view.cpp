@@ -24,7 +24,7 @@ Created NewShapeOn(ToolKind kind, int32_t page) {
     Created shape = NewShape(kind, page, CurrentToolStyle());
     double& width = shape.style.*WidthFieldOf(kind);
     const double scale = UsualScaleOn(page);
-    if (scale > 1 && width == ToolStyle().*WidthFieldOf(kind)) width = std::round(scale * width);
+    if (scale > 1) width = std::round(scale * width);
     return shape;
 }
 
@@ -34,6 +34,12 @@ COLORREF HandleColour() {
 
 PdfPt PageView::ToPage(int x, int y) const {
     return toView.Inverted().Apply(PdfPt{static_cast<double>(x), static_cast<double>(y)});
+}
+
+PdfPt PageView::OnPage(int x, int y) const {
+    const PdfRect bounds = ActivePage(page).bounds;
+    const PdfPt point = ToPage(x, y);
+    return {std::clamp(point.x, bounds.x0, bounds.x1), std::clamp(point.y, bounds.y0, bounds.y1)};
 }
 
 RECT PageView::ToView(const PdfRect& rect) const {

@@ -12,10 +12,10 @@
 namespace rireriredor::tools {
 
 AnnotPage ActivePage(int32_t page);
-// How much larger than on a sheet of paper a text or a stamp begins on a plan, or on a scan that does not know its
-// resolution, where one could not read it otherwise. 1 up to the size of A3.
+// How much larger than on a sheet of paper all is drawn on a plan, or on a scan that does not know its resolution,
+// where one could not read it otherwise. The sizes of the tools are those on paper. 1 up to the size of A3.
 double UsualScaleOn(int32_t page);
-// A shape in the current style. Unless its width was chosen, its line grows with the page too.
+// A shape in the current style. Its line grows with the page, too.
 Created NewShapeOn(ToolKind kind, int32_t page);
 
 struct PageView {
@@ -24,6 +24,7 @@ struct PageView {
 
     double Zoom() const { return toView.MeanScale(); }  // pixels a point
     PdfPt ToPage(int x, int y) const;
+    PdfPt OnPage(int x, int y) const;        // at its edge, where the point lies beyond
     RECT ToView(const PdfRect& rect) const;  // whole pixels around it
 };
 

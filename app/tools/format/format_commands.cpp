@@ -9,6 +9,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/format/arrange.h"
@@ -186,19 +187,38 @@ void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State&
     SaveToolSettings();
 }
 
+// What is drawn next looks as large as what was changed, on a page of any scale.
+State OnUsualPage(State state, const Created& changed) {
+    const double scale = UsualScaleOn(changed.page);
+    for (double State::*size : {&State::fontSize, &State::markSize, &State::lineWidth}) state.*size /= scale;
+    return state;
+}
+
+// The user goes on typing, in the new style.
+void RestyleTypedText(FormatChange change, int32_t value, const State& state) {
+    const Created shape = *TypedShape();
+    if (change == OpacityPreview) return;
+    if (const char16_t* refusal = Refusal(shape, change, state)) return Warn(refusal, u"Format");
+    RestyleTool(shape.kind, change, value, OnUsualPage(state, shape));
+    RestyleTyping([&](ToolStyle& style) { ApplyFormatChange(change, shape.kind, state, value, style); });
+}
+
 }  // namespace
 
 void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
-    const std::optional<Created> selected = Controller().selected;
     if (change == ClosePanel) {
         Controller().panelClosedByUser = true;
         return ShowFormatPanel(false);
     }
+    if (TypedShape() && !IsOneOf(change, {Arrange, Rotation})) return RestyleTypedText(change, value, state);
+    CommitAndSelectText();
+    const std::optional<Created> selected = Controller().selected;
     if (change == OpacityPreview) return PreviewOpacity(selected, state);
     if (change == Arrange) {
         ArrangeShapes(static_cast<Arrangement>(value));
     } else {
-        RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
+        RestyleTool(selected ? selected->kind : Controller().toolKind, change, value,
+                    selected ? OnUsualPage(state, *selected) : state);
         if (selected) RestyleShapes(SelectedShapes(), change, value, state);
     }
     RefreshFormatPanel();

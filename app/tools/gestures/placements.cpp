@@ -92,9 +92,7 @@ void PlaceAttachment(int32_t page, PdfPt point) {
 }
 
 void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point) {
-    // A size that was chosen is the size that is meant.
-    const double chosen = CurrentToolStyle().fsSize, scale = chosen == ToolStyle().fsSize ? UsualScaleOn(page) : 1;
-    const double size = scale * std::max(chosen, kSmallestMark);
+    const double scale = UsualScaleOn(page), size = scale * std::max(CurrentToolStyle().fsSize, kSmallestMark);
     Created mark = InBox(kind, page, Grown(NormalizedBox(point, point), size / 2));
     mark.style.fsLineWidth *= scale;
     Create(mark);

@@ -9,6 +9,7 @@
 #include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
@@ -17,6 +18,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/settings/tool_settings.h"
 #include "engine/api/free_text.h"
 #include "platform/base/text_direction.h"
@@ -24,7 +26,7 @@
 namespace rireriredor::tools {
 namespace {
 
-constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kAreaMargin = 8;
+constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kCaretMargin = 40;
 constexpr int kLongestText = 30000;  // several pages full, and still quick to edit
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
 constexpr double kEndless = 1e7;                  // a width in which no line is broken
@@ -73,11 +75,9 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     Created shape = NewShapeOn(kind, page);
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
     shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
-    // A size that was chosen is the size that is meant.
-    const bool isSignature = kind == ToolKind::FsSignType;
-    if (isSignature) SwapTextAndSignature(shape.style);
-    if (shape.style.fontSize == (isSignature ? ToolStyle().signatureSize : ToolStyle().fontSize))
-        shape.style.fontSize = std::round(shape.style.fontSize * UsualScaleOn(page));
+    if (kind == ToolKind::FsSignType) SwapTextAndSignature(shape.style);
+    if (const double scale = UsualScaleOn(page); scale > 1)
+        shape.style.fontSize = std::round(shape.style.fontSize * scale);
     return shape;
 }
 
@@ -149,13 +149,33 @@ void KeepLinesWhole(Created& shape, double widest) {
     if (const double needed = LayoutOf(shape, kEndless).neededWidth; needed <= widest) Widen(shape, needed);
 }
 
+// The editor measures in whole pixels, so that a word which just fits there may not fit on the page, or the other way
+// round. A box that is a hair wider or narrower has the same lines.
+void BreakLinesAsIn(Created& shape, const std::vector<size_t>& lineStarts, double zoom) {
+    constexpr double kStep = 0.25, kFarthest = 3;  // pixels
+    const double width = shape.Box().Width();
+    const auto isSame = [&](double tried) {
+        const auto beginsAt = [](const tavro::TFreeTextLine& line, size_t start) {
+            return line.text.empty() || line.start == start;
+        };
+        return std::ranges::equal(LayoutOf(shape, tried).lines, lineStarts, beginsAt);
+    };
+    if (lineStarts.size() < 2 || isSame(width)) return;
+    for (double pixels = kStep; pixels <= kFarthest; pixels += kStep) {
+        for (const double tried : {width + pixels / zoom, width - pixels / zoom}) {
+            if (tried > 0 && isSame(tried)) return ResizeBox(shape, tried, shape.Box().Height());
+        }
+    }
+}
+
 // ---- The editor
 
-InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
+InPlaceEditor::Font EditorFont(const Created& shape, double zoom, const std::u16string& text) {
     const ToolStyle& style = shape.style;
     const double size = std::max<double>(kSmallestFontPixels, zoom * style.fontSize);
     const int pixels = static_cast<int>(std::ceil(size - 0.01));  // no line may be found shorter than it is
     if (shape.type != tavro::kTypeFreeText) return {.pixels = pixels};
+    const double width = style.horizontalScale > 0 ? style.horizontalScale / 100 : 1;
     return {
         .face = style.fontName.empty() ? u"Arial" : style.fontName,
         .pixels = pixels,
@@ -163,10 +183,13 @@ InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
         .italic = style.italic,
         .underline = style.underline,
         .strikeOut = style.strikeout,
-        .linePixels = size * style.lineSpacing,
+        .linePixels = size * style.lineSpacing * tavro::pdfLineHeight(text),
         .letterPixels = size,
         .baselinePixels = kAscent * size,
         .tabPixels = tavro::kTabStep * size,
+        .betweenLetters = zoom * width * style.charSpacing,
+        .betweenWords = zoom * width * style.wordSpacing,
+        .width = width,
         .margin = std::max(static_cast<int>(std::lround(zoom * (kTextMargin + style.TextInset(shape.kind)))) - 1, 1)};
 }
 
@@ -205,6 +228,7 @@ std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
 RECT EditorBox(const Typing& now, const PageView& view) {
     RECT box = view.ToView(now.covered);
     SIZE least = now.IsNew() ? kLeastFixedEditor : kLeastShapeEditor;
+    if (now.HasFixedWidth() && now.shape.type == tavro::kTypeFreeText) least.cx = 0;
     if (now.HangsFromClick()) {
         const int font = std::max(static_cast<int>(std::lround(view.Zoom() * now.shape.style.fontSize)), 10);
         least = {font + Scaled(10), Scaled(6) + font * 8 / 5};
@@ -218,19 +242,26 @@ RECT EditorBox(const Typing& now, const PageView& view) {
     return box;
 }
 
-// Text that would run off the page goes to the next line.
+// Text that would run off the page goes to the next line, however much of the page is seen.
 RECT EditorRoom(const Typing& now) {
-    RECT room = DocumentArea();
-    if (!now.grows) return room;
-    if (now.HasFixedWidth()) {
-        room.left = now.placed.left;
-        room.right = now.placed.right;
-        return room;
+    RECT room = now.placed;
+    if (const std::optional<RECT> page = PageRectInClient(now.shape.page); page && !now.HasFixedWidth()) {
+        room.left = std::min(room.left, page->left);
+        room.right = std::max(room.right, page->right);
     }
-    const RECT page = PageRectInClient(now.shape.page).value_or(room);
-    room.left = std::max(room.left, std::min(now.placed.left, std::max(room.left + kAreaMargin, page.left)));
-    room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, page.right)));
     return room;
+}
+
+void KeepCaretInView() {
+    const RECT area = DocumentArea(), caret = Editor().Caret();
+    const auto beyond = [](int32_t from, int32_t to, int32_t least, int32_t most) {
+        return from < least ? from - least : std::max(0, to - most);
+    };
+    const int margin = Scaled(kCaretMargin);
+    if (const int32_t across = beyond(caret.left, caret.right, area.left, area.right))
+        ScrollToX(View().ScrollX() + across + (across > 0 ? margin : -margin));
+    if (const int32_t down = beyond(caret.top, caret.bottom, area.top, area.bottom))
+        ScrollToY(ScrollY() + down + (down > 0 ? margin : -margin));
 }
 
 void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
@@ -246,6 +277,7 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     } else if (done.grows && !liesLikeEditor) {
         Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
     }
+    if (view && liesLikeEditor) BreakLinesAsIn(shape, result.lineStarts, view->Zoom());
     MakeRoomForLines(shape);
 }
 
@@ -262,12 +294,11 @@ void TakeOut(const Created& shape) {
     DeleteSelection();
 }
 
-// What was typed since the shape was made goes into it.
-std::optional<Created> CompleteShape(const Created& made, const Created& shape) {
+// What was typed and chosen since the shape was made goes into it.
+std::optional<Created> CompleteShape(const Created& made, const Created& shape, bool isRestyled) {
     const auto complete = [&](Created& edited) {
         edited.text = shape.text;
-        edited.style.bold = shape.style.bold;
-        edited.style.italic = shape.style.italic;
+        if (isRestyled) edited.style = shape.style;
         edited.style.align = shape.style.align;
         edited.rects = shape.rects;
         edited.points = shape.points;
@@ -288,15 +319,14 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
     if (!done.IsNew()) {
         const auto change = [&](Created& edited) {
             edited.text = shape.text;
-            edited.style.bold = shape.style.bold;
-            edited.style.italic = shape.style.italic;
+            if (done.isRestyled) edited.style = shape.style;
             edited.rects = shape.rects;
         };
         return ApplyEdit(shape, u"Edit text", change) ? std::optional(shape) : std::nullopt;
     }
     const bool isComplete = !result.changed && !done.isRestyled;
     std::optional<Created> made = done.made;
-    if (made && !isComplete) made = CompleteShape(*made, shape);
+    if (made && !isComplete) made = CompleteShape(*made, shape, done.isRestyled);
     return made ? made : CreateShape(ToolKindName(shape.kind), shape);
 }
 
@@ -352,9 +382,10 @@ void OpenEditor(Typing now) {
     request.id = kEditorId;
     request.limit = kLongestText;
     request.box = now.placed = EditorBox(now, *view);
-    request.area = EditorRoom(now);
+    request.area = area;
+    request.room = EditorRoom(now);
     request.text = now.shape.text;
-    request.font = EditorFont(now.shape, view->Zoom());
+    request.font = EditorFont(now.shape, view->Zoom(), now.shape.text);
     now.alignsByLetters |= now.IsNew() && !Controller().alignmentChosen;
     AlignByLetters(now, now.shape.text);
     request.align = EditorAlign(now.shape);
@@ -363,6 +394,7 @@ void OpenEditor(Typing now) {
         AlignByLetters(*typing, result.text);
         Editor().SetAlign(EditorAlign(typing->shape));
         KeepEditorOnShape();
+        KeepCaretInView();
     };
     now.colours = EditorColours(now.shape);
     std::tie(request.colour, request.background) = now.colours;
@@ -396,8 +428,15 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
     OpenEditor({std::move(shape), covered, true});
 }
 
+// Its width is that of the editor, which has room for a few letters.
 void BeginTextbox(int32_t page, const PdfRect& dragged) {
-    OpenEditor({NewTextShape(ToolKind::Textbox, page, dragged), dragged, true});
+    constexpr double kFewestLetters = 3;
+    const PdfPt corner{dragged.x0, dragged.y1};
+    const double least = kFewestLetters * NewTextShape(ToolKind::Textbox, page, dragged).style.fontSize;
+    PdfRect seen = RotationAbout(corner, -ViewRotation()).Apply(dragged);
+    seen.x1 = std::max(seen.x1, seen.x0 + least);
+    const PdfRect covered = RotationAbout(corner, ViewRotation()).Apply(seen);
+    OpenEditor({NewTextShape(ToolKind::Textbox, page, covered), covered, true});
 }
 
 // The box hangs from the corner that was dragged to, or where it would leave the page, on the other side of it.
@@ -479,12 +518,26 @@ void GiveUpTyping() {
     Editor().Cancel();
 }
 
-bool RestyleTyping(int key) {
-    if (!typing || typing->shape.type != tavro::kTypeFreeText || (key != 'B' && key != 'I')) return false;
-    bool& isOn = key == 'B' ? typing->shape.style.bold : typing->shape.style.italic;
-    isOn = !isOn;
+const Created* TypedShape() {
+    return typing && IsEditorOpen() ? &typing->shape : nullptr;
+}
+
+void RestyleTyping(const std::function<void(ToolStyle&)>& restyle) {
+    const int32_t side = typing->shape.style.align;
+    restyle(typing->shape.style);
     typing->isRestyled = true;
+    typing->alignsByLetters &= typing->shape.style.align == side && !Controller().alignmentChosen;
+    Editor().SetAlign(EditorAlign(typing->shape));
     KeepEditorOnShape();
+    RefreshFormatPanel();
+}
+
+bool RestyleTyping(int key) {
+    if (!TypedShape() || typing->shape.type != tavro::kTypeFreeText || (key != 'B' && key != 'I')) return false;
+    RestyleTyping([key](ToolStyle& style) {
+        bool& isOn = key == 'B' ? style.bold : style.italic;
+        isOn = !isOn;
+    });
     return true;
 }
 
@@ -496,16 +549,16 @@ void CommitAndSelectText() {
 void KeepEditorOnShape() {
     const std::optional<PageView> view = typing ? ViewOfPage(typing->shape.page) : std::nullopt;
     if (!view) return;
-    const InPlaceEditor::Font font = EditorFont(typing->shape, view->Zoom());
+    const InPlaceEditor::Font font =
+        EditorFont(typing->shape, view->Zoom(), IsEditorOpen() ? Editor().Text() : typing->shape.text);
     const std::pair colours = EditorColours(typing->shape);
     const bool isSame = typing->font == font && typing->colours == colours;
     typing->font = font;
     typing->colours = colours;
     if (!isSame) Editor().SetLook(font, colours.first, colours.second);
     const RECT box = EditorBox(*typing, *view);
-    if (EqualRect(&box, &typing->placed)) return;
     typing->placed = box;
-    Editor().Move(box, EditorRoom(*typing));
+    Editor().Move(box, DocumentArea(), EditorRoom(*typing));
 }
 
 void FitRestyledText(Created& shape, const ToolStyle& before) {

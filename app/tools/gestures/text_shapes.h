@@ -23,6 +23,8 @@ bool IsEditorOpen();
 void CloseEditor(bool commit);
 void GiveUpTyping();  // as Esc does: Redo has what was typed
 void CommitAndSelectText();
+const Created* TypedShape();  // what is being typed, in its present style; null when there is none
+void RestyleTyping(const std::function<void(ToolStyle&)>& restyle);
 bool RestyleTyping(int key);  // with Ctrl: bold and italic, for the whole text
 void KeepEditorOnShape();     // after scrolling and zooming
 

@@ -54,6 +54,10 @@ int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFree
     });
 }
 
+double pdfLineHeight(std::u16string_view text) {
+    return LineHeightOf(text);
+}
+
 int32_t pdfKeepsTextLook(Handle document, int32_t annotation) {
     return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
         const ObjectSource table(&doc.objects);

@@ -35,7 +35,10 @@ double BlankCount(std::u16string_view line) {
 
 FreeTextSetter::FreeTextSetter(const TextFonts& fonts, std::u16string_view text, const TFreeTextStyle& style,
                                const std::vector<FreeTextPart>& parts)
-    : text_(text), style_(style), scale_(style.horizontalScale > 0 ? style.horizontalScale / 100 : 1) {
+    : text_(text),
+      style_(style),
+      scale_(style.horizontalScale > 0 ? style.horizontalScale / 100 : 1),
+      lineHeight_(LineHeightOf(text)) {
     const auto add = [&](size_t end, const TFreeTextStyle& look) {
         const double size = look.size * (look.script == kScriptNone ? 1 : kScriptScale);
         parts_.push_back({end, look, size, &FontOf(fonts, look)});
@@ -126,7 +129,7 @@ double FreeTextSetter::LargestSize(std::u16string_view part) const {
 }
 
 double FreeTextSetter::LineStep(double size) const {
-    return size * (style_.lineSpacing > 0 ? style_.lineSpacing : 1);
+    return size * lineHeight_ * (style_.lineSpacing > 0 ? style_.lineSpacing : 1);
 }
 
 double FreeTextSetter::Rise(const TFreeTextStyle& style) const {
@@ -245,6 +248,26 @@ void FreeTextSetter::ShowStretch(ContentStreamWriter& content, const Stretch& st
     };
     if (style.underline && width > 0) rule(-0.14);
     if (style.strikeOut && width > 0) rule(0.26);
+}
+
+double LineHeightOf(std::u16string_view text) {
+    constexpr struct {
+        char16_t first, last;
+        double height;
+    } kScripts[] = {
+        {0x0900, 0x0DFF, 1.25},  // of India
+        {0x0E00, 0x0EFF, 1.35},  // Thai and Lao, with marks on marks
+        {0x0F00, 0x109F, 1.4},  {0x1100, 0x11FF, 1.15},
+        {0x1780, 0x17FF, 1.4},  {0x2E80, 0xD7FF, 1.15},  // Chinese, Japanese and Korean fill the whole height
+        {0xF900, 0xFAFF, 1.15}, {0xFF00, 0xFFEF, 1.15},
+    };
+    double height = 1;
+    for (const char16_t unit : text) {
+        for (const auto& script : kScripts) {
+            if (unit >= script.first && unit <= script.last) height = std::max(height, script.height);
+        }
+    }
+    return height;
 }
 
 }  // namespace tavro

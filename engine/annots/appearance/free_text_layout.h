@@ -60,7 +60,11 @@ class FreeTextSetter {
     std::vector<std::pair<TFreeTextStyle, AppearanceText*>> fontOfStyle_;
     std::vector<Part> parts_;  // at least one
     double markerRoom_ = 0;    // of a list
+    const double lineHeight_;  // in sizes, before the line spacing
     int32_t shownColor_ = kNoColor;
 };
+
+// How high the lines of a text have to be for its letters not to touch, in sizes of the text: 1 for Latin.
+double LineHeightOf(std::u16string_view text);
 
 }  // namespace tavro

@@ -104,7 +104,8 @@ TextFonts FontsFor(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     const IPtr<IPdfStreamObj> form = AsStream(fonts.source.Resolve(ShownAppearance(fonts.source, annot.dict)));
     if (const IPtr<IPdfObj> font = EmbeddedTextFont(doc.cache, fonts.source, annot.dict, form)) {
         fonts.ofForm = fonts.ofForm ? CopyOfDict(fonts.ofForm) : NewPdfDict();
-        fonts.ofForm->Set(base::EncodeUtf8(ReadFreeTextStyle(fonts.source, annot.dict).font), font);
+        fonts.kept = base::EncodeUtf8(ReadFreeTextStyle(fonts.source, annot.dict).font);
+        fonts.ofForm->Set(fonts.kept, font);
     }
     return fonts;
 }

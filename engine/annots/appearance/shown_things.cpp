@@ -225,8 +225,14 @@ bool IsLike(const ShownThings::TextLook& look, const TFreeTextStyle& style) {
 
 // Some programs leave the colour and size of a text box's words to its picture.
 bool HasOtherLook(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
-    if (shown.textLooks.size() != 1) return !shown.textLooks.empty();
-    return !IsLike(*shown.textLooks.begin(), ReadFreeTextStyle(source, annotation));
+    if (shown.textLooks.empty()) return false;
+    // Producers round sizes and colours anew for each line.
+    const ShownThings::TextLook& first = *shown.textLooks.begin();
+    const auto isAsFirst = [&](const ShownThings::TextLook& look) {
+        return IsLike(look.color, first.color) && std::abs(look.size - first.size) <= 0.03 * first.size &&
+               look.bold == first.bold && look.italic == first.italic;
+    };
+    return !std::ranges::all_of(shown.textLooks, isAsFirst) || !IsLike(first, ReadFreeTextStyle(source, annotation));
 }
 
 // Whether the rich text knows each look that words have.
@@ -282,7 +288,7 @@ IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, c
     if (!shown || !shown->fontObject || IsFontAtHand(shown->font)) return nullptr;
     const IPtr<IPdfObj> font = NewPdfRef(shown->fontObject, 0);
     const std::u16string text = AnnotTextEntry(source, annotation, "Contents");
-    return AppearanceText::Serves(*LoadedFont(cache, source, source.Resolve(font)), text) ? font : nullptr;
+    return AppearanceText::ServesMost(*LoadedFont(cache, source, source.Resolve(font)), text) ? font : nullptr;
 }
 
 bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

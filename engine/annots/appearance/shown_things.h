@@ -33,8 +33,8 @@ struct ShownThings {
 std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
                                                  const IPtr<IPdfStreamObj>& form);
 
-// The embedded font in which a free text's appearance is set, when it serves for its contents and this computer does
-// not have the one that the entries name; else null.
+// The embedded font in which a free text's appearance is set, when it serves for most of its contents and this computer
+// does not have the one that the entries name; else null.
 IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                const IPtr<IPdfStreamObj>& form);
 

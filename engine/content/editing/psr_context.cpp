@@ -64,6 +64,8 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     moved_ = {};
     selection = measured_ = {};
     lines_.clear();
+    dragged_ = {};
+    bodies_.reset();
     hasFlow_ = isPrepared_ = false;
     cells_.reset();
     texts_.reset();
@@ -88,17 +90,43 @@ std::u16string PSRContext::TextOf(TextStretch stretch) {
     return Flow().text.substr(stretch.start, stretch.end - stretch.start);
 }
 
+std::vector<TextStretch> PSRContext::PiecesOf(TextStretch stretch) {
+    if (!stretch.IsEmpty() && stretch == dragged_.all) return dragged_.pieces;
+    const size_t end = std::min(stretch.end, Flow().text.size());
+    return {{std::min(stretch.start, end), end}};
+}
+
 std::u16string PSRContext::CopyOf(TextStretch stretch) {
-    std::u16string text = TextOf(stretch);
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (Flow().places[stretch.start + i].endsColumn) text[i] = u'\t';
+    std::u16string text;
+    for (const TextStretch& piece : PiecesOf(stretch)) {
+        for (size_t i = piece.start; i < piece.end; ++i) text += flow_.places[i].endsColumn ? u'\t' : flow_.text[i];
     }
     return text;
 }
 
 std::vector<RunPart> PSRContext::PartsOf(TextStretch stretch) {
-    const size_t end = std::min(stretch.end, Flow().text.size()), start = std::min(stretch.start, end);
-    return tavro::PartsOf(std::span(flow_.places).subspan(start, end - start));
+    std::vector<TextPlace> places;
+    for (const TextStretch& piece : PiecesOf(stretch)) {
+        const auto first = flow_.places.begin();
+        places.insert(places.end(), first + static_cast<ptrdiff_t>(piece.start),
+                      first + static_cast<ptrdiff_t>(piece.end));
+    }
+    return tavro::PartsOf(places);
+}
+
+TextStretch PSRContext::SelectBetween(const Point* from, const Point* to) {
+    if (!bodies_) bodies_.emplace(*text_, Flow());
+    measured_ = {};
+    dragged_.pieces = bodies_->Between(from, to);
+    dragged_.all = {};
+    if (!dragged_.pieces.empty()) dragged_.all = {dragged_.pieces.front().start, dragged_.pieces.back().end};
+    return dragged_.all;
+}
+
+TextStretch PSRContext::SelectAll() {
+    measured_ = {};
+    dragged_ = {};
+    return {0, Flow().text.size()};
 }
 
 const std::vector<TextQuad>& PSRContext::LinesOf(TextStretch stretch) {

@@ -14,6 +14,7 @@
 #include "engine/content/editing/text_copies.h"
 #include "engine/content/editing/text_replacement.h"
 #include "engine/content/editing/visible_content.h"
+#include "engine/content/finding/dragged_text.h"
 #include "engine/content/finding/text_search.h"
 #include "engine/content/finding/text_selection.h"
 #include "engine/content/reading/text_interpreter.h"
@@ -50,8 +51,12 @@ class PSRContext : public LObject {
 
     // The place in it that is nearest to a point of the page.
     size_t PlaceInText(const ShownText& text, Point point) {
-        return PositionAt(*text_, Flow(), point, &text.stretch) - text.stretch.start;
+        return TextBodies(*text_, Flow(), &text.stretch).PositionAt(point) - text.stretch.start;
     }
+    // Selects what a pointer takes on its way between two points; null is the beginning and the end of the running
+    // text. What stands among it and isn't meant has no part in the stretch that this gives.
+    TextStretch SelectBetween(const Point* from, const Point* to);
+    TextStretch SelectAll();
 
     // Those that follow need kPsrLoadMeasureText. The entry that a click takes: see ObjectFinder.
     int32_t ObjectAt(Point point, double reach, PsrObjectKind kind);
@@ -90,6 +95,7 @@ class PSRContext : public LObject {
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
     Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
     const ShownTexts& Texts();
+    std::vector<TextStretch> PiecesOf(TextStretch stretch);
     // With all that shows it over again; empty for other objects.
     CopyingStrings StringsOfText(int32_t object);
     bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
@@ -122,6 +128,11 @@ class PSRContext : public LObject {
     std::optional<ObjectFinder> finder_;
     std::u16string prepared_;  // for searches
     std::vector<uint32_t> origins_;
+    std::optional<TextBodies> bodies_;
+    struct {
+        TextStretch all;
+        std::vector<TextStretch> pieces;
+    } dragged_;
     TextStretch measured_;
     std::vector<TextQuad> lines_;
 };

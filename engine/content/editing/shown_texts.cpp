@@ -137,11 +137,23 @@ class TextFinder {
         constexpr double kWidestGap = 0.45, kLineTolerance = 0.1;  // of the size; a blank may be set wide behind itself
         const CharExtent last = CharOffsetInRun(before, static_cast<size_t>(one.unit)),
                          next = CharOffsetInRun(run, static_cast<size_t>(other.unit));
-        const double end = PlaceAlong(before, before, last.end), start = PlaceAlong(before, run, next.start);
+        const double end = std::max(PlaceAlong(before, before, last.end), EndOfSilentRuns(before)),
+                     start = PlaceAlong(before, run, next.start);
         const double lastStart = PlaceAlong(before, before, last.start), nextEnd = PlaceAlong(before, run, next.end);
         const double gap = other.readsLeft ? lastStart - nextEnd : start - end;
         const double above = before.toPage.Inverted().Apply(Point{run.X(), run.Y()}).y;
         return std::abs(gap) <= kWidestGap * run.size && std::abs(above) <= kLineTolerance * before.fontSize;
+    }
+
+    // A syllable whose vowel sign is drawn in front of its letter has all of its text at the sign.
+    double EndOfSilentRuns(const TextRun& before) const {
+        double end = 0;
+        const TextRun* const last = page_.runs.data() + page_.runs.size();
+        for (const TextRun* run = &before + 1; before.actualText >= 0 && run < last && run->text.empty(); ++run) {
+            if (run->actualText != before.actualText || !ShareBaseline(before, *run)) break;
+            end = PlaceAlong(before, *run, run->advance);
+        }
+        return end;
     }
 
     void Trim(TextStretch& stretch) const {

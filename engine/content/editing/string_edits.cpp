@@ -22,13 +22,22 @@ class StringWriter {
     void Add(const CodePiece& piece) {
         if (piece.bytes.empty() && piece.number == 0) return;
         UseFont(piece.fontAlias, piece.scale);
+        Rise(piece.rise);
+        if (!piece.actualText.empty()) {
+            std::string span = "/Span <</ActualText <FEFF";
+            for (const char16_t unit : piece.actualText) AppendHex(span, unit, 4);
+            Interrupt(span + ">>> BDC");
+        }
         bytes_ += piece.bytes;
-        if (piece.number == 0) return;
-        if (!text_.empty() || !bytes_.empty()) EndString();
-        text_ += FormatRealPattern("0.###", piece.number);
+        if (piece.number != 0) {
+            if (!text_.empty() || !bytes_.empty()) EndString();
+            text_ += FormatRealPattern("0.###", piece.number / scale_);
+        }
+        if (piece.endsActualText) Interrupt("EMC");
     }
 
     std::string Finish() {
+        Rise(0);
         UseFont({});
         EndString();
         return std::move(text_);
@@ -41,20 +50,36 @@ class StringWriter {
         bytes_.clear();
     }
 
+    // Ends the array for other operations.
+    void Interrupt(const std::string& operations) {
+        EndString();
+        text_ += "] TJ " + operations + " [";
+    }
+
     void UseFont(const std::string& alias, double scale = 1) {
         if (alias == otherFont_) return;
-        EndString();
-        otherFont_ = alias;
         const TextGState own = TextStateAt(content_, run_.opIndex);
         const PsrOperand name = PsrOperand::OfText(PsrOperandKind::Name, alias.empty() ? own.fontAlias : alias);
-        const double size = own.fontSize * (alias.empty() ? 1 : run_.font->em * scale);
-        text_ += "] TJ " + SerializeOperand(name) + " " + SerializeOperation({size}, PsrOperator::Font) + " [";
+        const double factor = alias.empty() ? 1 : run_.font->em * scale;
+        EndString();
+        otherFont_ = alias;
+        scale_ = factor;
+        text_ += "] TJ " + SerializeOperand(name) + " " +
+                 SerializeOperation({own.fontSize * factor}, PsrOperator::Font) + " [";
+    }
+
+    void Rise(double rise) {
+        if (rise == rise_) return;
+        rise_ = rise;
+        const TextGState own = TextStateAt(content_, run_.opIndex);
+        Interrupt(SerializeOperation({own.rise + rise * own.fontSize * run_.font->em}, PsrOperator::TextRise));
     }
 
     const PsrContent& content_;
     const TextRun& run_;
     const bool asHex_;
     std::string text_, bytes_, otherFont_;
+    double scale_ = 1, rise_ = 0;
 };
 
 // The string with its edits; nothing when two touch the same bytes.
@@ -79,7 +104,8 @@ bool ChangesCodes(const StringEdit& edit) {
 }
 
 bool NeedsArray(const StringEdit& edit) {
-    return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.number != 0 || !p.fontAlias.empty(); });
+    return std::ranges::any_of(edit.codes,
+                               [](const CodePiece& p) { return p.number != 0 || p.rise != 0 || !p.fontAlias.empty(); });
 }
 
 bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<const StringEdit> edits,

@@ -16,7 +16,12 @@ struct CodePiece {
     std::string fontAlias = {};  // among the page's resources; empty for the font of the text around it
     double scale = 1;            // of another font, whose letters may be higher or lower
     double width = 0;            // of codes in another font, in parts of the size of the text around
-    double number = 0;           // behind the codes, as a TJ array has it
+    double number = 0;           // behind the codes, as a TJ array has it in the font of the text around
+    double rise = 0;             // above the line, in parts of the size of the text around
+    // What this piece and those behind it show together, up to one that ends it: glyphs of a word in which letters join
+    // or change places don't say that by themselves.
+    std::u16string actualText = {};
+    bool endsActualText = false;
 };
 
 // Codes of a shown string that give way to others.

@@ -15,6 +15,8 @@
 #include "engine/content/reading/text_line.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/text_breaks.h"
+#include "platform/base/text_shaping.h"
 
 namespace tavro {
 
@@ -55,6 +57,23 @@ std::u16string Capitals(std::u16string text) {
         }
     }
     return text;
+}
+
+// Of a script whose letters change their places or their shapes beside others: Hindi, Thai, Khmer and their like.
+bool IsReordered(std::u16string_view text) {
+    while (!text.empty()) {
+        const base::ScriptPart part = base::FirstScriptPart(text);
+        if (part.isReordered) return true;
+        text.remove_prefix(part.length);
+    }
+    return false;
+}
+
+// Thai and Lao letters do, as long as none carries a mark.
+bool StandsByItself(std::u16string_view word) {
+    return std::ranges::none_of(word, [](char16_t unit) {
+        return base::BelongsToLast(unit) || (unit >= 0x300 && (unit < 0x0E00 || unit >= 0x0F00));
+    });
 }
 
 // A stretch of the page's text and what is to stand there.
@@ -98,6 +117,7 @@ class Replacement {
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
+        TakeReorderedWord(least);
         const bool isJoined =
             IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
         return isJoined ? EditsForJoined(least) : EditsFor(least);
@@ -153,6 +173,23 @@ class Replacement {
         while (isInWord(difference.end)) GrowRight(difference);
     }
 
+    // Its letters take their shapes and places from one another, in one font.
+    void TakeReorderedWord(Difference& difference) const {
+        const auto isInWord = [&](size_t place) { return RunAt(place) && IsReordered(TextOf(place, place + 1)); };
+        if (!IsReordered(difference.text) && !isInWord(difference.start - 1) && !isInWord(difference.end)) return;
+        const TextStretch line = LineAround(difference.start);
+        const base::TextBreaks words(TextOf(line.start, line.end), base::TextBreaks::Kind::Word);
+        if (isInWord(difference.start - 1)) {
+            const size_t start = line.start + words.LastUpTo(difference.start - line.start - 1);
+            while (difference.start > start && RunAt(difference.start - 1)) GrowLeft(difference);
+        }
+        if (isInWord(difference.end)) {
+            const size_t end = line.start + words.FirstFrom(difference.end - line.start + 1);
+            while (difference.end < end && RunAt(difference.end)) GrowRight(difference);
+        }
+        TakeWholeCharacters(difference);
+    }
+
     bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
 
     // Joined letters look different beside other ones: those beside the new text change, too. In another font the whole
@@ -179,11 +216,17 @@ class Replacement {
         // The first letters of a text look like the rest of it, and not like what stands before it.
         const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
         const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
-        const size_t place = isBehind ? difference.start - 1 : difference.end;
+        size_t place = isBehind ? difference.start - 1 : difference.end;
+        if (!RunAt(place)) return {};
+        bool isToTheRight = isBehind != flow_.places[place].readsLeft;
+        // In a line that is read to the left, a word behind a number stands to the left of it.
+        const auto isInNumber = [&](size_t i) { return RunAt(i) && !flow_.places[i].readsLeft; };
+        if (isInNumber(place) && std::ranges::any_of(difference.text, IsRightToLeft) && ReadsLeft(LineAround(place))) {
+            while (isInNumber(isBehind ? place - 1 : place + 1)) place += isBehind ? size_t{0} - 1 : 1;
+            isToTheRight = !isBehind;
+        }
         const TextRun* run = RunAt(place);
-        if (!run) return {};
         const size_t glyph = run->GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
-        const bool isToTheRight = isBehind != flow_.places[place].readsLeft;
         const auto unit = static_cast<int32_t>(isToTheRight ? run->UnitEnd(glyph) : run->glyphs[glyph].unit);
         return RunEdit{{flow_.places[place].run, unit, unit}};
     }
@@ -233,6 +276,10 @@ class Replacement {
 
     // Only the letters that the run's font lacks leave it, but for scripts whose letters are joined.
     bool EncodeWord(const TextRun& run, std::u16string_view word, std::vector<CodePiece>& codes) const {
+        if (IsReordered(word) && !run.isInvisible) {
+            return (StandsByItself(word) && EncodeInOwnFont(run, word, codes)) ||
+                   (CanLeaveFont(run) && encodeInOther_(*run.font, word, codes));
+        }
         if (EncodeInOwnFont(run, word, codes)) return true;
         if (!CanLeaveFont(run)) return false;
         if (std::ranges::any_of(word, IsRightToLeft)) return encodeInOther_(*run.font, AsDrawn(word), codes);
@@ -257,7 +304,8 @@ class Replacement {
 
     bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
         std::ranges::replace(text, u'\n', u' ');
-        if (std::ranges::none_of(text, IsArabicLetter) && EncodeInOwnFont(run, text, codes)) return true;
+        const bool isPlain = std::ranges::none_of(text, IsArabicLetter) && (run.isInvisible || !IsReordered(text));
+        if (isPlain && EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
             if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
@@ -330,6 +378,14 @@ class Replacement {
                 if (run.text.empty()) edits.push_back({static_cast<int32_t>(index), 0, run.raw.size(), {}});
             }
         }
+        for (size_t i = 0, count = edits.size(); i < count; ++i) {
+            const TextRun& changed = page_.Run(edits[i].run);
+            if (ActualTextOf(&changed) || edits[i].start == edits[i].end || edits[i].end < changed.raw.size()) continue;
+            for (size_t silent = 1; silent <= SilentRunsBehind(changed); ++silent) {
+                const int32_t index = edits[i].run + static_cast<int32_t>(silent);
+                edits.push_back({index, 0, page_.Run(index).raw.size(), {}});
+            }
+        }
         return true;
     }
 
@@ -376,7 +432,61 @@ class Replacement {
         return AddRestOfActualTexts(edits) ? edits : std::vector<StringEdit>();
     }
 
+    // How far the characters of a column are apart in which each is placed by itself, along the height of a run; else
+    // 0.
+    double PitchOfColumn(size_t place) const {
+        constexpr double kFarthest = 2.5, kAside = 0.5;
+        const TextRun* const run = RunAt(place);
+        const auto isCharacter = [](const TextRun& one) { return one.text.size() == 1 && IsIdeographic(one.text[0]); };
+        for (const size_t beside : {place - 1, place + 1}) {
+            const TextRun* const other = RunAt(beside);
+            if (!run || !other || !isCharacter(*run) || !isCharacter(*other) || ShareBaseline(*run, *other)) continue;
+            const Point way = run->toPage.Inverted().Apply(Point{other->X(), other->Y()});
+            if (std::abs(way.x) < kAside * run->fontSize && std::abs(way.y) < kFarthest * run->fontSize)
+                return std::abs(way.y);
+        }
+        return 0;
+    }
+
+    // What such a column gets more stands below the last character that was there, and moves the next ones down.
+    std::optional<std::vector<StringEdit>> EditsForColumn(const Difference& difference) const {
+        const size_t old = difference.end - difference.start, last = difference.end - 1;
+        const double pitch = difference.text.size() > old ? PitchOfColumn(last) : 0;
+        if (pitch == 0) return {};
+        std::vector<StringEdit> edits;
+        for (size_t i = 0; i < old; ++i) {
+            const TextRun* const run = RunAt(difference.start + i);
+            if (!run || run->text.size() != 1 || !CanChange(*run)) return {};
+            edits.push_back({flow_.places[difference.start + i].run, 0, run->raw.size(), {}});
+            if (!EncodeWord(*run, difference.text.substr(i, 1), edits.back().codes)) return {};
+        }
+        const TextRun& run = *RunAt(last);
+        if (!CanChange(run)) return {};
+        if (old == 0) edits.push_back({flow_.places[last].run, run.raw.size(), run.raw.size(), {}});
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const double unit = WayOfNumber(run, state), step = pitch / (run.fontSize * run.font->em);
+        double width = old == 0 ? run.advance : WidthOfCodes(run, state, edits.back().codes);
+        double depth = 0;
+        for (const char16_t character : std::u16string_view(difference.text).substr(old)) {
+            std::vector<CodePiece> codes;
+            if (unit == 0 || !EncodeWord(run, std::u16string_view(&character, 1), codes)) return {};
+            depth -= step;
+            edits.back().codes.push_back({.number = -width / unit});
+            for (CodePiece& piece : codes) piece.rise = depth;
+            width = WidthOfCodes(run, state, codes);
+            std::ranges::move(codes, std::back_inserter(edits.back().codes));
+        }
+        for (size_t place = difference.end; RunAt(place) && PitchOfColumn(place) > 0; ++place) {
+            const TextRun& next = *RunAt(place);
+            if (!CanChange(next)) return {};
+            CodePiece lower{.bytes = std::string(next.raw), .rise = depth};
+            edits.push_back({flow_.places[place].run, 0, next.raw.size(), {std::move(lower)}});
+        }
+        return edits;
+    }
+
     std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
+        if (auto edits = EditsForColumn(difference)) return edits;
         const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
         if (!runEdits) return {};
         std::vector<StringEdit> edits;
@@ -404,8 +514,21 @@ class Replacement {
     Extent ExtentAt(const TextRun& line, size_t place) const {
         const TextRun& run = *RunAt(place);
         const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
-        const double end = glyph + 1 < run.glyphs.size() ? run.glyphs[glyph + 1].start : run.advance;
-        return {PlaceAlong(line, run, run.glyphs[glyph].start), PlaceAlong(line, run, end)};
+        const double start = PlaceAlong(line, run, run.glyphs[glyph].start);
+        if (glyph + 1 < run.glyphs.size()) return {start, PlaceAlong(line, run, run.glyphs[glyph + 1].start)};
+        const TextRun& last = page_.runs[static_cast<size_t>(&run - page_.runs.data()) + SilentRunsBehind(run)];
+        return {start, PlaceAlong(line, last, last.advance)};
+    }
+
+    // A vowel sign that is drawn in front of its letter has the text of both, and the letter stands behind it in a
+    // string without any.
+    size_t SilentRunsBehind(const TextRun& run) const {
+        size_t count = 0;
+        const TextRun* const end = page_.runs.data() + page_.runs.size();
+        for (const TextRun* next = &run + 1; run.actualText >= 0 && next < end && next->text.empty(); ++next, ++count) {
+            if (next->actualText != run.actualText || !ShareBaseline(run, *next)) break;
+        }
+        return count;
     }
 
     // How much further than usual two letters of a word stand from one another. What is put in between them has no part

@@ -31,7 +31,8 @@ void AppendPlain(char32_t character, std::u16string& text) {
     for (const Replacement& row : kReplacements) {
         if (character >= row.first && character <= row.last) return void(text += row.text);
     }
-    std::u16string_view parts = Decomposition(character);
+    const std::u16string decomposed = Decomposition(character);
+    std::u16string_view parts = decomposed;
     if (parts.starts_with(u' ') && IsRightToLeft(parts.back())) parts.remove_prefix(1);  // a vowel sign by itself
     if (parts.empty() || parts[0] == u' ') return base::AppendCodePoint(text, character);
     for (size_t at = 0; at < parts.size();) AppendPlain(base::NextCodePoint(parts, at), text);

@@ -1,8 +1,6 @@
 #include "engine/content/finding/text_selection.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 
 namespace tavro {
 
@@ -60,44 +58,6 @@ std::vector<TextQuad> QuadsOf(const PageText& page, std::span<const RunPart> par
         quads.push_back(QuadOf(first, box));
     }
     return quads;
-}
-
-size_t PositionAt(const PageText& page, const TextFlow& flow, Point point, const TextStretch* within) {
-    // Another line costs more than another place on the same one.
-    constexpr double kAcross = 8;
-    double nearest = std::numeric_limits<double>::max();
-    const TextStretch searched = within ? *within : TextStretch{0, flow.places.size()};
-    size_t position = searched.start;
-    const TextRun* run = nullptr;
-    Point inRun;
-    double outsideLine = 0;
-    for (size_t i = searched.start; i < searched.end; ++i) {
-        const TextPlace& place = flow.places[i];
-        if (place.run < 0) continue;
-        if (run != &page.Run(place.run)) {
-            run = &page.Run(place.run);
-            inRun = run->toPage.Inverted().Apply(point);
-            const Rect line = LineBoxOf(*run);
-            // Where lines overlap, the middle of one is nearer than the edge of the next.
-            const double fromMiddle = std::abs(inRun.y - (line.y0 + line.y1) / 2);
-            outsideLine = (kAcross * std::max(0.0, fromMiddle - line.Height() / 2) + fromMiddle / kAcross) *
-                          std::hypot(run->toPage.c, run->toPage.d);
-        }
-        if (outsideLine >= nearest) continue;
-        const CharExtent letter = CharOffsetInRun(*run, static_cast<size_t>(place.unit));
-        const double distance =
-            outsideLine + std::max({0.0, letter.start - inRun.x, inRun.x - letter.end}) * run->scale;
-        if (distance >= nearest) continue;
-        nearest = distance;
-        const bool isRightOfMiddle = inRun.x > (letter.start + letter.end) / 2;
-        position = isRightOfMiddle != place.readsLeft ? i + 1 : i;
-    }
-    // A letter keeps its accents and the second half of its surrogate pair.
-    const auto belongsToLast = [](char16_t unit) {
-        return (unit >= 0x300 && unit < 0x370) || (unit & 0xFC00) == 0xDC00;
-    };
-    while (position > 0 && position < flow.text.size() && belongsToLast(flow.text[position])) ++position;
-    return position;
 }
 
 }  // namespace tavro

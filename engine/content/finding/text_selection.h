@@ -26,7 +26,4 @@ struct TextQuad {
 // One for each line that the parts touch, in user space.
 std::vector<TextQuad> QuadsOf(const PageText& page, std::span<const RunPart> parts);
 
-// The place between two characters of the text, or of a stretch of it, that is nearest to a point of the page.
-size_t PositionAt(const PageText& page, const TextFlow& flow, Point point, const TextStretch* within = nullptr);
-
 }  // namespace tavro

@@ -1,12 +1,17 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 
-// What reading and searching have to know about characters. Those that ask the Unicode character database unpack it
-// when they first meet a character beyond ASCII.
+#include "platform/base/characters.h"
+
+// What reading and searching have to know about characters.
 namespace tavro {
+
+using base::BidiClass;
+using base::BidiClassOf;
+using base::Composed;
+using base::Decomposition;
 
 inline bool IsBlank(char16_t unit) {
     if (unit < 0x2000) return unit <= u' ' || unit == 0x00A0;
@@ -35,17 +40,6 @@ inline bool IsIdeographic(char16_t unit) {
     return (unit >= 0x2E80 && unit < 0xA4D0 && !isHangul) || (unit >= 0xF900 && unit < 0xFB00) ||
            (unit >= 0xFF00 && unit < 0xFFA0);
 }
-
-// How a character takes part in a line that has both directions.
-enum class BidiClass : uint8_t { LeftToRight, RightToLeft, Digit, NumberSeparator, NumberSign, Mark, Neutral };
-BidiClass BidiClassOf(char32_t character);
-
-// The plain characters that one is made of or stands for, "e" and an acute for "é", "fi" for the ligature; empty for
-// one that is plain itself.
-std::u16string_view Decomposition(char32_t character);
-
-// With one character for a letter and the marks behind it, where there is one: as fonts have them.
-std::u16string Composed(std::u16string_view text);
 
 // Adds a character as one types it: ligatures and the forms that Arabic letters have within a word are plain letters.
 void AppendPlain(std::u16string& text, char16_t unit);

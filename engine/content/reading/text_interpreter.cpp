@@ -10,6 +10,7 @@
 #include "engine/content/reading/actual_text.h"
 #include "engine/content/reading/characters.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/image/color/color_space.h"
 
 namespace tavro {
 
@@ -54,9 +55,12 @@ struct TextSession {
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
     bool isInActualText = false;  // the outermost one counts
+    bool isInWatermark = false;
+    int32_t annotation = 0;  // TextRun::annotation
     std::vector<const IPdfObj*> activeForms{};
     std::unordered_set<const PsrContent*> contents{};
     std::unordered_map<const PageFont*, RunFont*> fonts{};
+    std::vector<std::shared_ptr<const ColorSpace>> colorSpaces{};  // that states name
     std::unordered_map<const PageFont*, std::unordered_map<uint32_t, std::u16string_view>> unknownCodes{};
 
     std::vector<TextCode> codes{};
@@ -107,6 +111,7 @@ class TextInterpreter {
         const size_t firstRun = session_.result.runs.size();
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
+        if (session_.options.withColors) FollowFillColor(op);
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -141,6 +146,57 @@ class TextInterpreter {
         const RunFont*& font = fonts_[tracker_.state.fontAlias];
         if (!font) font = FontOf(Resource("Font", tracker_.state.fontAlias));
         tracker_.state.font = font;
+    }
+
+    const ColorSpace* SpaceOf(std::string_view name) {
+        const auto [place, isNew] = colorSpaces_.try_emplace(name);
+        if (!isNew) return place->second;
+        IPtr<IPdfObj> entry = Resource("ColorSpace", name);
+        if (!entry) entry = NewPdfName(std::string(name));
+        const auto load = [&] { return ColorSpace::Load(source_, entry, resources_); };
+        constexpr size_t kBytes = 4096;
+        const std::shared_ptr<const ColorSpace> space =
+            AsArray(entry) || RefObjNum(entry)
+                ? session_.cache.Get<ColorSpace>(ObjectCache::Kind::ColorSpace, entry, 0, load,
+                                                 [](const ColorSpace&) { return kBytes; })
+                : load();
+        session_.colorSpaces.push_back(space);
+        return place->second = space.get();
+    }
+
+    void FollowFillColor(const PsrOp& op) {
+        TextGState& state = tracker_.state;
+        switch (op.op) {
+            case PsrOperator::FillGray:
+                return SetFillColor(op, ColorSpace::Device(1).get());
+            case PsrOperator::FillRgb:
+                return SetFillColor(op, ColorSpace::Device(3).get());
+            case PsrOperator::FillCmyk:
+                return SetFillColor(op, ColorSpace::Device(4).get());
+            case PsrOperator::FillColorSpace:
+                state.fillSpace = SpaceOf(OperandText(op, 0));
+                state.fillColor = 0;
+                break;
+            case PsrOperator::FillColor:
+            case PsrOperator::FillColorN:
+                return SetFillColor(op, state.fillSpace
+                                            ? state.fillSpace
+                                            : ColorSpace::Device(static_cast<int>(op.operands.size())).get());
+            default:
+                break;
+        }
+    }
+
+    // A pattern counts as black.
+    void SetFillColor(const PsrOp& op, const ColorSpace* space) {
+        double components[ColorSpace::kMaxComponents] = {};
+        const auto count =
+            std::min(static_cast<size_t>(std::max(space->ColorSpaceComponents(), 0)), op.operands.size());
+        for (size_t i = 0; i < count; ++i) components[i] = op.operands[i].Number();
+        const Rgb color =
+            space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
+        tracker_.state.fillSpace = space;
+        tracker_.state.fillColor = color.r | color.g << 8 | color.b << 16;
     }
 
     // A graphics state parameter dictionary. What it does not name stays as it is.
@@ -207,6 +263,10 @@ class TextInterpreter {
         if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) HideFrom(markedDepth_);
         if (const PsrOperand* mode = list.Value("WritingMode"); mode && line_.depth == 0)
             line_ = {markedDepth_, mode->Text() == "RlTb" ? TextRun::Order::FromRight : TextRun::Order::FromLeft};
+        if (!session_.isInWatermark && OperandText(op, 0) == "Artifact" && IsOfWatermark(list, named)) {
+            session_.isInWatermark = true;
+            watermarkFrom_ = markedDepth_;
+        }
         if (session_.isInActualText) return;
 
         const PsrOperand* written = list.Value("ActualText");
@@ -219,8 +279,18 @@ class TextInterpreter {
         session_.workLeft -= kWorkOfGlyph * static_cast<int64_t>(actual_.text.size());
     }
 
+    bool IsOfWatermark(const PsrOperand& list, const IPtr<IPdfObj>& named) const {
+        const PsrOperand* kind = list.Value("Subtype");
+        return kind ? kind->Text() == "Watermark"
+                    : source_.NameKey(source_.ResolveDict(named), "Subtype") == "Watermark";
+    }
+
     void EndMarkedContent() {
         if (hiddenFrom_ == markedDepth_) HideFrom(0);
+        if (watermarkFrom_ == markedDepth_) {
+            session_.isInWatermark = false;
+            watermarkFrom_ = 0;
+        }
         if (actual_.depth == markedDepth_) {
             ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
             session_.isInActualText = false;
@@ -270,6 +340,8 @@ class TextInterpreter {
         run.raw = bytes;
         run.itemIndex = itemIndex;
         run.isInvisible = IsTextInvisible(state);
+        run.color = state.fillColor;
+        run.isOutlined = state.renderMode == 2;
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         EmitTextRun(run);
         TextAdvance(run.advance * forward);
@@ -319,6 +391,8 @@ class TextInterpreter {
         run.opIndex = opIndex_;
         run.isHidden = hiddenFrom_ > 0;
         run.lineOrder = line_.order;
+        run.annotation = session_.annotation;
+        run.isWatermark = session_.isInWatermark;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
@@ -334,9 +408,10 @@ class TextInterpreter {
     int32_t opIndex_ = -1;  // within the page's own content
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
+    std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;
 
     // Depths of marked content count from 1.
-    size_t markedDepth_ = 0, hiddenFrom_ = 0;
+    size_t markedDepth_ = 0, hiddenFrom_ = 0, watermarkFrom_ = 0;
     struct {
         size_t depth = 0;
         TextRun::Order order = TextRun::Order::Unknown;
@@ -365,6 +440,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     TextInterpreter(session, page.source, page.resources, {}).InterpretTextOps(*ops);
     session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
+        ++session.annotation;
         TextGState state;
         state.ctm = extra.toUser;
         // The page's resources are of no use to a form out of another file.

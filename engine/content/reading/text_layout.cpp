@@ -42,8 +42,16 @@ bool IsInitialOf(const TextRun& initial, const TextRun& run) {
            above > 0 && above < initial.size && std::abs(gap) < run.size;
 }
 
+// Letters as large as those of a watermark share a baseline with several lines.
+bool IsDrawnAcross(const TextRun& one, const TextRun& other) {
+    constexpr float kMuchLarger = 4;
+    const auto [small, large] = std::minmax(one.size, other.size);
+    return large > kMuchLarger * small && !ShareBaseline(one, other, kLineTolerance * small / large);
+}
+
 bool FollowsOnLine(const PageText& page, const TextRun& before, const TextRun& run) {
-    if (!ShareBaseline(before, run)) return IsInitialOf(before, run);
+    if ((run.annotation == 0) != (before.annotation == 0) || run.isWatermark != before.isWatermark) return false;
+    if (!ShareBaseline(before, run) || IsDrawnAcross(before, run)) return IsInitialOf(before, run);
     if (page.hasRightToLeft) return true;  // its pieces may be drawn in any order
     const Point direction = DirectionOf(before);
     const double lastGlyph = Along(direction, before) + before.glyphs.back().start * before.scale;

@@ -74,6 +74,15 @@ float WordGapOf(const TextLine& line, std::span<const float> gaps) {
     return isTight ? kNarrowestWordGap : kWordGap;
 }
 
+// Some producers write the hyphen that divides a word by itself, and in a justified line a little apart.
+bool EndsInLooseHyphen(const TextLine& line, std::span<const float> gaps) {
+    constexpr float kWidest = 0.2F;  // a blank in front of a dash is wider
+    constexpr std::u16string_view kHyphens = u"-\u00AD\u2010";
+    const LinePiece &letter = line[line.size() - 2], &hyphen = line.back();
+    return kHyphens.find(hyphen.first) != kHyphens.npos && hyphen.run != letter.run && IsLetter(letter.first) &&
+           gaps.back() < kWidest;
+}
+
 bool StandsOn(const LinePiece& accent, const LinePiece& letter) {
     return accent.Middle() > letter.start && accent.Middle() < letter.end && letter.count == 1 &&
            IsLetter(letter.first) && !CombiningAccent(letter.first);
@@ -81,7 +90,7 @@ bool StandsOn(const LinePiece& accent, const LinePiece& letter) {
 
 bool IsMark(const LinePiece& piece) {
     // Arabic vowel signs have forms of their own that count as letters, and stand for a blank with the sign.
-    const std::u16string_view parts = piece.first >= 0xFB00 ? Decomposition(piece.first) : u"";
+    const std::u16string parts = piece.first >= 0xFB00 ? Decomposition(piece.first) : std::u16string();
     return BidiClassOf(parts.size() > 1 && parts[0] == u' ' ? parts[1] : piece.first) == BidiClass::Mark;
 }
 
@@ -193,6 +202,7 @@ void InsertBlanks(TextLine& line) {
             if (i == 0 || IsBlank(line[i - 1].first) || IsBlank(line[i].first)) gaps[i] = 0;
         }
     }
+    if (EndsInLooseHyphen(line, gaps)) gaps.back() = 0;
     const auto isBlank = [wordGap = WordGapOf(line, gaps)](float gap) { return gap > wordGap; };
     size_t from = line.size(), to = from + static_cast<size_t>(std::ranges::count_if(gaps, isBlank));
     line.resize(to);

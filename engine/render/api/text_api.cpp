@@ -166,12 +166,13 @@ int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const 
     });
 }
 
-int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrFindResult* match) {
+int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrFindResult* match, bool isDragged) {
     if (!match) return 0;
     return WithContext(handle, [&](PSRContext& context) {
-        const size_t start = from ? PositionAt(context.Text(), context.Flow(), {from[0], from[1]}) : 0;
-        const size_t end = to ? PositionAt(context.Text(), context.Flow(), {to[0], to[1]}) : context.Flow().text.size();
-        const TextStretch selected{std::min(start, end), std::max(start, end)};
+        const Point start = from ? Point{from[0], from[1]} : Point(), end = to ? Point{to[0], to[1]} : Point();
+        const TextStretch selected = from || to || isDragged
+                                         ? context.SelectBetween(from ? &start : nullptr, to ? &end : nullptr)
+                                         : context.SelectAll();
         context.selectedText = context.CopyOf(selected);
         return FillMatch(context, selected, context.selectedText, *match);
     });

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "engine/api/documents.h"
 #include "engine/api/signatures.h"
@@ -106,7 +107,9 @@ std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
     const ImportSource* source = SourceOf(doc);
     std::vector<TSigFieldInfo> signatures;
     if (!source) return signatures;
-    for (const SignatureField& field : EnumSignatureFields(*source->parser).signatureFields) {
+    FormOutline form = EnumSignatureFields(*source->parser);
+    std::ranges::move(form.strays, std::back_inserter(form.signatureFields));
+    for (const SignatureField& field : form.signatureFields) {
         if (field.value) signatures.push_back(ReadSignatureDictionary(source->Objects(), field.value));
     }
     return signatures;

@@ -147,9 +147,9 @@ bool IsNothing(const IPtr<IPdfObj>& value) {
     return !value || value->Type() == kPdfNull;
 }
 
-// What an update can hold of a field.
+// What an update can hold of a field. A signature lets nobody offer something else to choose from, only choose it.
 bool MayFieldChange(std::string_view key) {
-    return ChangesWithValue(key) || key == "BS" || key == "MK";
+    return (ChangesWithValue(key) && key != "Opt") || key == "BS" || key == "MK";
 }
 
 // Importing writes destinations in another way, and nobody edits them.

@@ -1,6 +1,7 @@
 #include "engine/sign/writing/updated_file.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_map>
 
 #include "engine/cos/security.h"
@@ -27,7 +28,9 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
 // Up to the last byte that a signature covers. One with a range that can't be has a say about the whole file.
 int64_t SignedLength(PdfParserContext& file, int64_t fileLength) {
     int64_t length = 0;
-    for (const SignatureField& field : EnumSignatureFields(file).signatureFields) {
+    FormOutline form = EnumSignatureFields(file);
+    std::ranges::move(form.strays, std::back_inserter(form.signatureFields));
+    for (const SignatureField& field : form.signatureFields) {
         if (!field.value) continue;
         const TSigFieldInfo info = ReadSignatureDictionary(ObjectSource(&file), field.value);
         if (!HasSignatureValue(info)) continue;

@@ -3,15 +3,19 @@
 #include <QFontDatabase>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QScrollBar>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <functional>
+#include <vector>
 
 #include "platform/base/system_fonts.h"
 #include "platform/ui/controls/control.h"
@@ -58,6 +62,7 @@ class LineControl final : public Control {
         });
         Adopt(edit_);
         connect(edit_, &QLineEdit::textChanged, this, [this] { Command(EN_CHANGE); });
+        connect(edit_, &QLineEdit::inputRejected, this, [this] { Command(EN_MAXTEXT); });
     }
 
     QString Text() const override { return edit_->text(); }
@@ -129,6 +134,8 @@ class TextArea final : public QPlainTextEdit {
   public:
     using QPlainTextEdit::QPlainTextEdit;
     int limit = 0;
+    std::function<void()> onCut;
+    std::function<void()> onComposed;  // what an input method shows there has changed, and is no text yet
     // As a page draws them; a font has them elsewhere.
     struct {
         bool under = false, through = false;
@@ -136,6 +143,13 @@ class TextArea final : public QPlainTextEdit {
     } rules;
 
   protected:
+    // A press on selected letters sets the caret, as one beside them does. A drag of the desktop would begin there,
+    // which has no place to go and keeps the release.
+    void mousePressEvent(QMouseEvent* event) override {
+        const bool isPlain = event->button() == Qt::LeftButton && !(event->modifiers() & Qt::ShiftModifier);
+        if (isPlain && textCursor().hasSelection()) setTextCursor(cursorForPosition(event->position().toPoint()));
+        QPlainTextEdit::mousePressEvent(event);
+    }
     void paintEvent(QPaintEvent* event) override {
         QPlainTextEdit::paintEvent(event);
         if (!rules.under && !rules.through) return;
@@ -146,11 +160,16 @@ class TextArea final : public QPlainTextEdit {
             for (int i = 0; i < block.layout()->lineCount(); ++i) DrawRules(painter, block.layout()->lineAt(i), origin);
         }
     }
+    void inputMethodEvent(QInputMethodEvent* event) override {
+        QPlainTextEdit::inputMethodEvent(event);
+        if (event->commitString().isEmpty() && onComposed) onComposed();
+    }
     void insertFromMimeData(const QMimeData* source) override {
         if (!limit || source->text().size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
         QMimeData cut;
         cut.setText(source->text().left(EndsInHalfACharacter(source->text().left(limit), limit) ? limit - 1 : limit));
         QPlainTextEdit::insertFromMimeData(&cut);
+        onCut();
     }
 
   private:
@@ -252,9 +271,14 @@ class TextAreaControl final : public Control {
         connect(edit_, &QPlainTextEdit::textChanged, this, [this] {
             if (alignsByLetters_) Align(edit_->toPlainText().isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
             if (setting_) return;
-            TakeBackExcess();
+            const bool isCut = TakeBackExcess();
             Command(EN_CHANGE);
+            if (isCut) Command(EN_MAXTEXT);
         });
+        edit_->onCut = [this] { Command(EN_MAXTEXT); };
+        edit_->onComposed = [this, alive = QPointer<QObject>(this)] {
+            if (alive) Command(EN_CHANGE);
+        };
     }
 
     QString Text() const override { return edit_->toPlainText().replace('\n', "\r\n"); }
@@ -291,6 +315,9 @@ class TextAreaControl final : public Control {
             }
             case EM_CHARFROMPOS:
                 return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
+            case EM_GETCARETRECT:
+                *reinterpret_cast<RECT*>(lParam) = ToRect(edit_->cursorRect());
+                return TRUE;
             case EM_SCROLLCARET:
                 edit_->ensureCursorVisible();
                 return TRUE;
@@ -318,6 +345,15 @@ class TextAreaControl final : public Control {
             case EM_MEASURELINES:
                 *reinterpret_cast<SIZE*>(lParam) = MeasureLines(static_cast<double>(wParam));
                 return TRUE;
+            case EM_GETLINESTARTS: {
+                auto& starts = *reinterpret_cast<std::vector<size_t>*>(lParam);
+                starts.clear();
+                for (QTextBlock block = edit_->document()->begin(); block.isValid(); block = block.next()) {
+                    for (int i = 0; i < block.layout()->lineCount(); ++i)
+                        starts.push_back(static_cast<size_t>(block.position() + block.layout()->lineAt(i).textStart()));
+                }
+                return TRUE;
+            }
             case EM_SETLINESPACING: {
                 const auto& spacing = *reinterpret_cast<const LINESPACING*>(lParam);
                 layout_->SetSpacing(spacing);
@@ -327,8 +363,10 @@ class TextAreaControl final : public Control {
                     exact.setHintingPreference(QFont::PreferNoHinting);
                     exact.setKerning(false);
                     // Sizes are whole pixels.
-                    exact.setStretch(
-                        static_cast<int>(std::lround(100 * spacing.letters / std::round(spacing.letters))));
+                    exact.setStretch(static_cast<int>(
+                        std::lround(100 * spacing.width * spacing.letters / std::round(spacing.letters))));
+                    exact.setLetterSpacing(QFont::AbsoluteSpacing, spacing.betweenLetters);
+                    exact.setWordSpacing(spacing.betweenWords);
                     edit_->rules = {exact.underline(), exact.strikeOut(), spacing.letters};
                     exact.setUnderline(false);
                     exact.setStrikeOut(false);
@@ -367,7 +405,12 @@ class TextAreaControl final : public Control {
         double widest = 0;
         int count = 0;
         for (QTextBlock block = edit_->document()->begin(); block.isValid(); block = block.next()) {
-            QTextLayout lines(block.text(), edit_->font());
+            // With what is being composed
+            const QTextLayout& shown = *block.layout();
+            const QString text = shown.preeditAreaText().isEmpty()
+                                     ? block.text()
+                                     : block.text().insert(shown.preeditAreaPosition(), shown.preeditAreaText());
+            QTextLayout lines(text, edit_->font());
             lines.setTextOption(edit_->document()->defaultTextOption());
             lines.beginLayout();
             for (QTextLine line = lines.createLine(); line.isValid(); line = lines.createLine(), ++count) {
@@ -381,10 +424,10 @@ class TextAreaControl final : public Control {
     int Length() const { return edit_->document()->characterCount() - 1 + edit_->blockCount() - 1; }
 
     // The end of what was just typed or pasted, as far as it is beyond the limit.
-    void TakeBackExcess() {
+    bool TakeBackExcess() {
         const int length = Length(), inserted = length - std::exchange(length_, length);
         const int excess = edit_->limit ? std::min(length - edit_->limit, inserted) : 0;
-        if (excess <= 0) return;
+        if (excess <= 0) return false;
         QTextCursor cursor = edit_->textCursor();
         setting_ = true;
         const int end = std::max(0, cursor.position() - excess);
@@ -393,6 +436,7 @@ class TextAreaControl final : public Control {
         cursor.removeSelectedText();
         setting_ = false;
         length_ = Length();
+        return true;
     }
     int ToOutside(int position) const { return position + edit_->document()->findBlock(position).blockNumber(); }
     int FromOutside(int position) const {

@@ -58,6 +58,12 @@ class DropDown final : public QComboBox {
             return std::exchange(isPressed_, false);
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
         if (isKey && !view()->selectionModel()->hasSelection()) view()->selectionModel()->clearCurrentIndex();
+        const bool isComposed = event->type() == QEvent::InputMethod && lineEdit();
+        if (object == view() && isComposed) {
+            hidePopup();
+            QCoreApplication::postEvent(lineEdit(), event->clone());
+            return true;
+        }
         if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
@@ -130,6 +136,8 @@ class ComboControl final : public Control {
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        // Who scrolls past it chooses nothing.
+        if (message == WM_MOUSEWHEEL) return Send(parent, message, wParam, lParam);
         const int index = static_cast<int>(wParam);
         const bool known = index >= 0 && index < box_->count();
         quiet_ = true;

@@ -57,6 +57,22 @@ TEST_F(Filling, IsPrintedAlsoWhereALookDoesNotSayThatItIsAForm) {
     EXPECT_NE(TextOfPdf(Path("paper.pdf")).find("Designer"), std::string::npos);
 }
 
+// Typed or pasted, in one line or in several; what the editor holds is on the paper.
+TEST_F(Filling, TakesNoMoreThanAFieldShowsThatMustNotScroll) {
+    const std::string letters = "abcdefghijklmnopqrstuvwxyzabcdefghijklmnopqrstuvwxyz";
+    Open(FormOfRows({Text("a", "", "/Ff 8388608"), Text("b", "", "/Ff 8392704"), Text("c", "", "/Ff 8388608")}));
+    Run({"page 1 click 100 280", "type " + letters, "key Tab"});
+    const std::string held = Value(u"a");
+    EXPECT_TRUE(letters.starts_with(held) && held.size() > 25 && held.size() < 40) << held;
+    CopyText(base::DecodeUtf8(letters));
+    Run({"page 1 click 100 220", "key Ctrl+V", "key Home", "type W", "key Tab"});
+    EXPECT_EQ(Value(u"c"), held);
+    Run({"page 1 click 100 250", "type one two three four five", "key Enter", "type x", "key Ctrl+Enter", "key Esc"});
+    EXPECT_EQ(Value(u"b"), "one two three four five");
+    Run({"command save-as", "file " + Path("out.pdf")});
+    EXPECT_NE(TextOfPdf(Path("out.pdf")).find(held), std::string::npos);
+}
+
 TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Open(OrderForm());
     Run({"key Tab", "type Ann", "key Tab", "type 12", "key Tab", "type 3", "key Tab", "type pw", "key Tab", "key Down",
@@ -195,7 +211,7 @@ TEST_F(Filling, WhatIsTypedIsTheValue) {
     } cases[] = {
         {count, {click, "type 1", "key Tab"}, "1"},
         {count, {click, "type 1", "key Enter"}, "1"},
-        {count, {click, "key Esc", "type 2", FocusPages}, "2"},
+        {count, {click, "key Esc", "type 2", LeaveTyping}, "2"},
         {count + "/V(20)", {click, "key Ctrl+A", "type 25", "key Tab"}, "25"},
         {count + "/V(20)", {click, "key End", "key Backspace", "key Tab"}, "2"},
         {count + "/V(20)", {click, "key Ctrl+A", "key Delete", "type 7", "key Tab"}, "7"},
@@ -322,9 +338,7 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
                                                 "command f-comments-import",
                                                 "command f-pages-rotate",
                                                 "command f-edit-text",
-                                                "close",
-                                                [] { ActivateTab(0); },
-                                                [&] { OpenDocument(third); }};
+                                                "close"};
     for (const driver::Step& attempt : attempts) {
         ASSERT_TRUE(Run({attempt, "expect from 0 to 5000", "press OK"})) << &attempt - attempts.data();
         reader->WaitForFocus();
@@ -333,6 +347,25 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
     }
     Run({"key End", "key Backspace", "command f-file-save"});
     EXPECT_NE(TextOfPdf(Path("document.pdf")).find("$1,805.00"), std::string::npos);
+}
+
+TEST_F(Filling, ARefusedValueWaitsInItsTab) {
+    const std::u16string third = Write("third.pdf", ThreePages());
+    Open(ThreePages(), "other.pdf");
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "type 9000", "key Left"});
+    const std::vector<driver::Step> ways = {[] { ActivateTab(0); }, [&] { OpenDocument(third); }};
+    for (const driver::Step& away : ways) {
+        ASSERT_TRUE(Run({away}));
+        ASSERT_FALSE(EditedField());
+        Run({[] { ActivateTab(1); }});
+        ASSERT_TRUE(EditedField() && IsFieldEditorChanged());
+    }
+    Run({[] { ActivateTab(0); }, "close", "expect from 0 to 5000", "press OK"});
+    EXPECT_EQ(ActiveTab(), 1) << "nothing that was typed goes with the window";
+    reader->WaitForFocus();
+    Run({"key Delete", "key Enter"});
+    EXPECT_EQ(Value(u"price"), "900");
 }
 
 TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {

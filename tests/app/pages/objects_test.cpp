@@ -2,6 +2,7 @@
 
 #include "app/chrome/command_names.h"
 #include "engine/api/annotations.h"
+#include "platform/base/system_fonts.h"
 
 namespace rireriredor {
 namespace {
@@ -86,6 +87,59 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     Run({"command f-file-save", "page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double",
          "type You", "press Apply", "page 1 click 84 653 double", "type c", "press Apply"});
     EXPECT_EQ(Pages(), "\"You\"receive9EURc");
+}
+
+TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
+    constexpr int kDpi = 288;
+    struct Ink {
+        double width = 0, height = 0;
+        std::string pixels;  // by rows
+    };
+    const auto inkOf = [](const Picture& page) {
+        const tavro::Rect box = Difference(page, {page.width, page.height, std::string(page.pixels.size(), '\xFF')});
+        Ink ink{box.Width(), box.Height(), {}};
+        for (double y = box.y0; y < box.y1; ++y)
+            ink.pixels +=
+                page.pixels.substr(static_cast<size_t>(y * page.width + box.x0), static_cast<size_t>(box.Width()));
+        return ink;
+    };
+    // Of the dark pixels of one, those that are white in the other; both begin at the same corner.
+    const auto shareOff = [](const Ink& one, const Ink& other) {
+        double dark = 0, off = 0;
+        for (double y = 0; y < std::min(one.height, other.height); ++y) {
+            for (double x = 0; x < std::min(one.width, other.width); ++x) {
+                const auto at = [&](const Ink& ink) {
+                    return static_cast<uint8_t>(ink.pixels[static_cast<size_t>(y * ink.width + x)]);
+                };
+                dark += at(one) < 64;
+                off += at(one) < 64 && at(other) > 192;
+            }
+        }
+        return dark > 0 ? off / dark : 1;
+    };
+    int checked = 0;
+    for (const std::u16string_view word : {u"\u0E17\u0E35\u0E48\u0E19\u0E49\u0E33",             // Thai
+                                           u"\u0915\u093F\u0924\u093E\u092C",                   // Hindi
+                                           u"\u092A\u0902\u0926\u094D\u0930\u0939",             // Hindi
+                                           u"\u0643\u062A\u0627\u0628", u"\u05E1\u05E4\u05E8",  // Arabic, Hebrew
+                                           u"\u5951\u7D04\u66F8", u"\uACC4\uC57D\uC11C"}) {     // Japanese, Korean
+        if (base::ListSystemFontsWith(word[0]).empty()) continue;
+        ++checked;
+        const std::string text = base::EncodeUtf8(word);
+        Open(PagesPdf({{Line(72, 700, "word")}}));
+        Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = " + text, "press Apply"});
+        const std::string saved = Saved();
+        EXPECT_NE(TextOfPdf(saved).find(text), std::string::npos) << text;
+        const Ink edited = inkOf(PictureOf(saved, 1, kDpi));
+        Open(PagesPdf({{""}}));
+        Run({"command f-tool-typewriter", "page 1 click 72 700", "type " + text, "key Ctrl+Enter"});
+        const Ink typed = inkOf(PictureOf(Saved(), 1, kDpi));
+        EXPECT_NEAR(edited.width, typed.width, 2) << text;
+        EXPECT_NEAR(edited.height, typed.height, 2) << text;
+        EXPECT_LT(shareOff(edited, typed), 0.05) << text;
+        EXPECT_LT(shareOff(typed, edited), 0.05) << text;
+    }
+    EXPECT_GT(checked, 0);
 }
 
 TEST_F(Objects, AHeadingItsDotsAndItsPageNumberAreThreeWords) {

@@ -34,7 +34,7 @@ const Ids kNeverEnabled = Words(
     "f-pages-insert-web f-pages-insert-scanner f-help-plugins f-share-files f-share-manage-shared "
     "f-share-manage-email f-share-tracker");
 // Which of their programs are there is found out once in a process.
-const Ids kNeedOffice = Words("f-export-word f-share-evernote f-share-one-note");
+const Ids kNeedOffice = Words("f-share-evernote f-share-one-note");
 
 // Three pages with text, and on the first a filled field, a comment and the bead of an article.
 std::string Everything(const std::string& moreFields = "") {
@@ -100,7 +100,7 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
         "f-tool-custom-stamp-favorites f-tool-keep-selected f-tool-select-annot f-view-line-weights f-view-eye-comfort "
         "f-view-sepia f-view-start-page f-view-status-bar-auto-hide f-file-batch-print f-sign-digital-ids "
         "f-sign-trusted-certs f-qat-customize f-prefs-dialog f-skins-theme f-help-user-manual f-help-center "
-        "f-help-command-line f-help-set-default f-mouse-mode f-touch-mode");
+        "f-help-command-line f-help-set-default f-mouse-mode f-touch-mode f-form-to-sheet-combine");
     EXPECT_EQ(Changes(withoutDocument, EnabledCommands()), Ids());
 
     const auto opening = [this](const std::string& pdf, const char* name) {
@@ -131,7 +131,7 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
          ofComments("+") +
              "+zoom-out -f-view-prev-view +next-page +last-page +f-pages-delete +f-pages-move +f-pages-insert-open "
              "+f-panel-articles "
-             "+f-form-reset +f-form-to-sheet-append +f-form-to-sheet-combine +f-form-import +f-form-export-file "
+             "+f-form-reset +f-form-to-sheet-append +f-form-import +f-form-export-file "
              "+f-form-export-email"},
         {{"command next-page"}, "+first-page +previous-page"},
         {{LetViewRest, "command last-page"}, "-next-page"},  // whose foot is still to be seen
@@ -183,7 +183,7 @@ TEST(OutsidePrograms, DecideOnTheirCommands) {
         return enabled;
     };
     EXPECT_EQ(Changes(enabledWith("PATH=" + files.Path("")), enabledWith("TR_OFFICE_FAKE=1")),
-              Words("+f-ocr-recognize +f-email-all-tabs +f-export-word +f-share-evernote +f-share-one-note"));
+              Words("+f-ocr-recognize +f-email-all-tabs +f-share-evernote +f-share-one-note"));
 }
 
 // ---- What they do

@@ -120,6 +120,13 @@ TEST(LineBreaking, FindsThePlacesOfEveryScript) {
         {u"abcdefgh i", u"abcde|fgh i|"},
         {u"abcd\U0001F600", u"abcd|\U0001F600|"},
         {u"a \u4E00\u4E8C\u4E09\u3002", u"a \u4E00\u4E8C|\u4E09\u3002|"},
+        {u"non-discrimination", u"non-|discr|imina|tion|"},
+        {u"ab/cd/ef 12:30", u"ab/|cd/ef|12:30|"},
+        {u"a b\u00A0c d", u"a b\u00A0c|d|"},
+        {u"ab\tcdef", u"ab\t|cdef|"},
+        {u"\u3042\u3042\u3042\u3061\u3087\u3063\u3068", u"\u3042\u3042\u3042|\u3061\u3087\u3063\u3068|"},
+        // Thai has no blanks between its words.
+        {u"\u0E02\u0E2D\u0E07\u0E17\u0E38\u0E01", u"\u0E02\u0E2D\u0E07|\u0E17\u0E38\u0E01|"},
     };
     for (const auto& c : cases) {
         std::u16string lines;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/content/finding/dragged_text.h"
 #include "engine/content/finding/text_selection.h"
 #include "text_page.h"
 
@@ -131,6 +132,9 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"[(x) -200 (+) -200 (y) -250 (=) -250 (1)] TJ", "x + y = 1"},
         {"[(squeezed) -90 (lines) -90 (have) -90 (narrow) -90 (blanks)] TJ", "squeezed lines have narrow blanks"},
         {"10 Tc (123) Tj", "1 2 3"},
+        // The hyphen of a divided word stands a little apart in a justified line, and a dash behind a blank.
+        {"(promi) Tj 26.5 0 Td (-) Tj -26.5 -14 Td (nently) Tj", "promi-\nnently"},
+        {"(word) Tj 22.5 0 Td (-) Tj", "word -"},
         {"2.5 Tc [(dt) 250 (h) 250 (e)] TJ", "d the"},
         // Hebrew is drawn from its end, or letter by letter from its beginning; numbers in it go the other way.
         {"/He 10 Tf (cba) Tj", "אבג"},
@@ -257,7 +261,7 @@ TEST(PageText, FindsThePlaceBetweenLettersInEitherDirection) {
     const TextPage page("BT /He 10 Tf 100 700 Td (dc 12 ba) Tj ET");
     const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));  // אב 12 גד
     for (const auto& [x, position] : {std::pair{200.0, 0u}, {136.0, 1u}, {116.0, 3u}, {124.0, 5u}, {50.0, 8u}}) {
-        EXPECT_EQ(PositionAt(*page.text, flow, {x, 703}), position) << x;
+        EXPECT_EQ(TextBodies(*page.text, flow).PositionAt({x, 703}), position) << x;
     }
 }
 

@@ -325,6 +325,18 @@ TEST_F(Validation, FindsASignatureThatNoFormListsWhereverItStands) {
     }
 }
 
+TEST_F(Validation, ASaveKeepsEvenASignatureThatNothingLeadsTo) {
+    const std::string stray = Craft({.catalog = ""});
+    Write("case.pdf", stray);
+    EXPECT_EQ(Verdicts("case.pdf"), "");
+    const Source source(Wide("case.pdf"), false);
+    EXPECT_EQ(pdfImportSignatureCount(source.document), 1);
+    EditPage(source.document, 1);
+    pdfTextAnnot(source.document, 9, 9, 9, 9, u"Bob", u"seen", 0, 0);
+    pdfCloseOpenPage(source.document);
+    EXPECT_TRUE(SaveUpdate(source.document, "noted.pdf").starts_with(stray));
+}
+
 TEST_F(Validation, TheSignerIsTheCertificatesOwnerWhateverTheFileSays) {
     Write("case.pdf", Craft({.field = "<</FT/Sig/V 6 0 R>>"}));
     EXPECT_EQ(Verify("case.pdf").at(0).signer, u"Änn");

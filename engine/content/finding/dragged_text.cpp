@@ -1,0 +1,290 @@
+#include "engine/content/finding/dragged_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "engine/content/finding/text_selection.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/characters.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+
+namespace {
+
+constexpr double kFarthest = std::numeric_limits<double>::max();
+
+double WidthBetween(const Rect& line, double x) {
+    return std::max({0.0, line.x0 - x, x - line.x1});
+}
+// Below zero on the line. In the middle between two lines it is the same for both, however close they stand.
+double HeightBetween(const Rect& line, double y) {
+    return std::max(line.y0 - y, y - line.y1);
+}
+bool StandAboveEachOther(const Rect& one, const Rect& other) {
+    return std::min(one.x1, other.x1) > std::max(one.x0, other.x0);
+}
+
+}  // namespace
+
+Point TextBodies::Body::Place(Point point) const {
+    return {direction.x * point.x + direction.y * point.y, up * (direction.x * point.y - direction.y * point.x)};
+}
+
+Rect TextBodies::Body::Place(const TextRun& run, const Rect& box) const {
+    const Point p[] = {Place(run.At(box.x0, box.y0)), Place(run.At(box.x1, box.y0)), Place(run.At(box.x0, box.y1)),
+                       Place(run.At(box.x1, box.y1))};
+    Rect place{p[0].x, p[0].y, p[0].x, p[0].y};
+    for (const Point& corner : p) place = place.United({corner.x, corner.y, corner.x, corner.y});
+    return place;
+}
+
+int32_t TextBodies::BodyOf(const TextRun& run) {
+    constexpr double kLeastCosine = 0.9;
+    const Point direction = run.scale > 0 ? Point{run.toPage.a / run.scale, run.toPage.b / run.scale} : Point{1, 0};
+    const auto known = std::ranges::find_if(bodies_, [&](const Body& body) {
+        return body.annotation == run.annotation && body.isWatermark == run.isWatermark &&
+               body.direction.x * direction.x + body.direction.y * direction.y >= kLeastCosine;
+    });
+    if (known == bodies_.end()) {
+        bodies_.push_back(
+            {run.annotation, run.isWatermark, direction, run.toPage.Determinant() < 0 ? -1.0 : 1.0, 0, {}});
+        return static_cast<int32_t>(bodies_.size()) - 1;
+    }
+    return static_cast<int32_t>(known - bodies_.begin());
+}
+
+TextBodies::TextBodies(const PageText& page, const TextFlow& flow, const TextStretch* within)
+    : page_(page), flow_(flow), bodyOfPlace_(flow.places.size(), -1) {
+    const TextStretch all = within ? *within : TextStretch{0, flow.places.size()};
+    const TextRun* run = nullptr;
+    int32_t body = -1;
+    size_t start = all.start;
+    for (size_t i = all.start; i < all.end; ++i) {
+        const TextPlace& place = flow.places[i];
+        if (place.run >= 0 && run != &page.Run(place.run)) {
+            const TextRun* const before = std::exchange(run, &page.Run(place.run));
+            const int32_t next = within && body >= 0 ? body : BodyOf(*run);
+            // A large first letter stands beside several lines.
+            if (before && (next != body || !ShareBaseline(*before, *run))) {
+                AddLine(body, start, i);
+                start = i;
+            }
+            body = next;
+        }
+        if (place.run >= 0) bodyOfPlace_[i] = body;
+        if (flow.text[i] != u'\n' && !place.endsColumn) continue;
+        if (body >= 0) AddLine(body, start, i);
+        start = i + 1;
+    }
+    if (body >= 0) AddLine(body, start, all.end);
+    for (size_t i = 0; i < bodies_.size(); ++i) {
+        const auto weight = [&](const Body& each) {
+            return each.annotation || each.isWatermark ? size_t{0} : each.letters;
+        };
+        if (weight(bodies_[i]) > weight(bodies_[main_])) main_ = i;
+    }
+    if (within && !bodies_.empty()) {
+        bodies_[0].annotation = 0;
+        bodies_[0].isWatermark = false;
+    } else if (!bodies_.empty()) {
+        PartWatermarks();
+    }
+}
+
+void TextBodies::AddLine(int32_t index, size_t start, size_t end) {
+    constexpr double kGoesBack = 0.8;  // of the height of a line
+    Body& body = bodies_[static_cast<size_t>(index)];
+    const std::vector<RunPart> parts = PartsOf(std::span(flow_.places).subspan(start, end - start));
+    const bool isBlank = std::all_of(flow_.text.begin() + static_cast<ptrdiff_t>(start),
+                                     flow_.text.begin() + static_cast<ptrdiff_t>(end), IsBlank);
+    if (parts.empty() || isBlank) return;
+    Line line{start, end, {}, 0};
+    for (const RunPart& part : parts) {
+        const TextRun& run = page_.Run(part.run);
+        const Rect box = body.Place(run, BoxOf(run, part));
+        line.box = &part == &parts[0] ? box : line.box.United(box);
+    }
+    if (!body.lines.empty()) {
+        const Line& last = body.lines.back();
+        const double height = std::max(line.box.Height(), last.box.Height());
+        line.column = last.column + (line.Middle() > last.Middle() + kGoesBack * height);
+    }
+    body.letters += end - start;
+    body.lines.push_back(line);
+}
+
+// Large letters that lie over or below several lines of the running text.
+void TextBodies::PartWatermarks() {
+    constexpr double kLarger = 2.5;
+    constexpr ptrdiff_t kLeastLines = 2;
+    std::vector<Line>& lines = bodies_[main_].lines;
+    const auto isUnder = [&](const Line& mark) {
+        return std::ranges::count_if(lines, [&](const Line& line) {
+                   return kLarger * line.box.Height() < mark.box.Height() &&
+                          HeightBetween(mark.box, line.Middle()) < 0 && StandAboveEachOther(mark.box, line.box);
+               }) >= kLeastLines;
+    };
+    std::vector<base::WeightedValue> heights;
+    for (const Line& line : lines) heights.push_back({line.box.Height(), static_cast<double>(line.end - line.start)});
+    const double usual = base::MedianOf(std::move(heights));
+    std::vector<Line> marks;
+    for (const Line& line : lines) {
+        if (line.box.Height() > kLarger * usual && isUnder(line)) marks.push_back(line);
+    }
+    for (const Line& mark : marks) {
+        std::erase_if(lines, [&](const Line& line) { return line.start == mark.start; });
+        Body body{0, true, bodies_[main_].direction, bodies_[main_].up, mark.end - mark.start, {mark}};
+        for (size_t i = mark.start; i < mark.end; ++i) {
+            if (bodyOfPlace_[i] >= 0) bodyOfPlace_[i] = static_cast<int32_t>(bodies_.size());
+        }
+        bodies_.push_back(std::move(body));
+    }
+}
+
+// The one that was meant. Text that isn't running text is taken where a pointer stays on it.
+const TextBodies::Body* TextBodies::BodyUnder(const Point* from, const Point* to) const {
+    if (bodies_.empty()) return nullptr;
+    const Body& main = bodies_[main_];
+    const Point* const known = from ? from : to;
+    const auto isOn = [](const Body& body, const Point& one, const Point& other) {
+        const Point a = body.Place(one), b = body.Place(other);
+        const Rect way = Rect{a.x, a.y, b.x, b.y}.Normalised();
+        return std::ranges::any_of(body.lines, [&](const Line& line) {
+            const Rect common = line.box.Intersected(way);
+            return common.Width() >= 0 && common.Height() >= 0;
+        });
+    };
+    if (known && !isOn(main, *known, to ? *to : *known)) {
+        for (size_t i = bodies_.size(); i-- > 0;) {  // the last one lies on top
+            if (i != main_ && isOn(bodies_[i], *known, *known)) return &bodies_[i];
+        }
+    }
+    return main.annotation || main.isWatermark || main.lines.empty() ? nullptr : &main;
+}
+
+// The line at the height of a place. Another column is meant only where the place is in it: above or below what stands
+// there. `other` is where the pointer began.
+const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const Line* other) {
+    constexpr double kReach = 2;      // in heights of a line: how far beside its text a column still goes on
+    constexpr double kWellOn = 0.25;  // of the height of a line; lines that are set tight overlap
+    constexpr double kFar = 4;        // and how far the lines of one tell how wide it is
+    constexpr double kElsewhere = 2, kSameRow = 0.5, kInitial = 2;
+    const auto height = [&](const Line& line) { return HeightBetween(line.box, place.y); };
+    double least = kFarthest;
+    for (const Line& line : body.lines) least = std::min(least, height(line));
+
+    // Beside all columns the nearest one counts, and rather that of the other end.
+    double x = place.x, aside = kFarthest;
+    for (const Line& line : body.lines) {
+        if (height(line) > std::max(least, 0.0) + kFar * line.box.Height()) continue;
+        const double distance =
+            (other && line.column != other->column ? kElsewhere : 1) * WidthBetween(line.box, place.x);
+        if (distance >= aside) continue;
+        aside = distance;
+        x = std::clamp(place.x, line.box.x0, line.box.x1);
+    }
+    const Line *above = nullptr, *below = nullptr;
+    for (const Line& line : body.lines) {
+        if (WidthBetween(line.box, x) > 0) continue;
+        const Line*& nearest = line.Middle() > place.y ? above : below;
+        if (!nearest || height(line) < height(*nearest)) nearest = &line;
+    }
+    const Line* const covering = !above || (below && height(*below) < height(*above)) ? below : above;
+    if (!covering || height(*covering) < -kWellOn * covering->box.Height()) return covering;
+
+    const auto isInOtherColumn = [&](const Line& line) {
+        return std::ranges::any_of(std::initializer_list<const Line*>{above, below}, [&](const Line* each) {
+            if (!each || each->column == line.column || StandAboveEachOther(each->box, line.box)) return false;
+            return height(*each) < kReach * each->box.Height() ||
+                   (other && other->column == each->column && other->column != line.column);
+        });
+    };
+    std::vector<const Line*> candidates{covering};
+    for (const Line& line : body.lines) {
+        if (WidthBetween(line.box, x) > 0 && height(line) < height(*covering) && !isInOtherColumn(line))
+            candidates.push_back(&line);
+    }
+    // A large first letter stands beside several lines, and is none of them.
+    double lowest = kFarthest;
+    for (const Line* line : candidates) {
+        if (height(*line) < 0) lowest = std::min(lowest, line->box.Height());
+    }
+    std::erase_if(candidates, [&](const Line* line) { return line->box.Height() > kInitial * lowest; });
+    const Line* const nearest =
+        *std::ranges::min_element(candidates, {}, [&](const Line* line) { return height(*line); });
+    std::erase_if(candidates, [&](const Line* line) {
+        return std::abs(line->Middle() - nearest->Middle()) >
+               kSameRow * std::min(line->box.Height(), nearest->box.Height());
+    });
+    return *std::ranges::min_element(candidates, {},
+                                     [&](const Line* line) { return WidthBetween(line->box, place.x); });
+}
+
+size_t TextBodies::PositionOn(const Body& body, const Line& line, Point place) const {
+    double nearest = kFarthest;
+    size_t position = line.start;
+    for (size_t i = line.start; i < line.end; ++i) {
+        const TextPlace& letter = flow_.places[i];
+        if (letter.run < 0) continue;
+        const TextRun& run = page_.Run(letter.run);
+        const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(letter.unit));
+        const double one = body.Place(run.At(extent.start, 0)).x, end = body.Place(run.At(extent.end, 0)).x;
+        const double distance = std::max({0.0, std::min(one, end) - place.x, place.x - std::max(one, end)});
+        if (distance >= nearest) continue;
+        nearest = distance;
+        position = (place.x > (one + end) / 2) != letter.readsLeft ? i + 1 : i;
+    }
+    while (position > 0 && position < flow_.text.size() && base::BelongsToLast(flow_.text[position])) ++position;
+    return position;
+}
+
+size_t TextBodies::PositionAt(Point point) const {
+    const Body* const body = BodyUnder(&point, nullptr);
+    if (!body) return 0;
+    const Point place = body->Place(point);
+    return PositionOn(*body, *LineAt(*body, place, nullptr), place);
+}
+
+std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to) const {
+    const Body* const body = BodyUnder(from, to);
+    if (!body) return {};
+    const auto index = static_cast<int32_t>(body - bodies_.data());
+    size_t start = body->lines.front().start, end = body->lines.back().end;
+    // An end that lies on a line says which column is meant where the other one is in the white.
+    const auto lineOn = [&](const Point* point) -> const Line* {
+        const Point place = point ? body->Place(*point) : Point();
+        const auto on = std::ranges::find_if(body->lines, [&](const Line& line) { return line.box.Contains(place); });
+        return point && on != body->lines.end() ? LineAt(*body, place, nullptr) : nullptr;
+    };
+    const Line *first = lineOn(from), *last = lineOn(to);
+    if (from) {
+        const Point place = body->Place(*from);
+        if (!first) first = LineAt(*body, place, last);
+        start = PositionOn(*body, *first, place);
+    }
+    if (to) {
+        const Point place = body->Place(*to);
+        if (!last) last = LineAt(*body, place, first);
+        end = PositionOn(*body, *last, place);
+    }
+    if (start > end) std::swap(start, end);
+
+    // A blank goes with the text before it.
+    std::vector<TextStretch> pieces;
+    bool isOther = true;
+    for (size_t i = start; i < end; ++i) {
+        if (flow_.places[i].run >= 0) {
+            const bool wasOther = std::exchange(isOther, bodyOfPlace_[i] != index);
+            if (wasOther && !isOther) pieces.push_back({i, i});
+        }
+        if (!isOther) pieces.back().end = i + 1;
+    }
+    const auto isAddedBlank = [&](size_t i) { return flow_.places[i].run < 0; };
+    while (isOther && !pieces.empty() && isAddedBlank(pieces.back().end - 1)) --pieces.back().end;
+    return pieces;
+}
+
+}  // namespace tavro

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/content/reading/page_text.h"
+#include "engine/content/reading/text_layout.h"
+
+namespace tavro {
+
+// The texts of a page that are read by themselves: its running text; what is written another way, watermarks among it;
+// what each annotation shows. Whoever draws a pointer over one of them doesn't mean the others.
+class TextBodies {
+  public:
+    // Both have to outlive it. `within` leaves out all other text, and takes its lines for one text.
+    TextBodies(const PageText& page, const TextFlow& flow, const TextStretch* within = nullptr);
+
+    // The place between two characters that a point of the page stands for, beside the running text too.
+    size_t PositionAt(Point point) const;
+    // What a pointer takes on its way from one point to another, in pieces of the flow; null is the beginning and the
+    // end of the running text.
+    std::vector<TextStretch> Between(const Point* from, const Point* to) const;
+
+  private:
+    // A line, or the part of one that stands in one column of a table.
+    struct Line {
+        size_t start = 0, end = 0;  // in the flow
+        Rect box;                   // x goes the way in which the text is written, and y up
+        int32_t column = 0;         // counts up where the flow goes back to a higher place
+        double Middle() const { return (box.y0 + box.y1) / 2; }
+    };
+    struct Body {
+        int32_t annotation = 0;
+        bool isWatermark = false;
+        Point direction;
+        double up = 1;
+        size_t letters = 0;
+        std::vector<Line> lines;
+
+        Point Place(Point point) const;
+        Rect Place(const TextRun& run, const Rect& box) const;
+    };
+
+    int32_t BodyOf(const TextRun& run);
+    void AddLine(int32_t body, size_t start, size_t end);
+    void PartWatermarks();
+    const Body* BodyUnder(const Point* from, const Point* to) const;
+    static const Line* LineAt(const Body& body, Point place, const Line* other);
+    size_t PositionOn(const Body& body, const Line& line, Point place) const;
+
+    const PageText& page_;
+    const TextFlow& flow_;
+    std::vector<Body> bodies_;
+    std::vector<int32_t> bodyOfPlace_;  // -1 for blanks that were put in
+    size_t main_ = 0;
+};
+
+}  // namespace tavro

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "engine/content/finding/dragged_text.h"
+#include "text_page.h"
+
+namespace tavro {
+namespace {
+
+// What a drag takes; its ends are given as x and y.
+std::string Dragged(const TextPage& page, std::pair<Point, Point> way) {
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    std::u16string text;
+    for (const TextStretch& piece : TextBodies(*page.text, flow).Between(&way.first, &way.second))
+        text += flow.text.substr(piece.start, piece.end - piece.start);
+    return base::EncodeUtf8(text);
+}
+
+// Each letter is 5 points wide.
+TEST(DraggedText, IsWhatLiesAtItsHeight) {
+    const std::string paragraph = "(a line that goes to the right edge) Tj 0 -12 Td (and ends soon) Tj ";
+    const struct {
+        const char* what;
+        std::string content;
+        std::pair<Point, Point> way;
+        const char* text;
+    } cases[] = {
+        {"past the end of a short line", paragraph, {{50, 691}, {220, 691}}, "and ends soon"},
+        {"from the white behind it", paragraph, {{220, 691}, {71, 691}}, "ends soon"},
+        {"from above into the white below",
+         paragraph,
+         {{60, 709}, {300, 681}},
+         "line that goes to the right edge\nand ends soon"},
+        {"the short end of a column, beside another one",
+         paragraph + "200 12 Td (the next column) Tj 0 -12 Td (goes on) Tj",
+         {{50, 691}, {222, 691}},
+         "and ends soon"},
+        {"below a column that ends first",
+         "0 -12 Td " + paragraph + "200 12 Td (one line) Tj",
+         {{251, 691}, {300, 678}},
+         "one line"},
+        {"under a heading over both columns",
+         "(A heading that goes over the whole width of the page) Tj 0 -12 Td (short) Tj 0 -12 Td (a much longer line) "
+         "Tj 200 12 Td (here) Tj",
+         {{50, 691}, {120, 691}},
+         "short"},
+        {"beside a large first letter",
+         "/F1 36 Tf (O) Tj /F1 10 Tf 20 24 Td (nce) Tj 0 -12 Td (upon a) Tj 0 -12 Td (time) Tj",
+         {{71, 715}, {95, 703}},
+         "upon a\ntime"},
+        {"past text that is written upwards",
+         paragraph + "ET BT /F1 10 Tf 0 1 -1 0 130 688 Tm (margin) Tj",
+         {{50, 691}, {127, 691}},
+         "and ends soon"},
+        {"along that text",
+         paragraph + "ET BT /F1 10 Tf 0 1 -1 0 330 688 Tm (margin) Tj",
+         {{327, 688}, {327, 708}},
+         "marg"},
+        {"over a watermark between the lines",
+         "(one) Tj ET /Artifact <</Subtype/Watermark>> BDC BT /F1 60 Tf 50 690 Td (DRAFT) Tj ET EMC BT /F1 10 Tf 50 "
+         "688 "
+         "Td (two) Tj",
+         {{50, 703}, {200, 691}},
+         "one\ntwo"},
+        {"over large letters that nothing names",
+         "(one) Tj 0 -12 Td (two) Tj 0 -12 Td (six) Tj ET BT /F1 60 Tf 50 670 Td (DRAFT) Tj ET BT /F1 10 Tf 50 664 Td "
+         "(ten) Tj",
+         {{50, 703}, {200, 667}},
+         "one\ntwo\nsix\nten"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(Dragged(TextPage("BT /F1 10 Tf 50 700 Td " + c.content + " ET"), c.way), c.text) << c.what;
+}
+
+}  // namespace
+}  // namespace tavro
