@@ -57,14 +57,14 @@ UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr
 // what earlier updates had, no signature covers and was deleted.
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
 
-// What validation will say once such an update is written, with these signatures if any: the signatures of the opened
-// file that hold now, and will then count as changed. The update is made and judged for that, which may take seconds.
+// What validation will say once such an update is written, with these signatures if there are any: the signatures of
+// the opened file that hold now, and will then count as changed. The update is made and judged for that, which may take
+// seconds.
 struct SpoiledSignature {
     std::u16string fieldName, signer;
     std::u16string cause;  // a sentence for the user; may be empty
 };
-std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSaveOptions* options = nullptr,
-                                                       const TSigning* signing = nullptr);
+std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSigning& signing = {});
 
 // These write to the document's output file and close it.
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,

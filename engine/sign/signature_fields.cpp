@@ -61,7 +61,11 @@ class FieldWalk {
             const IPtr<IPdfDict> field = AsDict(file_.File()->GetObjectInPassing(number));
             if (!field || !field->Has("V") || seen_.contains(field.get())) continue;
             const IPtr<IPdfDict> value = file_.ResolveKeyDict(field, "V");
-            if (!value || !value->Has("ByteRange") || seen_.contains(value.get()) || !IsOnPage(number, field)) continue;
+            if (!value || !value->Has("ByteRange") || seen_.contains(value.get())) continue;
+            if (!IsOnPage(number, field)) {
+                outline.strays.push_back({u"", number, value, RefObjNum(field->Get("V"))});
+                continue;
+            }
             Visit(NewPdfRef(number, 0), {ParentName(field), "Sig", 0, 0});
         }
     }

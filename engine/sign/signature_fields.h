@@ -18,8 +18,10 @@ struct SignatureField {
 
 struct FormOutline {
     std::vector<SignatureField> signatureFields;  // in the order of the form
-    std::map<int32_t, std::u16string> others;     // objects of fields and widgets to take values, with their full names
-    std::vector<std::u16string> topNames;         // of fields of any kind
+    // Signatures that neither the form nor a page leads to. Nobody shows them, but a save must not break them.
+    std::vector<SignatureField> strays;
+    std::map<int32_t, std::u16string> others;  // objects of fields and widgets to take values, with their full names
+    std::vector<std::u16string> topNames;      // of fields of any kind
 };
 
 // What the interactive form leads to (ISO 32000-2, 12.7.5.5), and signatures that an update has put on a page without

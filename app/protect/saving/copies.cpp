@@ -22,7 +22,7 @@ std::optional<std::u16string> AskCopyPath(const std::u16string& caption, const s
 bool WriteProtectedCopy(const std::u16string& target, Protection protection, const SignaturePlacement* placement,
                         std::u16string& error) {
     const Handle document = CompleteDocument(ActiveTab(), &error);
-    if (!document || !ConfirmCopy(document, protection)) return false;
+    if (!document || !ConfirmCopy(document, protection, placement)) return false;
     protection.isCopy = true;
     if (!placement) return WriteWithProtection(document, target, protection, error) == Written::Yes;
     const FieldOfCopy field(*placement);

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/protect/saving/spoiled_signatures.h"
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/agreed_replacement.h"
@@ -54,14 +55,19 @@ TSigning SigningFor(const SignatureSettings& signature) {
             .field = signature.field ? signature.field : kNewInvisibleField};
 }
 
-// Giving up a server that does not answer is a failure like its own: the next save offers to do without it.
-Written WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
-                    const TSaveOptions& options, std::u16string& error) {
+TSigning SigningOf(const Protection& protection) {
     TSigning signing;
     for (const SignatureSettings& signature : protection.signatures) {
         signing.certificatePath.empty() ? void(signing = SigningFor(signature))
                                         : signing.later.push_back(SigningFor(signature));
     }
+    return signing;
+}
+
+// Giving up a server that does not answer is a failure like its own: the next save offers to do without it.
+Written WriteSigned(Handle document, const std::u16string& path, const Protection& protection,
+                    const TSaveOptions& options, std::u16string& error) {
+    TSigning signing = SigningOf(protection);
     signing.isOnlySigned = IsPossible(CanAppend(document, protection));
     signing.timeStampServer = base::EncodeUtf8(protection.timeStampServer);
     bool mayReplace = true;
@@ -129,6 +135,19 @@ std::u16string LossOfSignatures(const Protection& protection, UpdateAnswer answe
     return text;
 }
 
+// What others will be told of the signatures that stay valid. The box of a copy is there only while it is looked at.
+bool ConfirmChangesToldOf(Handle document, Protection protection, UpdateAnswer answer, const char16_t* title,
+                          const SignaturePlacement* placement = nullptr) {
+    if (!IsPossible(answer) || !HoldingSignatures()) return true;
+    std::optional<SpoiledSignatures> spoiled;
+    {
+        std::optional<FieldOfCopy> field;
+        if (placement) protection.signatures.back().field = field.emplace(*placement).Number();
+        spoiled = FindSpoiledSignatures(document, SigningOf(protection));
+    }
+    return spoiled && ConfirmSpoiledSignatures(*spoiled, title);
+}
+
 // Whether the signatures are still to be had from the active document's file.
 std::u16string WhoKeepsSignatures() {
     return IsActiveFileUnchanged() ? u"The file " + ShownName(ActivePath()) + u" keeps them."
@@ -151,13 +170,14 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
                                   : WriteCopy(document, path, options, &error);
 }
 
-bool ConfirmCopy(Handle document, const Protection& protection) {
+bool ConfirmCopy(Handle document, const Protection& protection, const SignaturePlacement* placement) {
     const char16_t* const title = u"Save Copy";
     const UpdateAnswer answer = CanAppend(document, protection);
     const std::u16string loss = LossOfSignatures(protection, answer);
     if (!loss.empty()) return Confirm(loss + u"\n\n" + WhoKeepsSignatures() + u"\n\nWrite the copy?", title);
     return (answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments(title)) &&
-           ConfirmLayers(document, protection, answer, title);
+           ConfirmLayers(document, protection, answer, title) &&
+           ConfirmChangesToldOf(document, protection, answer, title, placement);
 }
 
 bool DeclinesSave(Handle document, const std::u16string& target) {
@@ -177,7 +197,8 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
     }
     if (warning.empty()) {
         return (answer == UpdateAnswer::ChangesSignedComments && !ConfirmOtherComments(u"Save")) ||
-               !ConfirmLayers(document, protection, answer, u"Save");
+               !ConfirmLayers(document, protection, answer, u"Save") ||
+               !ConfirmChangesToldOf(document, protection, answer, u"Save");
     }
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
         return true;

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/protect/pending_protection.h"
+#include "app/protect/signing/placed_fields.h"
 #include "app/shell/documents/saving/saving.h"
 #include "engine/api/handles.h"
 
@@ -14,7 +15,7 @@ Written WriteWithProtection(tavro::Handle document, const std::u16string& path, 
 
 // Says what a copy that is written like this costs the signatures of the document's file, if anything. False when the
 // user does not want it then.
-bool ConfirmCopy(tavro::Handle document, const Protection& protection);
+bool ConfirmCopy(tavro::Handle document, const Protection& protection, const SignaturePlacement* placement = nullptr);
 
 // What the shell asks for when it saves the active document (services/protect.h).
 bool DeclinesSave(tavro::Handle document, const std::u16string& path);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <iterator>
 
 #include "engine/api/documents.h"
 #include "engine/api/signatures.h"
@@ -40,49 +41,52 @@ void Sign(TTavroPdfDoc& doc, const std::string& path, const TSigning& signing, c
     file.Finish();
 }
 
-// The file as it would be saved, but for time stamps.
-std::string TrialOf(TTavroPdfDoc& doc, const TSaveOptions* options, const TSigning* signing) {
+std::string Collected(const std::function<void(const IPtr<IPdfStream>& out)>& write) {
     std::string bytes;
-    if (!signing || signing->certificatePath.empty()) {
+    const IPtr<IPdfStream> out = NewSinkOutput(
+        [&](const void* piece, uint64_t length) { bytes.append(static_cast<const char*>(piece), length); });
+    write(out);
+    out->Flush();
+    return bytes;
+}
+
+// The file as it would be saved, but for time stamps.
+std::string TrialOf(TTavroPdfDoc& doc, const TSigning& signing) {
+    if (signing.certificatePath.empty()) {
         const HeldBackFields heldBack(doc);
-        WriteUpdatedFile(doc, NewSinkOutput([&](const void* piece, uint64_t length) {
-                             bytes.append(static_cast<const char*>(piece), length);
-                         }));
-        return bytes;
+        return Collected([&](const IPtr<IPdfStream>& out) { WriteUpdatedFile(doc, out, true); });
     }
-    TSigning trial = *signing;
+    TSigning trial = signing;
     trial.timeStampServer.clear();
     trial.isOnlySigned = true;
     const base::TemporaryFolder folder;
     SignedFile file(base::JoinPath(folder.Path(), "trial.pdf"), trial);
-    file.Write(doc, OptionsOf(doc, options));
+    file.Write(doc, {.keepsProtection = true});
     return file.Trial();
 }
 
-std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSaveOptions* options,
-                                                    const TSigning* signing) {
+std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSigning& signing) {
+    if (!CanTakeUpdate(doc, {.keepsProtection = true})) return {};
     const std::string password = PasswordOf(doc, {.keepsProtection = true});
-    const auto holds = [](const SignatureCheckResult& result) {
-        return result.hasValue && result.verdict == Verdict::Valid && !result.modifiedSince;
+    using Results = std::vector<SignatureCheckResult>;
+    const auto isChanged = [](const SignatureCheckResult& result) {
+        return result.hasValue && (result.verdict == Verdict::Invalid || result.modifiedSince);
     };
-    std::string opened;
-    const IPtr<IPdfStream> out = NewSinkOutput(
-        [&](const void* piece, uint64_t length) { opened.append(static_cast<const char*>(piece), length); });
-    CopyOpenedFile(doc, out, doc.import->primary->parser->FileBytes()->Size());
-    out->Flush();
-    const auto before = VerifySignatureFields(std::move(opened), password),
-               after = VerifySignatureFields(TrialOf(doc, options, signing), password);
+    Results after = VerifySignatureFields(TrialOf(doc, signing), password).value_or(Results());
+    std::erase_if(after, std::not_fn(isChanged));
+    if (after.empty()) return {};
+    const Results before = VerifySignatureFields(Collected([&](const IPtr<IPdfStream>& out) {
+                                                     const IPtr<IPdfStream> opened =
+                                                         doc.import->primary->parser->FileBytes();
+                                                     CopyOpenedFile(doc, out, opened->Size());
+                                                 }),
+                                                 password)
+                               .value_or(Results());
     std::vector<SpoiledSignature> spoiled;
-    for (const SignatureCheckResult& old : before.value_or(std::vector<SignatureCheckResult>())) {
-        if (!holds(old)) continue;
-        const auto isSame = [&](const SignatureCheckResult& result) { return result.byteRange == old.byteRange; };
-        const auto now =
-            after ? std::ranges::find_if(*after, isSame) : std::vector<SignatureCheckResult>::const_iterator();
-        if (!after || now == after->end()) {
-            spoiled.push_back({old.fieldName, old.signer, u""});
-        } else if (!holds(*now)) {
-            spoiled.push_back({old.fieldName, old.signer, now->modification});
-        }
+    for (const SignatureCheckResult& now : after) {
+        const auto old = std::ranges::find(before, now.byteRange, &SignatureCheckResult::byteRange);
+        if (old != before.end() && old->verdict == Verdict::Valid && !old->modifiedSince)
+            spoiled.push_back({now.fieldName, now.signer, now.modification});
     }
     return spoiled;
 }
@@ -103,7 +107,9 @@ std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
     const ImportSource* source = SourceOf(doc);
     std::vector<TSigFieldInfo> signatures;
     if (!source) return signatures;
-    for (const SignatureField& field : EnumSignatureFields(*source->parser).signatureFields) {
+    FormOutline form = EnumSignatureFields(*source->parser);
+    std::ranges::move(form.strays, std::back_inserter(form.signatureFields));
+    for (const SignatureField& field : form.signatureFields) {
         if (field.value) signatures.push_back(ReadSignatureDictionary(source->Objects(), field.value));
     }
     return signatures;
@@ -134,11 +140,10 @@ UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options, bool isT
                           [&](TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
 }
 
-std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSaveOptions* options,
-                                                       const TSigning* signing) {
+std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSigning& signing) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         std::vector<SpoiledSignature> spoiled;
-        Attempt(doc, "FindSpoiledSignatures", [&] { spoiled = FindSpoiledSignatures(doc, options, signing); });
+        Attempt(doc, "FindSpoiledSignatures", [&] { spoiled = FindSpoiledSignatures(doc, signing); });
         return spoiled;
     });
 }

@@ -28,7 +28,7 @@ struct Entries {
 };
 
 // Reads a value and answers whether it is written as the standard wants it. Of a key that a dictionary has twice, some
-// programs take the first value and some the last.
+// programs take the first value and some the last; with one and the same reference, that makes no difference.
 class StrictReader {
   public:
     explicit StrictReader(CosLexer& lexer) : lexer_(lexer) {}
@@ -37,15 +37,23 @@ class StrictReader {
 
     bool Dictionary(Entries& entries, int depth = 0) {
         if (depth == kDeepest) return false;
+        std::map<std::string, std::pair<int64_t, int64_t>> references;
         while (true) {
             const CosToken key = lexer_.Next();
             if (key.kind == CosTokenKind::DictClose) return true;
-            if (key.kind != CosTokenKind::Name || !entries.keys.insert(key.text).second) return false;
+            if (key.kind != CosTokenKind::Name) return false;
+            const bool isRepeated = !entries.keys.insert(key.text).second;
             const CosToken value = lexer_.Next();
             if (value.kind == CosTokenKind::Integer && lexer_.Peek().kind == CosTokenKind::Integer) {
-                lexer_.Next();
+                const std::pair reference(value.intValue, lexer_.Next().intValue);
                 if (!IsKeyword(lexer_.Next(), "R")) return false;
+                if (references.try_emplace(key.text, reference).first->second != reference ||
+                    (isRepeated && !entries.references.contains(key.text))) {
+                    return false;
+                }
                 entries.references[key.text] = value.intValue;
+            } else if (isRepeated) {
+                return false;
             } else if (!Value(value, depth)) {
                 return false;
             } else if (value.kind == CosTokenKind::Integer) {

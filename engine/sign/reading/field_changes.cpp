@@ -177,7 +177,7 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
     if (!HasSameEntries(old, later, KeysOfField(was, is))) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
     if (revisions_.IsSame(old->Get("V"), later->Get("V")) ||
-        (IsEmptyValue(was.Inherited("V")) && IsEmptyValue(is.Inherited("V")))) {
+        (!was.HasStates() && IsEmptyValue(was.Inherited("V")) && IsEmptyValue(is.Inherited("V")))) {
         return true;
     }
     const bool wasPreset =

@@ -1,6 +1,7 @@
 #include "engine/sign/reading/later_changes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 #include <string_view>
@@ -118,9 +119,20 @@ class DocumentComparison {
         const auto cropBox = [](const IPtr<IPdfDict>& of) {
             return of->Get(of->Has("CropBox") ? "CropBox" : "MediaBox");
         };
+        // No picture shows such a difference.
+        const auto areAlike = [&](const IPtr<IPdfObj>& one, const IPtr<IPdfObj>& other) {
+            constexpr double kTrace = 0.02;  // points
+            const IPtr<IPdfArray> a = AsArray(revisions_.Before(one)), b = AsArray(revisions_.Now(other));
+            bool isSame = a && b && a->Size() == b->Size();
+            for (uint32_t i = 0; isSame && i < a->Size(); ++i) {
+                const double before = GetRealOr(revisions_.Before(a->Get(i)), NAN),
+                             now = GetRealOr(revisions_.Now(b->Get(i)), NAN);
+                isSame = std::abs(before - now) < kTrace;
+            }
+            return isSame;
+        };
         return old && later && revisions_.IsSame(old->Get("Resources"), later->Get("Resources")) &&
-               revisions_.IsSame(old->Get("MediaBox"), later->Get("MediaBox")) &&
-               revisions_.IsSame(cropBox(old), cropBox(later)) &&
+               areAlike(old->Get("MediaBox"), later->Get("MediaBox")) && areAlike(cropBox(old), cropBox(later)) &&
                revisions_.before.IntKey(old, "Rotate", 0) == revisions_.now.IntKey(later, "Rotate", 0);
     }
 

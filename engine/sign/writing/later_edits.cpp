@@ -183,6 +183,7 @@ class EditWriter {
         WriteUnnumbered();
         for (const auto& [page, changes] : lists_) ChangeList(update_, ObjectOfPage(page), changes);
         for (const int32_t number : gone_) update_.Forget(number);
+        if (edits_.changesForm || edits_.changesComments) DropUsageRights(update_);
         return std::move(edits_);
     }
 

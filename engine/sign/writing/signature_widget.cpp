@@ -84,6 +84,16 @@ void EditForm(IncrementalUpdate& update, const std::function<void(const IPtr<IPd
     update.Replace(root, catalog);
 }
 
+void DropUsageRights(IncrementalUpdate& update) {
+    const int32_t root = RefObjNum(update.File().GetTrailer()->Get("Root"));
+    const IPtr<IPdfDict> catalog = update.CopyOf(root), old = AsDict(update.Resolve(catalog->Get("Perms")));
+    if (!old || !(old->Has("UR") || old->Has("UR3"))) return;
+    const IPtr<IPdfDict> others = CopyOfDict(old);
+    for (const char* key : {"UR", "UR3"}) others->Remove(key);
+    others->Count() ? catalog->Set("Perms", others) : void(catalog->Remove("Perms"));
+    update.Replace(root, catalog);
+}
+
 void AddToForm(IncrementalUpdate& update, int32_t field) {
     constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;  // ISO 32000-2, table 225
     EditForm(update, [&](const IPtr<IPdfDict>& form) {

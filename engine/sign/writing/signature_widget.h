@@ -21,6 +21,8 @@ struct ListChanges {
 void ChangeList(IncrementalUpdate& update, int32_t page, const ListChanges& changes);
 // Has `change` alter the interactive form's dictionary, which is made when there is none.
 void EditForm(IncrementalUpdate& update, const std::function<void(const IPtr<IPdfDict>& form)>& change);
+// Usage rights end with the first change (12.8.2.3). Left there, some readers call the file damaged.
+void DropUsageRights(IncrementalUpdate& update);
 // Sets the form's /SigFlags, and adds a new field to its /Fields unless the field is 0.
 void AddToForm(IncrementalUpdate& update, int32_t field);
 

@@ -96,6 +96,7 @@ void SignedFile::BeginUpdate() {
 
 void SignedFile::PutIntoField(const Signer& signer, const std::vector<SignatureField>& fields) {
     const int32_t field = ChooseField(signer, fields);
+    DropUsageRights(prepared_->update);
     signature_ = prepared_->update.Add(NewPdfNull());
     const IPtr<IPdfDict> signedField = prepared_->update.CopyOf(field);
     signedField->Set("V", prepared_->update.ReferenceTo(signature_));

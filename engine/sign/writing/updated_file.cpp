@@ -1,6 +1,7 @@
 #include "engine/sign/writing/updated_file.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_map>
 
 #include "engine/cos/security.h"
@@ -27,7 +28,9 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
 // Up to the last byte that a signature covers. One with a range that can't be has a say about the whole file.
 int64_t SignedLength(PdfParserContext& file, int64_t fileLength) {
     int64_t length = 0;
-    for (const SignatureField& field : EnumSignatureFields(file).signatureFields) {
+    FormOutline form = EnumSignatureFields(file);
+    std::ranges::move(form.strays, std::back_inserter(form.signatureFields));
+    for (const SignatureField& field : form.signatureFields) {
         if (!field.value) continue;
         const TSigFieldInfo info = ReadSignatureDictionary(ObjectSource(&file), field.value);
         if (!HasSignatureValue(info)) continue;
@@ -102,12 +105,15 @@ std::shared_ptr<PreparedUpdate> TakeUpdate(TTavroPdfDoc& doc) {
     return std::make_shared<PreparedUpdate>(doc);
 }
 
-void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out) {
+void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, bool isTrial) {
     if (!CanTakeUpdate(doc, {.keepsProtection = true})) throw StreamError("An update cannot hold all changes");
     const std::shared_ptr<PreparedUpdate> prepared = TakeUpdate(doc);
     CopyOpenedFile(doc, out, prepared->update.BaseLength());
     prepared->update.Write(out);
     out->Flush();
+    if (!isTrial) return;
+    prepared->edition = doc.lock.Edits() + 1;  // when the caller has left the document
+    doc.signing->update = prepared;
 }
 
 void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, int64_t length) {

@@ -32,7 +32,8 @@ bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options);
 UpdateAnswer MayUpdate(TTavroPdfDoc& doc, const WriteOptions& options, bool isToBeSigned);
 std::shared_ptr<PreparedUpdate> TakeUpdate(TTavroPdfDoc& doc);
 
-void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out);
+// `isTrial` keeps what was made for it for the save that follows.
+void WriteUpdatedFile(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, bool isTrial = false);
 
 // The first bytes of the opened file.
 void CopyOpenedFile(const TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, int64_t length);

@@ -126,6 +126,21 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
     EXPECT_TRUE(Read("document.pdf") == before);
 }
 
+TEST_F(Signing, ABoxOverWhatWasSignedIsAskedAboutFirst) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+                   PdfStreamText("BT/F 12 Tf 210 424 Td(You owe 100 EUR for all that was done in May)Tj ET"),
+                   "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+    Run(Steps{"command f-sign-document"} + WithId() + OnSave() + Steps{"command f-file-save"});
+    const std::string before = Read("document.pdf");
+    const Steps answer = {"expect told that it was changed after it was signed by Ann B. Иванова. On page 1, the box",
+                          "press Cancel"};
+    Run(Place() + Copy("copy.pdf") + answer);
+    EXPECT_FALSE(std::filesystem::exists(Path("copy.pdf")));
+    Run(Place() + OnSave() + Steps{"command f-file-save"} + answer);
+    EXPECT_TRUE(Read("document.pdf") == before);
+}
+
 TEST_F(Signing, APageEditCountsAsLongAsItStands) {
     const std::string font = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
     Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

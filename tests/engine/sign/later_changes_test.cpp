@@ -111,6 +111,9 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
          {{3, With(page.at(3), "/Contents", "/Contents 14 0 R/Contents")}},
          "Modified"},
 
+        {"a font that the form gets twice under one name",
+         {{6, With(page.at(6), "/F 5 0 R", "/F 5 0 R/New 20 0 R/New 20 0 R")}, {20, page.at(5)}},
+         "Whole"},
         {"an empty field is filled in",
          {{10, With(page.at(10), "/FT", "/V(Bob)/AP<</N 20 0 R>>/FT")}, {20, Look("Bob", "")}},
          "Filled"},

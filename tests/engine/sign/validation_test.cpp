@@ -296,7 +296,7 @@ TEST_F(Validation, WhatItWillSayIsKnownBeforeAFileIsWritten) {
         TSigning signing = By("bob");
         signing.field = pdfAddSignatureField(source.document, "Bob", 0, x, 80, 110, 50);
         pdfCloseOpenPage(source.document);
-        const std::vector<SpoiledSignature> spoiled = pdfFindSpoiledSignatures(source.document, nullptr, &signing);
+        const std::vector<SpoiledSignature> spoiled = pdfFindSpoiledSignatures(source.document, signing);
         Sign(source, "twice.pdf", signing);
         const SignatureCheckResult first = Verify("twice.pdf").at(0);
         EXPECT_EQ(first.modifiedSince, x == 0);
@@ -323,6 +323,18 @@ TEST_F(Validation, FindsASignatureThatNoFormListsWhereverItStands) {
         pdfCloseOpenPage(source.document);
         EXPECT_TRUE(SaveUpdate(source.document, "noted.pdf").starts_with(Read("case.pdf")));
     }
+}
+
+TEST_F(Validation, ASaveKeepsEvenASignatureThatNothingLeadsTo) {
+    const std::string stray = Craft({.catalog = ""});
+    Write("case.pdf", stray);
+    EXPECT_EQ(Verdicts("case.pdf"), "");
+    const Source source(Wide("case.pdf"), false);
+    EXPECT_EQ(pdfImportSignatureCount(source.document), 1);
+    EditPage(source.document, 1);
+    pdfTextAnnot(source.document, 9, 9, 9, 9, u"Bob", u"seen", 0, 0);
+    pdfCloseOpenPage(source.document);
+    EXPECT_TRUE(SaveUpdate(source.document, "noted.pdf").starts_with(stray));
 }
 
 TEST_F(Validation, TheSignerIsTheCertificatesOwnerWhateverTheFileSays) {

@@ -1,3 +1,5 @@
+#include <openssl/pkcs12.h>
+
 #include <ctime>
 #include <filesystem>
 
@@ -27,6 +29,34 @@ TEST_F(Certificates, FilesOfOldAndNewKindOpenWithTheirPasswordOnly) {
     Export("bare", "ann", "-nokeys -in ann.pem");
     EXPECT_FALSE(Id("bare").key);
     EXPECT_FALSE(PFXIsPFXBlob(Read("ann.pem")));
+}
+
+// The openssl program writes only files of one ID; other programs back up all at once.
+TEST_F(Certificates, OfAllIdsInAFileTheOneThatCanSignComesFirst) {
+    Make({.name = "lastYear", .issuer = "root", .days = -1});
+    Make({"mail", "root", "keyUsage=keyEncipherment"});
+    Make({"thisYear", "root"});
+    STACK_OF(PKCS12_SAFEBAG)* bags = nullptr;
+    STACK_OF(PKCS7)* safes = nullptr;
+    for (const char* name : {"lastYear", "mail", "thisYear"}) {
+        const DigitalId id = Id(name);
+        PKCS12_add_cert(&bags, id.certificate.Native());
+        PKCS12_add_key(&bags, id.key.get(), 0, 2048, NID_aes_256_cbc, "new");
+    }
+    PKCS12_add_safe(&safes, bags, NID_aes_256_cbc, 2048, "new");
+    PKCS12* file = PKCS12_add_safes(safes, 0);
+    PKCS12_set_mac(file, "new", -1, nullptr, 0, 2048, nullptr);
+    unsigned char* bytes = nullptr;
+    const int size = i2d_PKCS12(file, &bytes);
+    const std::vector<DigitalId> ids =
+        ReadDigitalIds({reinterpret_cast<char*>(bytes), static_cast<size_t>(size)}, "new");
+    std::string names;
+    for (const DigitalId& id : ids) names += id.certificate.DisplayName() + (id.key ? " " : "? ");
+    EXPECT_EQ(names, "thisYear lastYear mail ");
+    OPENSSL_free(bytes);
+    PKCS12_free(file);
+    sk_PKCS7_pop_free(safes, PKCS7_free);
+    sk_PKCS12_SAFEBAG_pop_free(bags, PKCS12_SAFEBAG_free);
 }
 
 // The rounds of the seal, of the encrypted certificates and of the key: each alone could keep the reader busy for

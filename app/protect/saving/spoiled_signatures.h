@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/api/signatures.h"
+
+namespace rireriredor::protect {
+
+// A save can leave signatures valid, and whoever validates them is told all the same that the document was changed.
+using SpoiledSignatures = std::vector<tavro::SpoiledSignature>;
+// Nothing when the user does not want to wait for it.
+std::optional<SpoiledSignatures> FindSpoiledSignatures(tavro::Handle document, const tavro::TSigning& signing);
+// Asks where there are any. False when the user does not want that.
+bool ConfirmSpoiledSignatures(const SpoiledSignatures& spoiled, const char16_t* title);
+
+}  // namespace rireriredor::protect
