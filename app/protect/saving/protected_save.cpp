@@ -31,8 +31,7 @@ constexpr char16_t kEncryptedNote[] =
 // Whether what is saved can be written behind the file as it is. A file that nobody has signed yet is written anew when
 // it has changes, and where it has layers: they are saved as they are shown.
 UpdateAnswer CanAppend(Handle document, const Protection& protection) {
-    const DocumentFacts* facts = FindDocumentFacts(document);
-    const bool isSigned = FileOf().signatures || (facts && facts->hasLockedAttachments);
+    const bool isSigned = FileOf().signatures;
     const bool isFirst = protection.IsSigning() && !IsDocumentEdited() && !pdfLayerCount(document);
     const bool keepsProtection = !protection.encryption && !protection.isTakenOff;
     return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(!protection.signatures.empty())
@@ -148,6 +147,11 @@ bool ConfirmChangesToldOf(Handle document, Protection protection, UpdateAnswer a
     return spoiled && ConfirmSpoiledSignatures(*spoiled, title);
 }
 
+// Comments are written without a word about passwords then.
+bool OnlyAttachmentsAreEncrypted(Handle document) {
+    return FindDocumentFacts(document)->hasLockedAttachments && IsPossible(CanSaveAsUpdate());
+}
+
 // Whether the signatures are still to be had from the active document's file.
 std::u16string WhoKeepsSignatures() {
     return IsActiveFileUnchanged() ? u"The file " + ShownName(ActivePath()) + u" keeps them."
@@ -192,7 +196,7 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
                               : u"\n\n" + WhoKeepsSignatures() + u"\n\n";
     }
     if (IsFileEncrypted() && !history.knowsWhatIsKept && !protection.encryption && !history.savedEncryption &&
-        !IsPossible(answer)) {
+        !IsPossible(answer) && !OnlyAttachmentsAreEncrypted(document)) {
         warning += kEncryptedNote;
     }
     if (warning.empty()) {

@@ -72,7 +72,8 @@ std::string SignaturesOf(const std::string& path) {
 
 // Two readers are not started in the same second.
 std::string WithoutTimes(const std::string& text) {
-    static const std::regex times("[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|[0-9.]+ [kKM]i?B");
+    static const std::regex times(
+        "Page \\| [0-9]+|[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|[0-9.]+ [kKM]i?B");
     return std::regex_replace(text, times, "*");
 }
 

@@ -1,6 +1,7 @@
 #include "app/shell/documents/tabs/file_on_disk.h"
 
 #include "protect_test.h"
+#include "reader/layered_pdf.h"
 #include "stand_in_programs.h"
 
 namespace rireriredor {
@@ -87,6 +88,17 @@ TEST_F(FileOnDiskTest, ASignatureThatLeftWithItsPageIsNotSpokenOf) {
          "expect will be reported as invalid", "press OK"});
     EXPECT_FALSE(IsEnabled("f-sign-validate"));
     Run(Turn() + Steps{"key Ctrl+Shift+S", "file " + Path("copy.pdf")});
+}
+
+TEST_F(FileOnDiskTest, ASignedFileSaysThatItKeepsItsLayers) {
+    Open(LayeredPdf());
+    Run(Sign() + Steps{"key Ctrl+S"});
+    const auto layers = tavro::pdfListLayers(ActiveDocument());
+    ASSERT_FALSE(layers.empty());
+    tavro::pdfShowLayer(ActiveDocument(), 1, !layers[0].visible);
+    const std::string before = Read("document.pdf");
+    Run(Sign() + Steps{"key Ctrl+S", "expect not as you see them now", "key Enter"});
+    EXPECT_EQ(Read("document.pdf"), before);
 }
 
 }  // namespace

@@ -150,6 +150,25 @@ TEST_F(TakingOut, AnAttachmentIsOpenedOnlyWhenItsDocumentIsTrusted) {
     EXPECT_FALSE(IsTrustedDocument(base::DecodeUtf8(path)));
 }
 
+TEST_F(TakingOut, TrustAndTheUsersCopyOfAnAttachmentStayWithTheDocument) {
+    const ScopedVariable cache("XDG_CACHE_HOME", Path("cache"));
+    const StandInPrograms programs;
+    programs.AddRecorder("xdg-open");
+    const std::string path = Open(WithAttachment("notes.txt"));
+    Run({kOpenAttachment, "set Trust this document always = on", "press Trust"});
+    for (const auto& folder : std::filesystem::directory_iterator(base::CacheFolder() + "/attachments"))
+        base::WriteFileSafely(folder.path() / "notes.txt", "notes of my own");
+    const auto opensOwnCopy = [&](const std::string& file, const std::vector<driver::Step>& save) {
+        Run({"command f-fs-cross", "page 1 click 300 200", "key Esc"});
+        Run(save);
+        Run({kOpenAttachment, "expect You have changed this attachment", "press Cancel"});
+        EXPECT_TRUE(IsTrustedDocument(base::DecodeUtf8(file))) << file;
+    };
+    opensOwnCopy(path, {"key Ctrl+S"});
+    opensOwnCopy(Path("second.pdf"), {"command save-as", "file " + Path("second.pdf")});
+    EXPECT_TRUE(IsTrustedDocument(base::DecodeUtf8(path)));
+}
+
 TEST_F(TakingOut, WhateverItsNameAnAttachmentStaysInItsFolder) {
     const ScopedVariable probe("TR_ATTACH_PROBE", "1"), cache("XDG_CACHE_HOME", Path("cache"));
     int number = 0;

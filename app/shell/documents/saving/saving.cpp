@@ -128,11 +128,10 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
     return answer;
 }
 
-// Its signatures stay valid, and attachments that nobody has opened stay as they are.
+// Its signatures stay valid. Of a file without any, nothing is kept that was deleted.
 bool KeepsFileAsItIs(Handle document) {
     const TabRecord* tab = TabOf(document);
-    return tab && (tab->working.file.signatures || FindDocumentFacts(document)->hasLockedAttachments) &&
-           IsPossible(AnswerFor(*tab, false));
+    return tab && tab->working.file.signatures && IsPossible(AnswerFor(*tab, false));
 }
 
 // `source` is about as large as what is written.
@@ -240,6 +239,8 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
     if (reading == Reading::NotNeeded && !leavesDisk) return true;
     if (ReopenActive(path, password, Accept::Unasked) || reading != Reading::Needed) return true;
     UpdateDirty();  // the next save would be without what was put into the file
+    FileOf().password = password;
+    FileOf().holding = FileOf().signatures = HoldingSignaturesAt(path, password);
     ReportError(u"The document was saved, but the saved file could not be opened again:\n" + ShownPath(path), caption);
     return false;
 }

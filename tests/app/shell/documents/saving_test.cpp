@@ -129,6 +129,24 @@ TEST_F(Saving, AsksBeforeItReplacesWhatAnotherProgramWrote) {
     EXPECT_TRUE(IsTurned(Path("mine.pdf"), 3));
 }
 
+TEST_F(Saving, FollowsAFileThatWasRenamedOrMovedWhenTheUserWants) {
+    Open(ThreePages());
+    std::filesystem::create_directory(Path("sent"));
+    int32_t page = 0;
+    for (const auto& [from, to] : {std::pair{"document.pdf", "invited.pdf"}, {"invited.pdf", "sent/invited.pdf"}}) {
+        TurnPage(++page);
+        std::filesystem::rename(Path(from), Path(to));
+        Run({"key Ctrl+S", "expect since it was opened here", "press Save There"});
+        EXPECT_TRUE(IsTurned(Path(to), page)) << to;
+        EXPECT_FALSE(base::FileExists(Path(from))) << from;
+        EXPECT_EQ(ActivePath(), WidePath(to));
+    }
+    TurnPage(3);
+    std::filesystem::rename(Path("sent/invited.pdf"), Path("last year.pdf"));
+    Run({"key Ctrl+S", "expect since it was opened here", "press Save in Old Place"});
+    EXPECT_TRUE(IsTurned(Path("sent/invited.pdf"), 3) && !IsTurned(Path("last year.pdf"), 3));
+}
+
 TEST_F(Saving, LooksAgainBeforeTheNewFileTakesThePlace) {
     const std::string path = Open(ThreePages()), newer = PagesPdf({{Line(72, 700, "newer"), {}}});
     TurnPage(2);
@@ -179,6 +197,7 @@ TEST_F(Saving, AttachmentsThatNobodyHasOpenedStayAsTheyAre) {
     EXPECT_EQ(tavro::pdfReadImportAttachment(saved.document, 0), "for your eyes");
     EXPECT_EQ(tavro::pdfGetPageAnnots(saved.document, 1).size(), 1u);
     CloseWorking(saved);
+    EXPECT_EQ(Read("document.pdf").find("%%EOF"), Read("document.pdf").rfind("%%EOF")) << "it keeps older versions";
 }
 
 // An update behind the file is not enough for them.
