@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/forms/active_script_host.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"
@@ -29,7 +30,8 @@ void PushFieldUndo(const std::u16string& label, int32_t step, int32_t page, cons
 }
 
 void ShowNewValues(FormModel& model) {
-    FieldScripts scripts(model);
+    ActiveScriptHost host;
+    FieldScripts scripts(model, host);
     std::set<int32_t> pages;
     for (const FormField& field : model.fields) {
         if (scripts.IsUnformatted(field) && field.page > 0) pages.insert(field.page);
@@ -47,7 +49,7 @@ void ShowNewValues(FormModel& model) {
 
 bool EditInScope(const std::u16string& label, int32_t page, FormModel& model, const std::function<bool()>& change) {
     EditScope scope(label, page);
-    for (FormField& field : model.fields) field.changed = false;
+    for (FormField& field : model.fields) field.changed = field.hasNewValue = false;
     tavro::pdfBeginFieldChanges(model.document);
     const bool isDone = change();
     const int32_t step = tavro::pdfEndFieldChanges(model.document);
@@ -97,7 +99,8 @@ void FollowEdit() {
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
     FormModel* model = EnsureFormModel();
     if (!model) return false;
-    FieldScripts scripts(*model);
+    std::optional<ActiveScriptHost> host(std::in_place);
+    FieldScripts scripts(*model, *host);
     state->isEditing = true;
     const bool isDone = EditInScope(label, page, *model, [&] {
         if (!change(*model, scripts)) return false;
@@ -106,6 +109,7 @@ bool EditForm(const std::u16string& label, int32_t page, const std::function<boo
         return true;
     });
     state->isEditing = false;
+    host.reset();
     if (scripts.WasStopped()) {
         Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
              kFormFieldTitle);

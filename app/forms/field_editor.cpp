@@ -5,11 +5,14 @@
 #include <numbers>
 
 #include "app/forms/active_form.h"
+#include "app/forms/active_script_host.h"
 #include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
+#include "app/forms/notice.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::forms {
 namespace {
@@ -26,6 +29,7 @@ struct FieldEditor {
     std::optional<InPlaceEditor::Result> committed;  // last, since it opened
     bool isChanged = false;
     std::u16string typed;  // so far
+    bool isFull = false;   // the field must not scroll, and something was left out
     int fontPixels = 0;
 } editor;
 
@@ -121,19 +125,30 @@ void CommitChoice(const InPlaceEditor::Result& content) {
     editor.isChanged = false;
 }
 
-// Tells the field's script what has been typed since the last time. What it refuses is taken back.
-void PassKeystrokeOn(const std::u16string& text) {
-    const std::u16string before = std::exchange(editor.typed, text);
+// What has come in place of the characters from `start` to `end`.
+struct Change {
+    std::u16string text;
+    size_t start = 0, end = 0;
+};
+Change ChangeOf(const std::u16string& before, const std::u16string& text) {
     const size_t shorter = std::min(before.size(), text.size());
     size_t start = 0, rest = 0;
     while (start < shorter && before[start] == text[start]) ++start;
     while (rest < shorter - start && before[before.size() - rest - 1] == text[text.size() - rest - 1]) ++rest;
-    const FieldScripts::Keystroke keystroke{before, text.substr(start, text.size() - rest - start), start,
-                                            before.size() - rest};
+    return {text.substr(start, text.size() - rest - start), start, before.size() - rest};
+}
+
+// Tells the field's script what has been typed since the last time. What it refuses is taken back.
+void PassKeystrokeOn(const std::u16string& text) {
+    const std::u16string before = std::exchange(editor.typed, text);
+    const auto [typed, start, end] = ChangeOf(before, text);
+    const FieldScripts::Keystroke keystroke{before, typed, start, end};
 
     const FormField* field = Field();
-    FieldScripts scripts(*KnownFormModel());
+    std::optional<ActiveScriptHost> host(std::in_place);
+    FieldScripts scripts(*KnownFormModel(), *host);
     const FieldScripts::KeystrokeAnswer answer = scripts.Type(*field, keystroke);
+    host.reset();
     const std::u16string change = answer.isTaken ? answer.change : before.substr(start, keystroke.end - start);
     if (change != keystroke.change) {
         editor.typed = before.substr(0, start) + change + before.substr(keystroke.end);
@@ -146,14 +161,52 @@ void PassKeystrokeOn(const std::u16string& text) {
     if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
 }
 
-void OnChange(const InPlaceEditor::Result& content) {
-    editor.isChanged = IsNew(content);
+void TellThatFull() {
     const FormField* field = Field();
+    if (!field) return;
+    const bool hasLimit = field->maxLength > 0 && !(field->flags & tavro::kFieldFlagDoNotScroll);
+    const std::u16string limit = u"This field takes " + base::IntToWide(field->maxLength) + u" characters";
+    ShowNotice((hasLimit ? limit : u"This field is full") + u". The rest was left out.", field->number);
+}
+
+// A field that must not scroll takes what its box shows. Of what was just typed or pasted, the rest goes again.
+std::u16string WhatFits(const FormField& field, const std::u16string& text) {
+    const std::u16string& before = editor.typed;
+    const auto fits = [&](const std::u16string& all) {
+        return tavro::pdfDoesTextFitField(ActiveDocument(), field.number, all.c_str()) != 0;
+    };
+    const bool mayScroll = field.type != tavro::kFieldText || !(field.flags & tavro::kFieldFlagDoNotScroll);
+    if (text.size() < before.size()) editor.isFull = false;
+    if (mayScroll || text.size() <= before.size() || (!editor.isFull && fits(text))) return text;
+    const Change change = ChangeOf(before, text);
+    const auto with = [&](size_t count) {
+        return text.substr(0, change.start + count) + text.substr(change.start + change.text.size());
+    };
+    // A narrower letter may still fit, but not behind one that is missing.
+    size_t least = 0, most = std::exchange(editor.isFull, true) ? 0 : change.text.size();
+    while (least + 1 < most) {
+        const size_t middle = (least + most) / 2;
+        (fits(with(middle)) ? least : most) = middle;
+    }
+    const bool isHalf = least > 0 && (change.text[least - 1] & 0xFC00) == 0xD800;
+    const std::u16string kept = with(isHalf ? least - 1 : least);
+    editor.control.SetContent(kept, {}, change.start + least);
+    TellThatFull();
+    return kept;
+}
+
+void OnChange(const InPlaceEditor::Result& changed) {
+    InPlaceEditor::Result content = changed;
+    const FormField* field = Field();
+    if (field && content.chosen.empty()) content.text = WhatFits(*field, content.text);
+    editor.isChanged = IsNew(content);
     if (!field) return;
     if (field->type == tavro::kFieldListBox || !content.chosen.empty()) {
         editor.control.StayOpenFor([&] { CommitChoice(content); });
     } else if (content.text != editor.typed && FieldScripts::HearsKeystrokes(*KnownFormModel(), *field)) {
         editor.control.StayOpenFor([&] { PassKeystrokeOn(content.text); });
+    } else {
+        editor.typed = content.text;
     }
 }
 
@@ -219,13 +272,14 @@ void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     request.click = click;
     if (field.type == tavro::kFieldListBox) PlaceRows(field, request);
     request.onChange = OnChange;
+    request.onFull = TellThatFull;
     request.accept = CommitFieldEditor;
     request.onClose = OnClose;
 
     editor.number = field.number;
     editor.document = DocumentSerial();
     editor.committed.reset();
-    editor.isChanged = false;
+    editor.isChanged = editor.isFull = false;
     editor.typed = request.text;
     editor.fontPixels = request.font.pixels;
     editor.control.Open(std::move(request));

@@ -9,6 +9,7 @@
 #include "app/forms/field_editor.h"
 #include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
+#include "app/forms/notice.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/settings/settings.h"
@@ -59,6 +60,7 @@ void Init() {
 void OnTimer() {
     EnsureFormModel();
     RepositionFieldEditor();
+    DropOldNotice();
     TellScreenReaders();
 }
 
@@ -117,6 +119,7 @@ void PaintOverlay(const Painter& painter) {
         InflateRect(&*rect, 1, 1);
         painter.Frame(*rect, 0, kEditFrame);
     }
+    PaintNotice(painter);
     if (edited) RunLater(RepositionFieldEditor);  // the page may have moved under it
 }
 
@@ -129,7 +132,7 @@ FeatureHooks Hooks() {
             {
                 {cmd::kFormReset, ResetForm, HasFormFields},
                 {cmd::kFormToSheetAppend, AppendFormToSheet, HasFormFields},
-                {cmd::kFormToSheetCombine, CombineFormsToSheet, HasFormFields},
+                {cmd::kFormToSheetCombine, CombineFormsToSheet, Always},
                 {cmd::kFormImport, ImportFormDataCommand, HasFormFields},
                 {cmd::kFormExportFile, ExportFormDataToFile, HasFormFields},
                 {cmd::kFormExportEmail, ExportFormDataByMail, HasFormFields},

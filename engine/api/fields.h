@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -37,6 +38,7 @@ enum TFieldFlag : int32_t {
     kFieldFlagCombo = 1 << 17,
     kFieldFlagEdit = 1 << 18,
     kFieldFlagMultiSelect = 1 << 21,
+    kFieldFlagDoNotScroll = 1 << 23,  // it takes no more text than its box shows
     kFieldFlagComb = 1 << 24,
     kFieldFlagRadiosInUnison = 1 << 25
 };
@@ -95,6 +97,8 @@ struct TListRows {
 };
 int32_t pdfGetListRows(Handle document, int32_t widget, TListRows* rows);
 std::vector<TFieldOption> pdfGetFieldOptions(Handle document, int32_t field);
+// Whether the box of a text field shows all of a text, in the smallest letters that the field may use.
+int32_t pdfDoesTextFitField(Handle document, int32_t widget, const char16_t* text);
 // The state in which a check box or radio button is on.
 std::u16string pdfGetFieldStateName(Handle document, int32_t widget);
 
@@ -110,6 +114,9 @@ int32_t pdfReleaseButtonsFor(Handle document, int32_t field, int32_t pressed);
 int32_t pdfSelectFieldOption(Handle document, int32_t field, int32_t option, int32_t asValue, int32_t asDefault);
 // Options that the field doesn't have are passed over; none at all clears it.
 int32_t pdfSelectFieldOptions(Handle document, int32_t field, const std::vector<int32_t>& options);
+// What can be chosen in a drop-down or list. A value that was chosen stays when it is offered again, and is cleared
+// when it isn't.
+int32_t pdfSetFieldOptions(Handle document, int32_t field, const std::vector<TFieldOption>& options);
 int32_t pdfResetField(Handle document, int32_t field);  // to its default; 0 for buttons and signatures
 // Sets the values of the fields that the file names. When it can't be read, the answer is 0 and nothing is set.
 struct TImportedData {
@@ -170,17 +177,34 @@ std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
 // its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),
 // "display" (a TFieldVisibility), "readonly", "isCalculated"; "style", the first argument of its number format that is
 // not the count of decimals; "items" of what can be chosen, each [export value, text], or "buttons", what each widget
-// exports, with the places of those that are "on".
-int32_t pdfSetFormScriptValues(Handle document, const char* values);
+// exports, with the places of those that are "on". `path` is the document's own, for scripts that print its name.
+int32_t pdfSetFormScriptValues(Handle document, const char* values, const char* path = "");
+
+// A script's question to the user, with the numbers that scripts have for icons, buttons and answers.
+enum TFormIcon : int32_t { kFormError = 0, kFormWarning = 1, kFormQuestion = 2, kFormStatus = 3 };
+enum TFormButtons : int32_t { kFormOk = 0, kFormOkCancel = 1, kFormYesNo = 2, kFormYesNoCancel = 3 };
+enum TFormAnswer : int32_t { kFormAnswerOk = 1, kFormAnswerCancel = 2, kFormAnswerNo = 3, kFormAnswerYes = 4 };
+struct TFormQuestion {
+    std::u16string text;
+    TFormIcon icon = kFormError;
+    TFormButtons buttons = kFormOkCancel;
+};
+// Who is asked while a script runs, on the thread that runs it. Either may be missing.
+struct TFormScriptHost {
+    std::function<bool()> mayGoOn{};  // some twenty times a second; false stops the script
+    std::function<TFormAnswer(const TFormQuestion&)> ask{};
+};
+
 // Runs a script of the form: the text of its last expression, or "JSERROR" and what went wrong; null for no text. It
 // holds until the next run. `changes` is a JSON object of the fields that have changed since the last run, also where
-// that script has done it itself; all texts are UTF-8. A script reaches nothing outside itself, and is stopped after
+// that script has done it itself; all texts are UTF-8. A script reaches nothing but the host, and is stopped after
 // three seconds or 64 MiB.
-const char* pdfRunFormScript(Handle document, const char* script, const char* changes);
+const char* pdfRunFormScript(Handle document, const char* script, const char* changes,
+                             const TFormScriptHost* host = nullptr);
 int32_t pdfWasFormScriptStopped(Handle document);  // the last one
-// Of the last run: what it did to fields, as JSON arrays of texts: [name, "value", text...], [name, "choose",
-// place...], [name, "display", number], [name, "readonly", "true"], [name, "reset"]; and the messages that it had for
-// the user.
+// Of the last run, also when it has failed: what it did to fields, as JSON arrays of texts: [name, "value", text...],
+// [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export value,
+// text, ...], [name, "reset"]; and the messages that it had for the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);
 

@@ -57,6 +57,15 @@ UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr
 // what earlier updates had, no signature covers and was deleted.
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
 
+// What validation will say once such an update is written, with these signatures if any: the signatures of the opened
+// file that hold now, and will then count as changed. The update is made and judged for that, which may take seconds.
+struct SpoiledSignature {
+    std::u16string fieldName, signer;
+    std::u16string cause;  // a sentence for the user; may be empty
+};
+std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSaveOptions* options = nullptr,
+                                                       const TSigning* signing = nullptr);
+
 // These write to the document's output file and close it.
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
                             const char* location);
@@ -97,6 +106,11 @@ struct LaterSignature {
     int32_t page = 0;  // on which it is seen; 0 for one without a picture
 };
 
+// A field that counts as empty, since it still had its default value. But a signer has read that.
+struct PresetChange {
+    std::u16string fieldName, before, now;
+};
+
 struct SignatureCheckResult {
     std::u16string fieldName, signer, subFilter, reason, location;
     std::u16string signingTime;  // "2026-01-31 12:00:00"; may be empty
@@ -106,11 +120,13 @@ struct SignatureCheckResult {
     Verdict verdict = Verdict::Unknown, chainVerdict = Verdict::Unknown;
     // What later revisions have changed, besides time stamps and validation data. These the signature leaves to others.
     std::vector<std::u16string> filledInSince, overwrittenSince;  // fields that were empty, and fields that were not
+    std::vector<PresetChange> presetSince;                        // of those that were filled in
     bool commentedSince = false;
     int32_t pageHiddenSince = 0;      // the first one, from 1, on which a new comment hides a part of the page
     bool otherCommentsSince = false;  // comments that were there are different, or gone
     std::vector<LaterSignature> signedSince;
-    bool modifiedSince = false;  // by anything else
+    bool modifiedSince = false;   // by anything else
+    std::u16string modification;  // says what that is
     // The signer's, in DER, when all that speaks against it is that nobody vouches for it whom this computer trusts.
     std::string unknownCertificate;
     std::u16string details;  // sentences for the user

@@ -69,9 +69,7 @@ void FileWriter::WritePlain(uint32_t number, const IPtr<IPdfObj>& object) {
     if (!stream || GetNameStr(stream->Get("Type")) != "Metadata") {
         return WriteIndirectObject(out_, number, 0, hasLockedAttachments_ ? BesideLockedAttachments(object) : object);
     }
-    WriteToStream(out_, std::to_string(number) + " 0 obj\n");
-    SerializeObject(*stream, out_);
-    WriteToStream(out_, "\nendobj\n");
+    WritePlainObject(out_, number, 0, stream);
 }
 
 void FileWriter::Pack(uint32_t number, const IPtr<IPdfObj>& object) {

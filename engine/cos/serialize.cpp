@@ -263,6 +263,12 @@ void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t 
     serializer.Flush();
 }
 
+void WritePlainObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation, const IPtr<IPdfObj>& object) {
+    WriteToStream(out, std::to_string(objNum) + ' ' + std::to_string(generation) + " obj\n");
+    SerializeObject(*object, out);
+    WriteToStream(out, "\nendobj\n");
+}
+
 void WriteToStream(const IPtr<IPdfStream>& out, const std::string& text) {
     if (!text.empty()) out->Write(text.data(), text.size());
 }

@@ -18,6 +18,13 @@ void AppendPadded(std::string& text, int64_t value, size_t digits) {
 
 }  // namespace
 
+bool IsOfSection(std::string_view key) {
+    constexpr std::string_view kOfSection[] = {"Size",   "Prev",    "XRefStm",      "Type",
+                                               "W",      "Index",   "Filter",       "DecodeParms",
+                                               "Length", "FFilter", "FDecodeParms", "DL"};
+    return std::ranges::count(kOfSection, key) > 0;
+}
+
 void WriteXrefEntry(const IPtr<IPdfStream>& out, int64_t offset, uint16_t generation, bool inUse) {
     if (offset > kMaxOffset) throw StreamError("The file is too large for a cross-reference table");
     std::string text;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/cos/stream.h"
@@ -12,6 +14,10 @@ struct XrefSlot {
     uint16_t generation = 0;
     bool inUse = false;
 };
+
+// Whether an entry of a trailer belongs to its own cross-reference section, or to the stream that it stands in. All
+// others say something of the file.
+bool IsOfSection(std::string_view key);
 
 // Always 20 bytes, so that readers can jump to any entry. Throws StreamError for an offset of more than ten digits.
 void WriteXrefEntry(const IPtr<IPdfStream>& out, int64_t offset, uint16_t generation, bool inUse);

@@ -409,6 +409,13 @@ void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes) {
     }
 }
 
+bool IsPlainStandardFont(const ObjectSource& from, const IPtr<IPdfDict>& font) {
+    const bool hasUsualCodes = from.NameKey(font, "BaseFont") == "Symbol"
+                                   ? !font->Has("Encoding")
+                                   : from.NameKey(font, "Encoding") == "WinAnsiEncoding";
+    return hasUsualCodes && from.NameKey(font, "Subtype") == "Type1" && !font->Has("FontDescriptor");
+}
+
 IPtr<IPdfDict> TrueTypeSubstitute(const std::string& standardName, int32_t compression,
                                   const std::function<IPtr<IPdfObj>(const IPtr<IPdfObj>&)>& addObject) {
     constexpr uint32_t kFirstCode = 32, kLastCode = 255;

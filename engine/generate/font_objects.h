@@ -19,6 +19,8 @@ void MarkGlyphsUsed(TTavroPdfDoc& doc, const TextPiece& piece);
 // For a saved file: of each program what the text needs, and what its glyphs mean.
 void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes);
 
+// One of the standard 14 fonts without a program, in the encoding that the stand-ins are cut for.
+bool IsPlainStandardFont(const ObjectSource& from, const IPtr<IPdfDict>& font);
 // The dictionary of an embedded font that stands in for a standard one; null when there is no program for that.
 // `addObject` makes an object of its own out of a value and gives the reference.
 IPtr<IPdfDict> TrueTypeSubstitute(const std::string& standardName, int32_t compression,

@@ -4,6 +4,7 @@
 
 #include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
+#include "engine/cos/xref_writer.h"
 #include "engine/document/fields.h"
 #include "engine/document/held_back_fields.h"
 #include "engine/document/structure.h"
@@ -76,6 +77,19 @@ void RefuseChangedSource(const TTavroPdfDoc& doc) {
     }
 }
 
+// What the opened file's names besides, such as the document that a word processor has put into its PDF.
+void CarryTrailer(SaveContext& save, const IPtr<IPdfDict>& trailer) {
+    const ImportSource* source = save.IsWholeFile() ? save.doc.import->primary.get() : nullptr;
+    const IPtr<IPdfDict> old = source ? source->parser->GetTrailer() : nullptr;
+    for (uint32_t i = 0; old && i < old->Count(); ++i) {
+        const std::string key = old->KeyAt(i);
+        constexpr std::string_view kMadeAnew[] = {"Root", "Info", "Encrypt", "ID"};
+        if (IsOfSection(key) || std::ranges::count(kMadeAnew, key)) continue;
+        if (const IPtr<IPdfObj> value = save.carried.Carry(source->Objects(), old->ValueAt(i)))
+            trailer->Set(key, value);
+    }
+}
+
 }  // namespace
 
 void RefuseLosses(const TTavroPdfDoc& doc, bool keepsLockedAttachments) {
@@ -123,11 +137,12 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     WritePages(save, pageTree);
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
+    const IPtr<IPdfDict> trailer = NewPdfDict();
+    CarryTrailer(save, trailer);
     carried.WriteWaiting();
     RefuseLosses(doc, encryption.KeepsLockedAttachments());
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
-    const IPtr<IPdfDict> trailer = NewPdfDict();
     const IPtr<IPdfArray> ids = NewPdfArray();
     ids->Append(NewPdfHexStr(encryption.FirstId()));
     ids->Append(NewPdfHexStr(id));

@@ -3,7 +3,10 @@
 #include <openssl/pkcs12.h>
 #include <openssl/provider.h>
 
+#include <tuple>
+
 #include "platform/crypto/openssl_support.h"
+#include "platform/crypto/signed_message.h"
 
 namespace crypto {
 namespace {
@@ -97,6 +100,71 @@ std::optional<DigitalId> Unlock(PKCS12& file, const std::string& password) {
     return DigitalId{others.front(), {others.begin() + 1, others.end()}, nullptr};
 }
 
+using Keys = std::vector<std::shared_ptr<EVP_PKEY>>;
+
+// An empty password may also be none at all.
+Owned<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> Decrypted(const PKCS12_SAFEBAG* bag, const std::string& password) {
+    PKCS8_PRIV_KEY_INFO* key = PKCS12_decrypt_skey(bag, password.c_str(), static_cast<int>(password.size()));
+    if (!key && password.empty()) key = PKCS12_decrypt_skey(bag, nullptr, 0);
+    return Owned<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free>(key);
+}
+
+void AddKeys(const STACK_OF(PKCS12_SAFEBAG) * bags, const std::string& password, Keys& keys) {
+    for (int i = 0; i < sk_PKCS12_SAFEBAG_num(bags); ++i) {
+        const PKCS12_SAFEBAG* bag = sk_PKCS12_SAFEBAG_value(bags, i);
+        const int kind = PKCS12_SAFEBAG_get_nid(bag);
+        if (kind == NID_safeContentsBag) AddKeys(PKCS12_SAFEBAG_get0_safes(bag), password, keys);
+        EVP_PKEY* key = nullptr;
+        if (kind == NID_keyBag) key = EVP_PKCS82PKEY(PKCS12_SAFEBAG_get0_p8inf(bag));
+        if (kind == NID_pkcs8ShroudedKeyBag) {
+            const auto decrypted = Decrypted(bag, password);
+            if (decrypted) key = EVP_PKCS82PKEY(decrypted.get());
+        }
+        if (key) keys.emplace_back(key, EVP_PKEY_free);
+    }
+}
+
+Keys KeysIn(const PKCS12& file, const std::string& password) {
+    Keys keys;
+    const Owned<STACK_OF(PKCS7), FreeSafes> safes(PKCS12_unpack_authsafes(&file));
+    for (int i = 0; i < sk_PKCS7_num(safes.get()); ++i) {
+        PKCS7* safe = sk_PKCS7_value(safes.get(), i);
+        const auto read = [&](STACK_OF(PKCS12_SAFEBAG) * bags) {
+            AddKeys(Owned<STACK_OF(PKCS12_SAFEBAG), FreeBags>(bags).get(), password, keys);
+        };
+        if (PKCS7_type_is_data(safe)) read(PKCS12_unpack_p7data(safe));
+        if (PKCS7_type_is_encrypted(safe))
+            read(PKCS12_unpack_p7encdata(safe, password.c_str(), static_cast<int>(password.size())));
+    }
+    return keys;
+}
+
+// The first one is the one to sign with: issued for that, valid now, and for the longest time.
+auto Rank(const DigitalId& id) {
+    const int64_t now = std::time(nullptr);
+    return std::tuple(!CanSign(id), !id.certificate.IsForSigning(),
+                      now < id.certificate.NotBefore() || now > id.certificate.NotAfter(), -id.certificate.NotAfter());
+}
+
+// A key of last year, or one for encryption, may come first.
+std::vector<DigitalId> AllIn(const PKCS12& file, const std::string& password, DigitalId first) {
+    const Keys keys = first.key ? KeysIn(file, password) : Keys();
+    if (keys.size() < 2) return {std::move(first)};
+    std::vector<Certificate> issuers = first.others, own;
+    issuers.insert(issuers.begin(), first.certificate);
+    std::vector<DigitalId> ids;
+    for (const auto& key : keys) {
+        const auto certificate = std::ranges::find_if(
+            issuers, [&](const Certificate& each) { return X509_check_private_key(each.Native(), key.get()) == 1; });
+        if (certificate == issuers.end()) continue;
+        ids.push_back({*certificate, {}, key});
+        issuers.erase(certificate);
+    }
+    for (DigitalId& id : ids) id.others = issuers;
+    std::ranges::stable_sort(ids, {}, Rank);
+    return ids;
+}
+
 }  // namespace
 
 bool PFXIsPFXBlob(std::string_view bytes) {
@@ -110,14 +178,20 @@ bool PFXIsTooSlow(std::string_view bytes) {
     return file && IsTooSlow(*file);
 }
 
-std::optional<DigitalId> PFXImportCertStore(std::string_view bytes, const std::string& password) {
+std::vector<DigitalId> ReadDigitalIds(std::string_view bytes, const std::string& password) {
     const ErrorScope errors;
     const Pkcs12 file = Decode(bytes);
-    if (!file || IsTooSlow(*file)) return std::nullopt;
-    if (std::optional<DigitalId> id = Unlock(*file, password)) return id;
+    if (!file || IsTooSlow(*file)) return {};
+    if (std::optional<DigitalId> id = Unlock(*file, password)) return AllIn(*file, password, std::move(*id));
     // Many files in use hold their certificates under RC2, which OpenSSL knows only on request.
     const Owned<OSSL_PROVIDER, OSSL_PROVIDER_unload> oldCiphers(OSSL_PROVIDER_try_load(nullptr, "legacy", 1));
-    return oldCiphers ? Unlock(*file, password) : std::nullopt;
+    std::optional<DigitalId> id = oldCiphers ? Unlock(*file, password) : std::nullopt;
+    return id ? AllIn(*file, password, std::move(*id)) : std::vector<DigitalId>();
+}
+
+std::optional<DigitalId> PFXImportCertStore(std::string_view bytes, const std::string& password) {
+    const std::vector<DigitalId> ids = ReadDigitalIds(bytes, password);
+    return ids.empty() ? std::nullopt : std::optional(ids.front());
 }
 
 std::string PFXExportCertStoreEx(const DigitalId& id, const std::string& password) {

@@ -23,8 +23,10 @@ bool PFXIsPFXBlob(std::string_view bytes);
 // Such a file says how often its password is hashed. This one wants more than any does that people use, which would
 // take minutes or days.
 bool PFXIsTooSlow(std::string_view bytes);
-// Nothing for a wrong password, for a file without a certificate and for one that is too slow.
-std::optional<DigitalId> PFXImportCertStore(std::string_view bytes, const std::string& password);
+// All IDs of a file, first the one to sign with. A backup has those of last year, too. None for a wrong password, for a
+// file without a certificate and for one that is too slow.
+std::vector<DigitalId> ReadDigitalIds(std::string_view bytes, const std::string& password);
+std::optional<DigitalId> PFXImportCertStore(std::string_view bytes, const std::string& password);  // the first of them
 // A file in which all is encrypted with AES; empty on failure.
 std::string PFXExportCertStoreEx(const DigitalId& id, const std::string& password);
 

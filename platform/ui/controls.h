@@ -69,7 +69,7 @@ constexpr UINT EM_GETLINESTARTS = 0x15F3;
 // Also our own: ES_LEFT, ES_CENTER or ES_RIGHT in wParam, whatever the direction of the text.
 constexpr UINT EM_SETALIGNMENT = 0x15F2;
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;
-constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300;
+constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300, EN_MAXTEXT = 0x0501;
 
 // ---- Combo and list boxes
 

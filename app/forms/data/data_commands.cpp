@@ -5,6 +5,7 @@
 #include "app/forms/active_form.h"
 #include "app/forms/data/form_data.h"
 #include "app/forms/field_editor.h"
+#include "app/forms/notice.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
@@ -57,10 +58,6 @@ std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path) {
     return pages > 0 ? std::optional(ReadFormFields(document)) : std::nullopt;
 }
 
-std::string SheetRowOfFile(const std::u16string& path, const FormModel& columns, const FormModel& source) {
-    return CsvCell(FileNameOfPath(path)) + ',' + CsvValueRow(columns, source);
-}
-
 using Values = std::vector<std::pair<std::u16string, std::u16string>>;
 
 std::u16string Listed(const std::u16string& title, const Values& values) {
@@ -81,6 +78,24 @@ std::u16string WhatWasLeftOut(const tavro::TImportedData& data, const Values& to
                              : u"The form data was imported, but for some values.") +
            Listed(u"Not offered by their fields:", data.refused) + Listed(u"Not in this form:", data.unknown) +
            Listed(u"Longer than the boxes of their fields:", tooLong);
+}
+
+// What there is to say of some files, a line for each.
+struct Notes {
+    void Add(const std::u16string& file, const std::u16string& note) {
+        constexpr int kMostNamed = 10;
+        if (++count > kMostNamed + 1) return;
+        text += u"\n  " + (count > kMostNamed ? u"..." : FileNameOfPath(file) + u": " + note);
+    }
+    std::u16string text;
+    int count = 0;
+};
+
+std::u16string Listed(const std::vector<std::u16string>& names) {
+    constexpr size_t kMostNames = 5;
+    std::u16string text;
+    for (size_t i = 0; i < std::min(names.size(), kMostNames); ++i) text += (i ? u", " : u"") + names[i];
+    return names.size() > kMostNames ? text + u" ..." : text;
 }
 
 // Whether the user wants the file's empty values as well, where this form has filled ones.
@@ -188,34 +203,47 @@ void AppendFormToSheet() {
                 u" is no sheet of text, but a file of another kind. Save it as CSV first, or choose another name.",
             kSheetTitle);
     }
-    if (!WriteFileBytes(*path, SheetWithRow(*sheet, *model, ActiveFileName()))) Warn(kSheetFailed, kSheetTitle);
+    if (!WriteFileBytes(*path, SheetWithRow(*sheet, *model, ActiveFileName()))) return Warn(kSheetFailed, kSheetTitle);
+    ShowNotice(u"A row was added to " + FileNameOfPath(*path) + u".");
 }
 
+// The form that is shown comes first, where there is one, and its columns too.
 void CombineFormsToSheet() {
-    if (!FormToWrite()) return;
+    if (!EndFieldEdit()) return;
     const std::vector<std::u16string> files = ChooseOpenFiles({.types = {{u"PDF forms (*.pdf)", u"*.pdf"}}});
     if (files.empty()) return;
     const std::optional<std::u16string> path = ChooseSaveFile({.types = SheetTypes(), .path = u"forms_combined.csv"});
-    const FormModel* model = path ? EnsureFormModel() : nullptr;
-    if (!model) return;
-    std::string sheet = "File," + CsvHeaderRow(*model) + SheetRowOfFile(ActivePath(), *model, *model);
-    constexpr int kMostNamed = 10;
-    std::u16string skipped;
-    int skippedCount = 0;
+    if (!path) return;
+    CombinedSheet sheet;
+    Notes others, skipped;
+    bool hasForms = false;
+    const auto add = [&](const std::u16string& file, const FormModel& form) {
+        const std::vector<std::u16string> columns = sheet.Add(FileNameOfPath(file), form);
+        if (std::exchange(hasForms, hasForms || !form.fields.empty()) && !columns.empty())
+            others.Add(file, Listed(columns));
+    };
+    const FormModel* active = EnsureFormModel();
+    if (active) add(ActivePath(), *active);
     for (const std::u16string& file : files) {
-        if (SameFile(file, ActivePath())) continue;
+        if (active && SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
-        const std::optional<FormModel> other = ReadFieldsOfFile(file);
-        const bool hasForm = other && !other->fields.empty();
-        if (other) sheet += SheetRowOfFile(file, *model, *other);
-        if (hasForm || ++skippedCount > kMostNamed + 1) continue;
-        const std::u16string why = other ? u": it has no form, so its row is empty"
-                                         : u": it could not be opened. If it takes a password, open it in a tab first";
-        skipped += u"\n  " + (skippedCount > kMostNamed ? u"..." : FileNameOfPath(file) + why);
+        const std::optional<FormModel> form = ReadFieldsOfFile(file);
+        if (!form) {
+            skipped.Add(file, u"it could not be opened. If it takes a password, open it in a tab first");
+            continue;
+        }
+        add(file, *form);
+        if (form->fields.empty()) skipped.Add(file, u"it has no form, so its row is empty");
     }
-    if (!WriteFileBytes(*path, sheet)) return Warn(kSheetFailed, kSheetTitle);
-    if (skipped.empty()) return;
-    Inform(u"Some of the selected files gave no values:" + skipped, kSheetTitle);
+    if (!WriteFileBytes(*path, sheet.Text())) return Warn(kSheetFailed, kSheetTitle);
+    std::u16string text;
+    if (!skipped.text.empty()) text = u"Some of the selected files gave no values:" + skipped.text;
+    if (!others.text.empty()) {
+        text +=
+            (text.empty() ? u"" : u"\n\n") +
+            (u"Not all are the same form. These have further fields, which got columns of their own:" + others.text);
+    }
+    if (!text.empty()) Inform(text, kSheetTitle);
 }
 
 }  // namespace rireriredor::forms

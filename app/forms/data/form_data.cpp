@@ -122,10 +122,14 @@ std::string CsvRow(const std::vector<std::u16string>& cells, char separator) {
     return row + "\r\n";
 }
 
+std::u16string CellWithout(const FormField& column) {
+    return column.HasStates() ? u"Off" : u"";
+}
+
 // What `values` has for the column's name.
 std::u16string CellOf(const FormField& column, const FormModel& values) {
     const auto found = values.byName.find(column.name);
-    if (found == values.byName.end()) return column.HasStates() ? u"Off" : u"";
+    if (found == values.byName.end()) return CellWithout(column);
     const FormField& field = values.fields[found->second.front()];
     return IsPassword(field) ? u"" : FieldValueText(values, field);
 }
@@ -221,7 +225,10 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href) {
 
 bool IsSheetOfText(std::string_view file) {
     const auto isOfNoText = [](char c) { return static_cast<uint8_t>(c) < ' ' && (c < '\t' || c > '\r'); };
-    return std::ranges::none_of(file, isOfNoText);
+    constexpr std::string_view kOtherDocuments[] = {"%PDF-", "%FDF-", "{\\rtf", "<?xml", "<html", "<!DOCTYPE"};
+    const std::string_view start = file.substr(file.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0);
+    return std::ranges::none_of(file, isOfNoText) &&
+           std::ranges::none_of(kOtherDocuments, [&](std::string_view sign) { return start.starts_with(sign); });
 }
 
 std::string CsvCell(std::u16string_view text, char separator) {
@@ -272,6 +279,34 @@ std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16str
     }
     if (sheet.back() != '\n') sheet += "\r\n";
     return sheet + CsvRow(row, headings.separator);
+}
+
+std::vector<std::u16string> CombinedSheet::Add(std::u16string_view fileName, const FormModel& form) {
+    std::vector<std::u16string> added;
+    for (const FormField* field : WrittenFields(form)) {
+        if (!names_.insert(field->name).second) continue;
+        columns_.push_back({field->name, CellWithout(*field)});
+        added.push_back(field->name);
+    }
+    std::vector<std::u16string>& row = rows_.emplace_back();
+    row.emplace_back(fileName);
+    for (const Column& column : columns_) {
+        const auto found = form.byName.find(column.name);
+        row.push_back(found == form.byName.end() ? column.cellWithout
+                                                 : CellOf(form.fields[found->second.front()], form));
+    }
+    return added;
+}
+
+std::string CombinedSheet::Text() const {
+    std::vector<std::u16string> headings{u"File"};
+    for (const Column& column : columns_) headings.push_back(column.name);
+    std::string text = CsvRow(headings, ',');
+    for (std::vector<std::u16string> row : rows_) {
+        while (row.size() <= columns_.size()) row.push_back(columns_[row.size() - 1].cellWithout);
+        text += CsvRow(row, ',');
+    }
+    return text;
 }
 
 }  // namespace rireriredor::forms

@@ -2,6 +2,8 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_set>
+#include <vector>
 
 #include "app/forms/model/form_model.h"
 
@@ -16,9 +18,26 @@ std::string CsvCell(std::u16string_view text, char separator = ',');
 std::string CsvHeaderRow(const FormModel& columns);
 // What `values` has for the columns' names: another file of the same form, or the form itself.
 std::string CsvValueRow(const FormModel& columns, const FormModel& values);
-bool IsSheetOfText(std::string_view file);  // and no workbook of a spreadsheet program
+bool IsSheetOfText(std::string_view file);  // and no workbook of a spreadsheet program, nor any other document
 // A sheet with one row more, in the sheet's own order, with its own separator and its own way to write decimals. A
 // heading that it lacks is added.
 std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName);
+
+// A row for each of several forms, headed by their files' names, and a column for each name that one of them has.
+class CombinedSheet {
+  public:
+    std::vector<std::u16string> Add(std::u16string_view fileName,
+                                    const FormModel& form);  // the columns that came with it
+    std::string Text() const;
+
+  private:
+    struct Column {
+        std::u16string name;
+        std::u16string cellWithout;  // of forms that don't have it
+    };
+    std::vector<Column> columns_;
+    std::unordered_set<std::u16string> names_;
+    std::vector<std::vector<std::u16string>> rows_;
+};
 
 }  // namespace rireriredor::forms

@@ -65,6 +65,26 @@ std::vector<int32_t> Places(const Texts& words) {
     return places;
 }
 
+// What the user reads where this is stored.
+Texts TextsOfChoice(const FormField& field, Texts values) {
+    for (std::u16string& value : values) {
+        const auto option = std::ranges::find(field.options, value, &tavro::TFieldOption::exportValue);
+        if (option != field.options.end()) value = option->displayText;
+    }
+    return values;
+}
+
+// As pairs of what is stored and what is shown.
+bool OfferOptions(FormModel& model, const FormField& field, const Texts& words) {
+    std::vector<tavro::TFieldOption> options;
+    for (size_t i = 0; i + 1 < words.size(); i += 2) options.push_back({words[i + 1], words[i]});
+    const auto isSame = [](const tavro::TFieldOption& a, const tavro::TFieldOption& b) {
+        return a.exportValue == b.exportValue && a.displayText == b.displayText;
+    };
+    return field.IsChoice() && !std::ranges::equal(options, field.options, isSame) &&
+           SetFieldOptions(model, field, options);
+}
+
 bool SetVisibility(FormModel& model, const FormField& field, int32_t visibility) {
     if (visibility < tavro::kFieldVisible || visibility > tavro::kFieldOnlyPrinted) return false;
     return SetOnFieldsOfName(model, field, [&](int32_t number) {
@@ -121,24 +141,34 @@ const char* FieldScripts::Run(const std::string& script) {
         std::string fields;
         for (const auto& [name, records] : model_.byName) NoteField(fields, name);
         if (!fields.empty()) fields += '}';
-        tavro::pdfSetFormScriptValues(model_.document, fields.c_str());
+        const std::string path = base::EncodeUtf8(host_.DocumentPath());
+        tavro::pdfSetFormScriptValues(model_.document, fields.c_str(), path.c_str());
         changes_.clear();
     }
     if (!changes_.empty()) changes_ += '}';
-    return tavro::pdfRunFormScript(model_.document, script.c_str(), std::exchange(changes_, {}).c_str());
+    return tavro::pdfRunFormScript(model_.document, script.c_str(), std::exchange(changes_, {}).c_str(),
+                                   &host_.Functions());
 }
 
 FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::string* script, const Event& event) {
     Result result{event.values};
     result.change = event.change;
     if (!script || script->empty() || wasStopped_) return result;
+    wasStopped_ = !host_.Begin();
+    if (wasStopped_) return result;
     const std::string setUp = "Object.assign(event,{value:" + JsonValue(event.values) +
                               ",willCommit:" + (event.willCommit ? "true" : "false") +
                               ",change:" + JsonText(event.change) + ",changeEx:" + JsonText(event.changeEx) +
                               ",selStart:" + std::to_string(event.start) + ",selEnd:" + std::to_string(event.end) +
-                              ",target:getField(" + JsonText(field.name) + ")});event.source=event.target;\n";
+                              ",target:getField(" + JsonText(field.name) + ")});event.source=event.target;" +
+                              "Object.assign(event.target??{},{userName:" + JsonText(field.alternateName) +
+                              ",required:" + (field.flags & tavro::kFieldFlagRequired ? "true" : "false") + "});\n";
     const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));
+    host_.End();
     wasStopped_ = tavro::pdfWasFormScriptStopped(model_.document);
+    result.alerts = base::Utf8CStringToWide(tavro::pdfGetFormScriptAlerts(model_.document));
+    result.effects =
+        ParseJsonRows(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document))).value_or(JsonRows());
     std::optional<JsonRows> rows = ParseJsonRows(answer);
     if (!rows || rows->size() != 1 || rows->front().size() < 3) return result;
     Texts& words = rows->front();
@@ -146,9 +176,6 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
     result.rc = words[0] != u"false";
     result.change = words[1];
     result.values.assign(words.begin() + 2, words.end());
-    result.alerts = base::Utf8CStringToWide(tavro::pdfGetFormScriptAlerts(model_.document));
-    result.effects =
-        ParseJsonRows(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document))).value_or(JsonRows());
     return result;
 }
 
@@ -156,6 +183,10 @@ bool FieldScripts::SetValue(const FormField& field, const Texts& values) {
     const bool isSet = ApplyFieldValue(model_, field, values);
     if (!field.name.empty()) NoteField(changes_, field.name);
     return isSet;
+}
+
+void FieldScripts::SetChecked(const FormField& field) {
+    for (const size_t record : Namesakes(model_, field)) model_.fields[record].hasNewValue = false;
 }
 
 bool FieldScripts::Apply(const JsonRows& effects) {
@@ -174,6 +205,8 @@ bool FieldScripts::Apply(const JsonRows& effects) {
             hasSet |= SetVisibility(model_, field, Places(words).front());
         } else if (kind == u"readonly" && words.size() == 1) {
             hasSet |= SetReadOnly(model_, field, words.front() == u"true");
+        } else if (kind == u"items") {
+            hasSet |= OfferOptions(model_, field, words);
         } else if (kind == u"reset") {
             hasSet |= ResetFormField(model_, field);
         }
@@ -207,36 +240,41 @@ bool FieldScripts::Commit(const FormField& field, const Entry& entry, std::u16st
         const Result kept = RunScript(field, &implied, {entry.values});
         if (kept.rc) typed.values = kept.values;
     }
-    const Result valid = RunScript(field, tavro::kFieldValidation, {typed.values, true, entry.shown, exported});
+    // The check of a choice hears what the user has read.
+    const Texts& checked = typed.values == entry.values ? entry.texts : typed.values;
+    const Result valid = RunScript(field, tavro::kFieldValidation, {checked, true, entry.shown, exported});
     if (!passes(valid, u"validation")) return false;
     // What the scripts make of a choice may not be on offer.
-    const bool isSet = valid.values != entry.values && ApplyFieldValue(model_, field, valid.values);
+    const bool isChanged = typed.values != entry.values || valid.values != checked;
+    const bool isSet = isChanged && ApplyFieldValue(model_, field, valid.values);
     if (!isSet && !entry.set()) return false;
     if (!field.name.empty()) NoteField(changes_, field.name);
+    SetChecked(field);
     for (const std::u16string& each : alerts) AddMessage(each);
     Apply(effects);
     return true;
 }
 
 bool FieldScripts::CommitFieldValue(const FormField& field, const std::u16string& text, std::u16string& error) {
-    return Commit(field, {{text}, u"", [&] { return ApplyFieldValue(model_, field, {text}); }}, error);
+    return Commit(field, {{text}, {text}, u"", [&] { return ApplyFieldValue(model_, field, {text}); }}, error);
 }
 
 bool FieldScripts::CommitOptions(const FormField& field, const std::vector<int32_t>& options, std::u16string& error) {
-    Entry entry{{}, u"", [&] { return SelectFieldOptions(model_, field, options); }};
+    Entry entry{{}, {}, u"", [&] { return SelectFieldOptions(model_, field, options); }};
     for (const int32_t index : options) {
         if (index < 0 || index >= std::ssize(field.options)) continue;
         const tavro::TFieldOption& option = field.options[static_cast<size_t>(index)];
         entry.values.push_back(option.exportValue);
+        entry.texts.push_back(option.displayText);
         entry.shown = option.displayText;
     }
-    if (entry.values.empty()) entry.values = {u""};
+    if (entry.values.empty()) entry.values = entry.texts = {u""};
     return Commit(field, entry, error);
 }
 
 bool FieldScripts::CommitState(const FormField& button, bool on, std::u16string& error) {
     const std::u16string value = on ? button.onStateExport : u"Off";
-    return Commit(button, {{value}, value, [&] { return SetCheckState(model_, button, on); }}, error);
+    return Commit(button, {{value}, {value}, value, [&] { return SetCheckState(model_, button, on); }}, error);
 }
 
 bool FieldScripts::HearsKeystrokes(const FormModel& model, const FormField& field) {
@@ -252,17 +290,23 @@ FieldScripts::KeystrokeAnswer FieldScripts::Type(const FormField& field, const K
 }
 
 void FieldScripts::RunCalculations() {
-    for (const int32_t number : model_.calculationOrder) {
-        const FormField* field = FindField(model_, number);
+    const size_t count = model_.calculationOrder.size();
+    for (size_t i = 0; i < count; ++i) {
+        const FormField* field = FindField(model_, model_.calculationOrder[i]);
         if (!field) continue;
+        host_.Report(i, count);
         const Texts before = FieldValueList(model_, *field);
         const Result result = RunScript(*field, tavro::kFieldCalculation, {before});
         Apply(result.effects);
         AddMessage(result.alerts);
-        if (result.values == before) continue;
+        // An import brings totals along that nobody has checked yet.
+        if (result.values == before && !field->hasNewValue) continue;
         // Many forms show a total, or pass it on, in its validation. What that refuses is still the right total.
-        const Result valid = RunScript(*field, tavro::kFieldValidation, {result.values, true});
-        SetValue(*field, valid.rc ? valid.values : result.values);
+        const Texts shown = TextsOfChoice(*field, result.values);
+        const Result valid = RunScript(*field, tavro::kFieldValidation, {shown, true});
+        const Texts& values = valid.rc && valid.values != shown ? valid.values : result.values;
+        if (values != before) SetValue(*field, values);
+        SetChecked(*field);
         Apply(valid.effects);
         AddMessage(valid.alerts);
         if (IsLongerThanItsBoxes(*field))
@@ -271,7 +315,8 @@ void FieldScripts::RunCalculations() {
 }
 
 JsonRows FieldScripts::Format(const FormField& field) {
-    const std::u16string value = field.HasStates() ? FieldValueText(model_, field) : field.value;
+    const std::u16string value =
+        field.HasStates() ? FieldValueText(model_, field) : TextsOfChoice(field, {field.value}).front();
     Result result = RunScript(field, tavro::kFieldFormat, {{value}});
     const std::u16string& shown = result.values.front();
     // An appearance that another program has made may show an older value.
@@ -289,7 +334,9 @@ JsonRows FieldScripts::Format(const FormField& field) {
 void FieldScripts::FormatChangedFields() {
     const auto format = [&] {
         JsonRows effects;
+        size_t done = 0;
         for (const auto& [number, records] : model_.byField) {
+            host_.Report(done++, model_.byField.size());
             const FormField& field = model_.fields[records.front()];
             if (!field.changed || !FindScript(model_, field, tavro::kFieldFormat)) continue;
             for (std::vector<std::u16string>& effect : Format(field)) effects.push_back(std::move(effect));
@@ -306,7 +353,9 @@ bool FieldScripts::IsUnformatted(const FormField& field) const {
 }
 
 void FieldScripts::FormatNewFields() {
+    size_t done = 0;
     for (const auto& [number, records] : model_.byField) {
+        host_.Report(done++, model_.byField.size());
         if (IsUnformatted(model_.fields[records.front()])) Format(model_.fields[records.front()]);
     }
 }

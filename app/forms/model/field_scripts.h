@@ -10,10 +10,23 @@
 
 namespace rireriredor::forms {
 
-// Runs the scripts of a form for one edit. A script that fails counts as none, so it never costs a value.
+// What the scripts of one edit need of the program.
+class ScriptHost {
+  public:
+    virtual ~ScriptHost() = default;
+    virtual std::u16string DocumentPath() = 0;
+    // Each script runs between these two. False: they have had their time, or the user has stopped them.
+    virtual bool Begin() = 0;
+    virtual void End() = 0;
+    virtual void Report(size_t done, size_t total) = 0;  // how far they are
+    virtual const tavro::TFormScriptHost& Functions() = 0;
+};
+
+// Runs the scripts of a form for one edit. What a script has done before it fails counts, but not for the field's own
+// value, so it never costs one.
 class FieldScripts {
   public:
-    explicit FieldScripts(FormModel& model) : model_(model) {}
+    FieldScripts(FormModel& model, ScriptHost& host) : model_(model), host_(host) {}
 
     // Set what the user has entered, as the keystroke and the validation script leave it. When one of them refuses it,
     // nothing is set and `error` says so.
@@ -62,8 +75,8 @@ class FieldScripts {
         JsonRows effects{};
     };
     struct Entry {
-        Texts values;
-        std::u16string shown;  // of what was chosen
+        Texts values, texts;   // of what is chosen, what is stored and what is shown
+        std::u16string shown;  // the last of them
         std::function<bool()> set;
     };
 
@@ -74,11 +87,13 @@ class FieldScripts {
         return RunScript(field, FindScript(model_, field, kind), event);
     }
     bool Commit(const FormField& field, const Entry& entry, std::u16string& error);
+    void SetChecked(const FormField& field);  // its validation has run
     bool SetValue(const FormField& field, const Texts& values);
     JsonRows Format(const FormField& field);  // what its script does to fields
     void AddMessage(const std::u16string& message);
 
     FormModel& model_;
+    ScriptHost& host_;
     bool knowFields_ = false;
     std::string changes_;  // since the last script, as JSON that is still open
     std::u16string messages_;

@@ -80,6 +80,14 @@ bool SelectFieldOptions(FormModel& model, const FormField& field, const std::vec
     return true;
 }
 
+bool SetFieldOptions(FormModel& model, const FormField& field, const std::vector<tavro::TFieldOption>& options) {
+    if (!tavro::pdfSetFieldOptions(model.document, field.number, options)) return false;
+    SetOtherFieldsOfName(model, field, [&](const FormField& other) {
+        tavro::pdfSetFieldOptions(model.document, other.number, options);
+    });
+    return true;
+}
+
 bool SetFieldText(FormModel& model, const FormField& field, const std::u16string& text) {
     if (!tavro::pdfSetFieldValue(model.document, field.number, text.c_str())) return false;
     SetOtherFieldsOfName(model, field, [&](const FormField& other) {

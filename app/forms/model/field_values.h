@@ -12,6 +12,8 @@ namespace rireriredor::forms {
 
 bool SetCheckState(FormModel& model, const FormField& field, bool on);
 bool SelectFieldOptions(FormModel& model, const FormField& field, const std::vector<int32_t>& options);  // none clears
+// What can be chosen from now on. What was chosen goes when it isn't offered any more.
+bool SetFieldOptions(FormModel& model, const FormField& field, const std::vector<tavro::TFieldOption>& options);
 bool SetFieldText(FormModel& model, const FormField& field, const std::u16string& text);
 // Sets a value of any field type from texts as FieldValueList gives them.
 bool ApplyFieldValue(FormModel& model, const FormField& field, const std::vector<std::u16string>& values);

@@ -43,10 +43,10 @@ size_t BytesOf(const FormField& field) {
     return sizeof field + field.options.size() * sizeof(tavro::TFieldOption) + units * sizeof(char16_t);
 }
 
-std::vector<bool> Selection(const FormField& field) {
-    std::vector<bool> selection;
-    for (const tavro::TFieldOption& option : field.options) selection.push_back(option.isSelected);
-    return selection;
+bool HasOtherOptions(const FormField& a, const FormField& b) {
+    return !std::ranges::equal(a.options, b.options, [](const auto& one, const auto& other) {
+        return one.isSelected == other.isSelected && one.displayText == other.displayText;
+    });
 }
 
 }  // namespace
@@ -89,8 +89,9 @@ void RefreshField(const FormModel& model, FormField& field) {
     const FormField before = field;
     if (!tavro::pdfGetFieldInfo(model.document, field.number, &field)) return;
     ReadChoices(model.document, field);
-    field.changed |= field.value != before.value || field.isOn != before.isOn ||
-                     field.visibility != before.visibility || Selection(field) != Selection(before);
+    const bool isNew = field.value != before.value || field.isOn != before.isOn || HasOtherOptions(field, before);
+    field.hasNewValue |= isNew;
+    field.changed |= isNew || field.visibility != before.visibility;
 }
 
 const std::string* FindScript(const FormModel& model, const FormField& field, tavro::TFieldEvent event) {

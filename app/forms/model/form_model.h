@@ -18,6 +18,7 @@ struct FormField : tavro::TFieldInfo {
     std::vector<tavro::TFieldOption> options;
     std::optional<int32_t> numberStyle;  // of its number format, as scripts number them
     bool changed = false;                // by the edit that is under way
+    bool hasNewValue = false;            // from that edit, and its validation has not run yet
 
     bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
     bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
@@ -46,7 +47,7 @@ FormModel ReadFormFields(tavro::Handle document);
 FormField* FindField(FormModel& model, int32_t number);  // null when there is none
 // The records that show the same value as this one, itself among them.
 const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& field);
-// Reads the value again, and marks the record as changed when the value differs.
+// Reads the value again, and marks the record as changed when that or its look differs.
 void RefreshField(const FormModel& model, FormField& field);
 
 // Its own, or that of the whole field; null without one.

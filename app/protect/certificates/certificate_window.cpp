@@ -1,5 +1,7 @@
 #include "app/protect/certificates/certificate_window.h"
 
+#include <algorithm>
+
 #include "app/protect/certificates/digital_ids.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
@@ -36,16 +38,19 @@ void ViewCertificate(const std::u16string& title, const crypto::Certificate& cer
     dialog.Run();
 }
 
-void AddTrustedCertificatesFromFile() {
+std::optional<crypto::Certificate> AddTrustedCertificatesFromFile() {
     const std::optional<std::u16string> path = ChooseOpenFile(
         {.title = u"Choose a certificate file",
          .types = {{u"Certificates (*.cer;*.crt;*.pem;*.der)", u"*.cer;*.crt;*.pem;*.der"}, {u"All files", u"*.*"}}});
-    if (!path) return;
+    if (!path) return std::nullopt;
     const auto certificates = crypto::ReadCertificates(base::ReadWholeFile(base::EncodeUtf8(*path)).value_or(""));
-    if (certificates.empty()) return Warn(u"No certificate could be read from this file.", kTrustedTitle);
+    if (certificates.empty()) Warn(u"No certificate could be read from this file.", kTrustedTitle);
+    std::optional<crypto::Certificate> added;
     for (const crypto::Certificate& certificate : certificates) {
-        if (!TrustCertificate(certificate)) return;
+        if (!TrustCertificate(certificate)) break;
+        if (!added) added = certificate;
     }
+    return added;
 }
 
 class CertificateWindow {
@@ -79,7 +84,7 @@ class CertificateWindow {
   private:
     const crypto::StoredCertificate& Chosen() const { return certificates_.at(static_cast<size_t>(list_.Chosen())); }
 
-    void Reload() {
+    void Reload(const std::optional<crypto::Certificate>& wanted = {}) {
         certificates_ = crypto::ListCertificates(store_);
         std::vector<ListView::Row> rows;
         for (const auto& [certificate, path, keyPath] : certificates_) {
@@ -87,7 +92,11 @@ class CertificateWindow {
                             DateText(certificate.NotAfter()), path.empty() ? u"the system" : u"you"});
         }
         list_.SetRows(std::move(rows));
-        list_.Choose(certificates_.empty() ? -1 : 0);
+        const auto found = std::ranges::find_if(certificates_, [&](const crypto::StoredCertificate& stored) {
+            return wanted && stored.certificate.Fingerprint() == wanted->Fingerprint();
+        });
+        const bool isThere = found != certificates_.end();
+        list_.Choose(certificates_.empty() ? -1 : isThere ? static_cast<int>(found - certificates_.begin()) : 0);
     }
 
     void View() {
@@ -95,8 +104,9 @@ class CertificateWindow {
     }
 
     void Add() {
-        store_ == Store::Personal ? AddDigitalIdFromFile() : AddTrustedCertificatesFromFile();
-        Reload();
+        const std::optional<crypto::Certificate> added =
+            store_ == Store::Personal ? AddDigitalIdsFromFile() : AddTrustedCertificatesFromFile();
+        Reload(added || list_.Chosen() < 0 ? added : std::optional(Chosen().certificate));
     }
 
     void Remove() {

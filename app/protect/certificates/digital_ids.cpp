@@ -17,14 +17,14 @@
 namespace rireriredor::protect {
 namespace {
 
-std::optional<crypto::DigitalId> AskAndRead(const std::u16string& path, const std::u16string& name,
-                                            std::string& password) {
+std::vector<crypto::DigitalId> AskAndRead(const std::u16string& path, const std::u16string& name,
+                                          std::string& password) {
     std::u16string typed, error;
-    if (!RunPromptDialog(kDigitalIdsTitle, u"Password of " + name + u":", true, typed)) return std::nullopt;
+    if (!RunPromptDialog(kDigitalIdsTitle, u"Password of " + name + u":", true, typed)) return {};
     password = base::EncodeUtf8(typed);
-    std::optional<crypto::DigitalId> id = ReadPkcs12File(path, password, error);
-    if (!id) Warn(error, kDigitalIdsTitle);
-    return id;
+    std::vector<crypto::DigitalId> ids = ReadPkcs12File(path, password, error);
+    if (ids.empty()) Warn(error, kDigitalIdsTitle);
+    return ids;
 }
 
 bool AskNewPassword(std::string& password) {
@@ -53,19 +53,21 @@ std::u16string CertDisplayName(const crypto::Certificate& certificate) {
     return name.empty() ? u"(unnamed certificate)" : base::DecodeUtf8(name);
 }
 
-std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
-                                                std::u16string& error) {
-    const auto read = std::make_shared<std::pair<std::string, std::optional<crypto::DigitalId>>>();
-    const auto& [bytes, id] = *read;
+std::vector<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
+                                              std::u16string& error) {
+    const auto read = std::make_shared<std::pair<std::string, std::vector<crypto::DigitalId>>>();
+    const auto& [bytes, ids] = *read;
     const auto work = [read, path, password](Progress&) {
         read->first = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
-        read->second = crypto::PFXImportCertStore(read->first, password);
+        read->second = crypto::ReadDigitalIds(read->first, password);
     };
     if (!RunOrLeave(kDigitalIdsTitle, u"Opening " + FileNameOfPath(path) + u"...", work, Appears::WhenItTakesLong)) {
         error = u"The certificate file was not opened.";
-        return std::nullopt;
+        return {};
     }
-    if (id && id->key && crypto::CanSign(*id)) return id;
+    std::vector<crypto::DigitalId> usable = ids;
+    std::erase_if(usable, [](const crypto::DigitalId& id) { return !id.key || !crypto::CanSign(id); });
+    if (!usable.empty()) return usable;
     error =
         bytes.empty() ? u"The file with the digital ID could not be read."
         : !crypto::PFXIsPFXBlob(bytes)
@@ -73,13 +75,14 @@ std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, cons
         : crypto::PFXIsTooSlow(bytes) ? u"The file with the digital ID is made so that opening it would take minutes "
                                         u"or days. Ask whoever gave it "
                                         u"to you for another one."
-        : !id ? u"The file with the digital ID could not be opened with that password."
-        : !id->key
+        : ids.empty() ? u"The file with the digital ID could not be opened with that password."
+        : !ids[0].key
             ? u"The file has a certificate without its private key, which signing takes. Export your digital ID again, "
               u"together with the private key."
             : u"Documents cannot be signed with this kind of key (" +
-                  base::DecodeUtf8(id->certificate.KeyDescription()) + u"). Choose a digital ID with an RSA or EC key.";
-    return std::nullopt;
+                  base::DecodeUtf8(ids[0].certificate.KeyDescription()) +
+                  u"). Choose a digital ID with an RSA or EC key.";
+    return {};
 }
 
 std::u16string DateText(int64_t time) {
@@ -110,17 +113,22 @@ SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string&
 std::optional<SignatureSettings> UnlockStoredId(const crypto::StoredCertificate& stored) {
     const std::u16string path = base::DecodeUtf8(stored.keyPath);
     std::string password;
-    const std::optional<crypto::DigitalId> id = AskAndRead(path, CertDisplayName(stored.certificate), password);
-    return id ? std::optional(SettingsFor(*id, path, password)) : std::nullopt;
+    const std::vector<crypto::DigitalId> ids = AskAndRead(path, CertDisplayName(stored.certificate), password);
+    return !ids.empty() ? std::optional(SettingsFor(ids[0], path, password)) : std::nullopt;
 }
 
-void AddDigitalIdFromFile() {
+std::optional<crypto::Certificate> AddDigitalIdsFromFile() {
     const std::optional<std::u16string> path = ChooseOpenFile(Pkcs12FileRequest());
     std::string password, error;
-    const std::optional<crypto::DigitalId> id =
-        path ? AskAndRead(*path, FileNameOfPath(*path), password) : std::nullopt;
-    if (!id || (password.empty() && !AskNewPassword(password))) return;
-    if (!crypto::AddDigitalId(*id, password, error)) Warn(base::DecodeUtf8(error), kDigitalIdsTitle);
+    const std::vector<crypto::DigitalId> ids =
+        path ? AskAndRead(*path, FileNameOfPath(*path), password) : std::vector<crypto::DigitalId>();
+    if (ids.empty() || (password.empty() && !AskNewPassword(password))) return std::nullopt;
+    for (const crypto::DigitalId& id : ids) {
+        if (crypto::AddDigitalId(id, password, error)) continue;
+        Warn(base::DecodeUtf8(error), kDigitalIdsTitle);
+        return std::nullopt;
+    }
+    return ids[0].certificate;
 }
 
 }  // namespace rireriredor::protect

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "app/protect/pending_protection.h"
 #include "app/shell/dialogs/pickers.h"
@@ -17,13 +18,13 @@ std::u16string CertDisplayName(const crypto::Certificate& certificate);  // neve
 
 std::u16string DateText(int64_t time);  // "2026-01-31"
 
-// Returns nothing, and gives the reason, unless the file holds an ID that can sign.
-std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
-                                                std::u16string& error);
+// The IDs of a file that can sign, first the one to do it with. When there is none, `error` says why.
+std::vector<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
+                                              std::u16string& error);
 SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string& path, const std::string& password);
 
 // These two ask for the password, and say what goes wrong.
 std::optional<SignatureSettings> UnlockStoredId(const crypto::StoredCertificate& stored);
-void AddDigitalIdFromFile();
+std::optional<crypto::Certificate> AddDigitalIdsFromFile();  // answers with the one to sign with
 
 }  // namespace rireriredor::protect

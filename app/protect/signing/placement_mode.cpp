@@ -38,6 +38,8 @@ std::optional<Drag> EndDrag() {
 std::optional<RECT> FieldRect(int32_t field) {
     tavro::TFieldInfo info;
     tavro::pdfGetFieldInfo(ActiveDocument(), field, &info);  // its page may have moved
+    if (!info.kids.empty())
+        tavro::pdfGetFieldInfoByHandle(info.kids.front(), &info);  // its box is an object of its own
     const std::optional<PageMapping> mapping = ClientMapping(info.page);
     return mapping && !info.rect.IsEmpty() ? std::optional(mapping->ToView(info.rect)) : std::nullopt;
 }

@@ -126,9 +126,9 @@ class SignDialog {
         } else {
             if (path_.empty()) return Refuse(u"Choose the file with your digital ID. Its name ends with .pfx or .p12.");
             std::u16string error;
-            const std::optional<crypto::DigitalId> id = ReadPkcs12File(path_, base::EncodeUtf8(password_), error);
-            if (!id) return Refuse(error);
-            signature_ = SettingsFor(*id, AbsolutePath(path_), base::EncodeUtf8(password_));
+            const std::vector<crypto::DigitalId> ids = ReadPkcs12File(path_, base::EncodeUtf8(password_), error);
+            if (ids.empty()) return Refuse(error);
+            signature_ = SettingsFor(ids[0], AbsolutePath(path_), base::EncodeUtf8(password_));
             WriteSettingPath(u"SignPfxPath", AbsolutePath(path_));
         }
         signature_.field = fields_[static_cast<size_t>(field_)];

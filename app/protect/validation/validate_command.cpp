@@ -43,6 +43,7 @@ const char16_t* ModifiedText(const SignatureCheckResult& result) {
     if (result.verdict != Verdict::Valid) return u"Unknown";
     return !result.overwrittenSince.empty() ? u"Other values"
            : result.otherCommentsSince      ? u"Other comments"
+           : !result.presetSince.empty()    ? u"Preset values"
            : !result.filledInSince.empty()  ? u"Filled in"
            : result.commentedSince          ? u"Comments"
                                             : u"No";
@@ -52,13 +53,19 @@ bool IsTimeStamp(const SignatureCheckResult& result) {
     return result.hasValue && result.verdict == Verdict::Unknown && result.subFilter == u"ETSI.RFC3161";
 }
 
+// Anybody can make a certificate with any name in it.
+bool IsOfStranger(const SignatureCheckResult& result) {
+    return result.verdict == Verdict::Valid && result.chainVerdict != Verdict::Valid;
+}
+
 ValidationRow RowOf(const SignatureCheckResult& result) {
     const bool isOutdated = result.verdict == Verdict::Valid && result.modifiedSince;
     return {.field = result.fieldName,
-            .status = !result.hasValue      ? u"Not signed"
-                      : isOutdated          ? u"Valid, then changed"
-                      : IsTimeStamp(result) ? u"Time stamp"
-                                            : VerdictText(result.verdict, u"Valid"),
+            .status = !result.hasValue       ? u"Not signed"
+                      : isOutdated           ? u"Valid, then changed"
+                      : IsOfStranger(result) ? u"Valid, name unproven"
+                      : IsTimeStamp(result)  ? u"Time stamp"
+                                             : VerdictText(result.verdict, u"Valid"),
             .signer = OrElse(result.signer, u"(unknown)"),
             .chain = result.hasValue ? VerdictText(result.chainVerdict, u"Trusted") : u"-",
             .time = OrElse(result.signingTime, u"-"),
@@ -74,9 +81,10 @@ std::u16string Counts(const Results& results) {
     const auto valid = count(true, Verdict::Valid), outdated = std::ranges::count_if(results, [](const auto&result) {
                                                         return result.verdict == Verdict::Valid && result.modifiedSince;
                                                     });
-    std::u16string text = base::IntToWide(std::ssize(results)) +
-                          (results.size() == 1 ? u" signature: " : u" signatures: ") + base::IntToWide(valid) +
-                          u" valid";
+    const auto made = std::ranges::count_if(results, &SignatureCheckResult::hasValue);
+    std::u16string text = made ? base::IntToWide(made) + (made == 1 ? u" signature: " : u" signatures: ") +
+                                     base::IntToWide(valid) + u" valid"
+                               : u"No signature";
     if (outdated == valid && outdated) {
         text += u", but the document was changed afterwards";
     } else if (outdated) {
@@ -86,19 +94,19 @@ std::u16string Counts(const Results& results) {
     for (const auto& [number, kind] : {std::pair(count(true, Verdict::Invalid), u" INVALID"),
                                        {count(true, Verdict::Unknown) - stamps, u" unknown"},
                                        {stamps, u" time stamp(s), not checked"},
-                                       {count(false, Verdict::Unknown), u" unsigned field(s)"}}) {
+                                       {std::ssize(results) - made, u" unsigned field(s)"}}) {
         if (number) text += u", " + base::IntToWide(number) + kind;
     }
-    return text + u".";
+    return text + (std::ranges::any_of(results, IsOfStranger) ? u".  Nobody vouches for the name of a signer." : u".");
 }
 
-bool IsOfStranger(const SignatureCheckResult& result) {
+// Nothing else speaks against the certificate.
+bool CanTrust(const SignatureCheckResult& result) {
     return result.verdict == Verdict::Valid && !result.unknownCertificate.empty();
 }
 
 std::u16string Summary(const Results& results) {
     std::u16string text = Counts(results);
-    if (std::ranges::any_of(results, IsOfStranger)) text += u"  Nobody vouches for the name of a signer: see below.";
     if (!IsActiveFileUnchanged())
         text += u"  (Another program has changed the file since it was opened: this is NOT about the pages shown.)";
     if (IsDocumentDirty()) text += u"  (Unsaved changes are not part of the file's signatures.)";
@@ -117,6 +125,10 @@ std::u16string AllowedChanges(const SignatureCheckResult& result) {
         if (fields->size() > kMostNames)
             text += u" and " + base::IntToWide(static_cast<int64_t>(fields->size() - kMostNames)) + u" more";
         if (!fields->empty()) text += u".";
+    }
+    for (size_t i = 0; i < std::min(result.presetSince.size(), kMostNames); ++i) {
+        const auto& [field, before, now] = result.presetSince[i];
+        text += u" " + field + u" was preset to \"" + before + u"\", is now \"" + now + u"\".";
     }
     if (result.otherCommentsSince) text += u" COMMENTS that were there when it was signed are different now, or gone.";
     if (result.commentedSince) text += u" Comments were made afterwards.";
@@ -142,14 +154,16 @@ std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     const ValidationRow row = RowOf(result);
     std::u16string text = row.field + u": ";
     if (IsOfStranger(result)) {
-        text += u"Valid, but nobody vouches that the signer is " + row.signer +
-                u". If you know that the certificate is theirs, select the signature and press \"Trust Signer...\".";
+        text += u"Valid, but nobody vouches that the signer is " + row.signer + u".";
+        if (!result.unknownCertificate.empty())
+            text += u" If you know that the certificate is theirs, select the signature and press \"Trust Signer...\".";
     } else {
         text += row.status + (result.hasValue ? u". Signed by " + row.signer + u"." : u".");
     }
     if (result.verdict == Verdict::Valid) {
-        text += result.modifiedSince ? u" The document was changed afterwards: what was signed is its earlier state."
-                                     : AllowedChanges(result);
+        text += !result.modifiedSince ? AllowedChanges(result)
+                                      : u" The document was changed afterwards: what was signed is its earlier state." +
+                                            (result.modification.empty() ? u"" : u' ' + result.modification);
     }
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
@@ -188,7 +202,7 @@ class ValidationWindow {
         dialog_.Table({}, list_).Id(239);
         dialog_.TextArea(u"Details", details_, 9).Id(240).LabelAbove().ReadOnly();
         dialog_.Action(u"Trust Signer...", [this] { TrustSigner(); }).EnabledIf([this] {
-            return list_.Chosen() >= 0 && IsOfStranger(Chosen());
+            return list_.Chosen() >= 0 && CanTrust(Chosen());
         });
         dialog_.Buttons(u"Close", {});
         dialog_.Run();
@@ -212,7 +226,7 @@ class ValidationWindow {
         summary_ = Summary(results_);
         panels::RememberSignatureValidation(ActivePath(), Counts(results_), rows);
         list_.SetRows(std::move(cells));
-        const auto stranger = std::ranges::find_if(results_, IsOfStranger);
+        const auto stranger = std::ranges::find_if(results_, CanTrust);
         if (stranger != results_.end()) list_.Choose(static_cast<int>(stranger - results_.begin()));
     }
 

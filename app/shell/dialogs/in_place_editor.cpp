@@ -145,6 +145,10 @@ void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int
     }
     if (!IsList()) SetWindowTextW(control_, text.c_str());
     Choose(chosen);
+    // Where there are lines, the control counts two characters for the end of each.
+    const size_t ends =
+        static_cast<size_t>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(caret), u'\n'));
+    if (request_.kind == Kind::Lines) caret += ends;
     if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
     busy_ = wasBusy;
 }
@@ -377,6 +381,7 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
                                  : editor->IsList() ? code == LBN_SELCHANGE
                                                     : code == CBN_SELCHANGE || code == CBN_EDITCHANGE;
             if (changed && !editor->busy_) editor->OnChange();
+            if (editor->IsText() && code == EN_MAXTEXT && editor->request_.onFull) editor->request_.onFull();
             return 0;
         }
         case WM_CTLCOLOREDIT:

@@ -72,6 +72,7 @@ class InPlaceEditor {
         bool grows = false;
 
         std::function<void(const Result&)> onChange;
+        std::function<void()> onFull;  // some of what was typed or pasted is beyond the limit, and left out
         // Before it closes with a commit. False keeps it open, to be corrected; it may say why in a message box.
         std::function<bool(const Result&)> accept;
         // Once, when the control is gone. It may open the editor again.

@@ -180,6 +180,13 @@ std::vector<TFieldOption> pdfGetFieldOptions(Handle document, int32_t field) {
     });
 }
 
+int32_t pdfDoesTextFitField(Handle document, int32_t widget, const char16_t* text) {
+    return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
+        const FormFieldEntry* entry = FindFieldEntry(doc, widget);
+        return entry && entry->HasWidget && FitsWidget(ViewOf(doc, *entry), doc.forms->defaults, WideArgument(text));
+    });
+}
+
 std::u16string pdfGetFieldStateName(Handle document, int32_t widget) {
     return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
         const FormFieldEntry* entry = FindFieldEntry(doc, widget);
@@ -217,6 +224,10 @@ int32_t pdfSelectFieldOption(Handle document, int32_t field, int32_t option, int
 
 int32_t pdfSelectFieldOptions(Handle document, int32_t field, const std::vector<int32_t>& options) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return SelectFieldOptions(doc, field, options); });
+}
+
+int32_t pdfSetFieldOptions(Handle document, int32_t field, const std::vector<TFieldOption>& options) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return OfferOptions(doc, field, options); });
 }
 
 int32_t pdfResetField(Handle document, int32_t field) {
@@ -329,16 +340,16 @@ std::vector<TFieldScript> pdfGetFieldScripts(Handle document) {
     });
 }
 
-int32_t pdfSetFormScriptValues(Handle document, const char* values) {
+int32_t pdfSetFormScriptValues(Handle document, const char* values, const char* path) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        SetScriptValues(doc, ByteArgument(values));
+        SetScriptValues(doc, ByteArgument(values), ByteArgument(path));
         return true;
     });
 }
 
-const char* pdfRunFormScript(Handle document, const char* script, const char* changes) {
+const char* pdfRunFormScript(Handle document, const char* script, const char* changes, const TFormScriptHost* host) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
-        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(changes)).result;
+        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(changes), host).result;
         return result.empty() ? nullptr : result.c_str();
     });
 }

@@ -31,7 +31,7 @@ void SetState(FormFieldEntry& entry, const FieldState& state) {
 }  // namespace
 
 bool ChangesWithValue(std::string_view key) {
-    constexpr std::string_view kKeys[] = {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff"};
+    constexpr std::string_view kKeys[] = {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff", "Opt"};
     return std::ranges::find(kKeys, key) != std::end(kKeys);
 }
 

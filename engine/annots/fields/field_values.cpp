@@ -237,6 +237,33 @@ bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int
     return true;
 }
 
+bool OfferOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<TFieldOption>& options) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    if (!field || !ViewOf(doc, *field).HasOptions()) return false;
+    std::vector<std::u16string> chosen = ViewOf(doc, *field).Texts("V"), still;
+    const std::vector<TFieldOption> before = ViewOf(doc, *field).Options();
+    const bool wasOffered = std::ranges::any_of(before, &TFieldOption::isSelected);
+    for (const std::u16string& value : chosen) {
+        if (std::ranges::count(options, value, &TFieldOption::exportValue)) still.push_back(value);
+    }
+    const IPtr<IPdfArray> listed = NewPdfArray();
+    for (const auto& [shown, stored, isSelected, isDefault] : options) {
+        const IPtr<IPdfArray> pair = NewPdfArray();
+        pair->Append(NewTextString(stored));
+        pair->Append(NewTextString(shown));
+        listed->Append(shown == stored ? pair->Get(0) : pair);
+    }
+    std::vector<FormFieldEntry*> family = WidgetsOf(doc, *field);
+    family.push_back(field);
+    for (FormFieldEntry* entry : family) {
+        RememberField(doc, *entry);
+        entry->FieldDict->Remove("Opt");
+    }
+    field->FieldDict->Set("Opt", listed);
+    // What somebody has typed in place of a choice stays.
+    return SetFieldValue(doc, handle, wasOffered ? still : chosen) || SetFieldValue(doc, handle, {});
+}
+
 bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
     FormFieldEntry* field = FindValueField(doc, handle);
     if (!field) return false;

@@ -25,6 +25,7 @@ bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
 // The field's buttons go off for `pressed`, a field of the same name: the two are one group, and have one value.
 bool ReleaseButtonsFor(TTavroPdfDoc& doc, int32_t handle, int32_t pressed);
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices);
+bool OfferOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<TFieldOption>& options);
 bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);
 // Makes what a form with /NeedAppearances leaves to whoever shows it.

@@ -244,6 +244,15 @@ class WidgetPainter {
         return {step, Inset(), top};
     }
 
+    bool Fits(const std::u16string& text) const {
+        const double size = style_.size > 0 ? style_.size : kSmallestSize;
+        AppearanceText font = FontFor(text);
+        if (!(widget_.Flags() & kFieldFlagMultiline)) return font.Width(text, size) <= Room();
+        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0);
+        const size_t needed = font.Wrap(text, size, Room(), static_cast<size_t>(lines) + 1).size();
+        return static_cast<double>(needed + text.ends_with(u'\n')) <= lines;
+    }
+
     IPtr<IPdfStreamObj> Form() const {
         // What is made anew for each drawing is not worth compressing.
         const int32_t compression = fonts_.doc ? 1 : 0;
@@ -462,6 +471,12 @@ IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDef
     WidgetPainter painter(widget, defaults, TextFonts(widget.source));
     painter.PaintValue(u"");
     return painter.Form();
+}
+
+bool FitsWidget(const FieldView& widget, const FormDefaults& defaults, const std::u16string& text) {
+    WidgetPainter painter(widget, defaults, TextFonts(widget.source, defaults.fonts));
+    painter.PaintFrame();
+    return text.empty() || painter.Fits(text);
 }
 
 ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults) {

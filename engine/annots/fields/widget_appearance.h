@@ -25,6 +25,9 @@ void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, con
 // As the field looks without a value. It belongs to no document yet.
 IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDefaults& defaults);
 
+// Whether a text field's box shows all of a text, in letters as small as the field allows.
+bool FitsWidget(const FieldView& widget, const FormDefaults& defaults, const std::u16string& text);
+
 // Where the rows of a list box stand on the page, in points.
 struct ListLayout {
     double rowHeight = 0, inset = 0;  // the first row begins that far below the upper edge

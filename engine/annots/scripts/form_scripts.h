@@ -13,9 +13,11 @@ namespace tavro {
 struct FormScripts {
     std::unique_ptr<Interpreter> interpreter;
     std::chrono::milliseconds timeLimit = Interpreter::kTimeLimit;
-    bool skipsDocumentScripts = false;  // they have run into a limit before
+    bool skipsDocumentScripts = false;  // they have run into a limit before, or the user has stopped them
 
     std::string values;  // a JSON object of all fields by name
+    std::string path;    // the document's
+    std::string about;   // what its scripts know of the document itself, as a JSON object
 
     std::string result;       // "JSERROR" and the reason, when it failed
     bool wasStopped = false;  // it ran into a limit
@@ -26,9 +28,10 @@ struct FormScripts {
 FormScripts& FormScriptsOf(TTavroPdfDoc& doc);
 
 // What scripts see from now on.
-void SetScriptValues(TTavroPdfDoc& doc, const std::string& values);
+void SetScriptValues(TTavroPdfDoc& doc, const std::string& values, const std::string& path = {});
 // Runs a script where the objects and functions of forms are known, and those that the document's own scripts define.
 // `changes` is a JSON object of the fields that have changed since the last run. What a script does is only reported.
-const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes = {});
+const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes = {},
+                                 const TFormScriptHost* host = nullptr);
 
 }  // namespace tavro

@@ -8,6 +8,7 @@
     // Postal code, long postal code, telephone number, social security number; the longer mask first.
     const specialMasks = [['99999'], ['99999-9999'], ['(999) 999-9999', '999-9999'], ['999-99-9999']];
     const plainNumber = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
+    const simpleNumber = /^-?\d+(\.\d\d?)?$/;  // in every style the same
     const sum = numbers => numbers.reduce((a, b) => a + b, 0);
     const calculations = {
         SUM: sum,
@@ -20,7 +21,7 @@
     const typed = () => String(event.value ?? '').trim();
     const isCommitted = () => event.willCommit && typed() !== '';
     function refuse(message) {
-        app.alert(message);
+        formHost.tell(message);
         event.rc = false;
     }
     const refuseFormat = format => refuse(`This field takes ${format}.`);
@@ -65,7 +66,7 @@
         const sign = isBracketed || (signs.length && signs[0] !== '+') ? '-' : '';
         return sign + (parts[4] ? String(Number((number / 100).toPrecision(15))) : number);
     }
-    const styleOfForm = () => formHost.records().find(record => record.style !== undefined)?.style;
+    const styleOfForm = () => formHost.style() ?? undefined;
 
     function toNumber(value, style) {
         if (typeof value === 'number') return value;
@@ -77,14 +78,24 @@
     // plain; elsewhere "1.500" is what somebody has typed.
     formHost.amount = function (field) {
         const {value, style, isCalculated, items, buttons} = formHost.record(field.name);
+        if (simpleNumber.test(value)) return Number(value);
         const isPlain = plainNumber.test(value) && (style !== undefined || isCalculated || items || buttons);
         const text = isPlain ? value : plainAmount(value, style ?? styleOfForm());
         return text === null ? null : Number(text);
     };
-    // In a sum, what is empty or only ticked is nothing; any other text is an amount that can't be read.
+    // In a sum, a cell without digits is nothing: it is empty, ticked or struck out. Of "10 h" the 10 counts. What can't be
+    // read is told once.
+    const told = new Map();
     function addend(field) {
-        const isNothing = field.valueAsString.trim() === '' || formHost.record(field.name).buttons;
-        return formHost.amount(field) ?? (isNothing ? 0 : NaN);
+        const {buttons, style} = formHost.record(field.name), text = field.valueAsString.trim();
+        const amount = formHost.amount(field);
+        if (amount !== null || buttons || !/\d/.test(text)) return amount ?? 0;
+        const amongWords = text.match(/^(?:\p{L}[\p{L}. ]* )?([-+\u2212]?\d[\d.,'’]*)(?: ?\p{L}[\p{L}./ ]*)?$/u)?.[1];
+        const number = amongWords && plainAmount(amongWords, style ?? styleOfForm());
+        if (number) return Number(number);
+        if (told.get(field.name) !== text) formHost.tell(`"${text}" in the field ${field.name} is no number, so no total counts it.`);
+        told.set(field.name, text);
+        return 0;
     }
     function AFMakeArrayFromList(list) {
         return typeof list === 'string' ? list.split(',').map(name => name.trim()) : Array.from(list);
@@ -189,7 +200,7 @@
         event.value = isFinite(result) ? result : '';
     }
 
-    Object.assign(doc, {
+    const functions = {
         AFMakeNumber, AFMakeArrayFromList, AFExtractNums, AFMergeChange, AFNumber_Format, AFNumber_Keystroke,
         AFPercent_Format, AFPercent_Keystroke, AFParseDateEx, AFDate_FormatEx, AFDate_KeystrokeEx, AFSpecial_Format,
         AFSpecial_Keystroke, AFSpecial_KeystrokeEx, AFRange_Validate, AFSimple, AFSimple_Calculate,
@@ -199,5 +210,6 @@
         AFTime_Keystroke: index => AFDate_KeystrokeEx(timeFormats[index] ?? index),
         AFTime_FormatEx: AFDate_FormatEx,
         AFTime_KeystrokeEx: AFDate_KeystrokeEx,
-    });
+    };
+    for (const name in functions) doc[name] = formHost.quietly(functions[name]);
 })(this);

@@ -4,15 +4,18 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
 
 (function (doc) {
     'use strict';
-    const {parse, stringify} = JSON;
+    const {parse, stringify} = JSON, {askUser} = doc;
+    delete doc.askUser;
     // By name, what is known of each field: its value, and what pdfSetFormScriptFields lists. Texts are read when a
     // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
     // in again.
-    let records, unread, changed, before, alerts, log, fields;
+    let records, unread, changed, before, alerts, log, fields, style;
 
     const nothing = function () {};
+    const functions = names => Object.fromEntries(names.split(' ').map(name => [name, nothing]));
     const hidden = 1, visible = 0;
     const allRecords = () => {
+        if (unread.length) style = undefined;
         while (unread.length) Object.assign(records, parse(unread.shift()));
         return records;
     };
@@ -33,8 +36,32 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     }
     const isOff = text => ['', 'Off', '0', 'false'].includes(text);
 
+    // What the last expression has found stands in RegExp.$1 and its like. Only scripts of the form count there.
+    let found = null;
+    const {exec} = RegExp.prototype;
+    RegExp.prototype.exec = function (text) {
+        const match = exec.call(this, text);
+        found = match ?? found;
+        return match;
+    };
+    const ofMatch = {
+        lastMatch: match => match[0], lastParen: match => match[match.length - 1], input: match => match.input,
+        leftContext: match => match.input.slice(0, match.index),
+        rightContext: match => match.input.slice(match.index + match[0].length),
+    };
+    for (let i = 1; i < 10; ++i) ofMatch['$' + i] = match => match[i];
+    for (const name in ofMatch) Object.defineProperty(RegExp, name, {get: () => (found && ofMatch[name](found)) ?? ''});
+    const quietly = call => typeof call !== 'function' ? call : function (...values) {
+        const kept = found;
+        try {
+            return call.apply(this, values);
+        } finally {
+            found = kept;
+        }
+    };
+
     class Field {
-        constructor(name) { Object.assign(this, {name, doc, required: false}); }
+        constructor(name) { Object.assign(this, {name, doc, required: false, userName: ''}); }
 
         // Does something to the field, or to all below it: what the engine is told, and what scripts see from now on.
         change(kind, words, now) {
@@ -74,6 +101,31 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         get readonly() { return !!recordOf(this.name).readonly; }
         set readonly(on) { this.change('readonly', [!!on], () => ({readonly: !!on})); }
 
+        // An item is a text, or what is shown and what is stored.
+        setItems(items) {
+            const offered = Array.from(items, item => [item].flat().map(String)).map(([text, stored = text]) => [stored, text]);
+            this.change('items', offered.flat(), ({items, on, value}) => {
+                if (!items) return {};
+                const chosen = (on ?? []).map(i => items[i]?.[0]), still = offered.map(([stored]) => chosen.includes(stored));
+                const values = offered.filter((item, i) => still[i]).map(([stored]) => stored);
+                return {
+                    items: offered, on: [...still.keys()].filter(i => still[i]),
+                    value: !chosen.length ? value : values.length > 1 ? values : values[0] ?? '',
+                };
+            });
+        }
+        clearItems() { this.setItems([]); }
+        changeItems(change) {
+            const items = (recordOf(this.name).items ?? []).map(([stored, text]) => [text, stored]);
+            change(items);
+            this.setItems(items);
+        }
+        insertItemAt(text, stored = text, index = 0) {
+            this.changeItems(items => items.splice(index < 0 ? items.length : index, 0, [text, stored]));
+        }
+        deleteItemAt(index = this.currentValueIndices) {
+            this.changeItems(items => items.splice([index].flat()[0], 1));
+        }
         get numItems() { return recordOf(this.name).items?.length ?? 0; }
         getItemAt(index, asExported = true) {
             const {items = []} = recordOf(this.name);
@@ -96,11 +148,14 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         checkThisBox(button, on = true) { if (on !== this.isBoxChecked(button)) this.choose(on ? [button] : []); }
         get exportValues() { return recordOf(this.name).buttons ?? []; }
     }
-    // What scripts can't do here ends none of them.
-    for (const name of ['setFocus', 'setItems', 'clearItems', 'insertItemAt', 'deleteItemAt', 'setAction',
-                        'buttonSetCaption', 'buttonSetIcon']) {
-        Field.prototype[name] = nothing;
+    for (const [name, its] of Object.entries(Object.getOwnPropertyDescriptors(Field.prototype))) {
+        if (name === 'constructor') continue;
+        for (const kind of ['get', 'set', 'value']) if (its[kind]) its[kind] = quietly(its[kind]);
+        Object.defineProperty(Field.prototype, name, its);
     }
+    // What scripts can't do here ends none of them.
+    Object.assign(Field.prototype, functions('setFocus setAction buttonSetCaption buttonSetIcon buttonImportIcon ' +
+                                             'setLock signatureSetSeedValue'));
 
     getField = function (name) {
         name = String(name);
@@ -123,16 +178,20 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     app = {
         viewerType: 'Reader', viewerVariation: 'Reader', viewerVersion: 11, formsVersion: 11, platform: 'UNIX',
         language: 'ENU',
-        alert(message) {
-            alerts.push(String(message?.cMsg ?? message));
+        // What asks for more than OK waits for the user's answer.
+        alert(message, icon = 0, buttons = 0) {
+            const {cMsg = message, nIcon = icon, nType = buttons} = Object(message);
+            if (Number(nType)) return askUser(String(cMsg), Number(nIcon), Number(nType));
+            formHost.tell('The form says: ' + cMsg);
             return 1;
         },
-        beep: nothing, response: () => null, setTimeOut: nothing, setInterval: nothing, clearTimeOut: nothing,
-        clearInterval: nothing,
+        response: () => null, popUpMenu: () => null, popUpMenuEx: () => null,
+        ...functions('beep setTimeOut setInterval clearTimeOut clearInterval'),
     };
     console = {println: text => { log.push(String(text)); }, show: nothing, hide: nothing, clear: nothing};
     Object.assign(doc, {
-        calculateNow: nothing, info: {}, global: {},
+        info: {}, global: functions('setPersistent subscribe'),
+        ...functions('calculateNow gotoNamedDest syncAnnotScan'),
         display: {visible, hidden, noPrint: 2, noView: 3},
         border: {s: 'solid', d: 'dashed', b: 'beveled', i: 'inset', u: 'underline'},
         font: {Helv: 'Helvetica', HelvB: 'Helvetica-Bold', Times: 'Times-Roman', Cour: 'Courier'},
@@ -142,6 +201,12 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             cyan: ['CMYK', 1, 0, 0, 0], magenta: ['CMYK', 0, 1, 0, 0], yellow: ['CMYK', 0, 0, 1, 0],
             equal: (a, b) => String(a) === String(b),
         },
+        style: {ch: 'check', cr: 'cross', di: 'diamond', ci: 'circle', st: 'star', sq: 'square'},
+        highlight: {n: 'none', i: 'invert', p: 'push', o: 'outline'},
+        zoomtype: {
+            none: 'NoVary', fitP: 'FitPage', fitW: 'FitWidth', fitH: 'FitHeight', fitV: 'FitVisibleWidth',
+            pref: 'Preferred', refW: 'ReflowWidth',
+        },
     });
 
     formHost = {
@@ -149,6 +214,12 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             records = Object.create(null);
             before = Object.create(null);
             unread = text ? [text] : [];
+        },
+        // The document's own properties are its global variables, and its scripts may have made others of them.
+        setDocument(text) {
+            const {numPages, path, info} = parse(text || '{}');
+            Object.assign(doc, {numPages, path, documentFileName: path.split('/').pop(), URL: 'file://' + path, info});
+            for (const key in info) doc[key.toLowerCase()] = info[key];
         },
         begin(changes) {
             Object.assign(records, before);
@@ -168,7 +239,16 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         event: () => stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(textOf)]]),
         changes: () => stringify([...changed.values()]),
         record: recordOf,
-        records: () => Object.values(allRecords()),
+        // The first of all number formats says how the form writes numbers.
+        style() {
+            allRecords();
+            if (style === undefined) {
+                style = Object.values(records).find(record => record.style !== undefined)?.style ?? null;
+            }
+            return style;
+        },
+        quietly,
+        tell: text => { alerts.push(text); },
         alerts: () => alerts.join('\n'),
         console: () => log.join('\n'),
     };

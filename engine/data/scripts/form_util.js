@@ -54,6 +54,7 @@ var util = (function () {
     }
 
     function printd(format, date) {
+        if (!(date instanceof Date) || isNaN(date)) throw new RangeError('util.printd: this is no date');
         const [months, days] = languageOfDate.get(date) ?? languages[0];
         const numbered = ['D:yyyymmddHHMMss', 'yyyy.mm.dd HH:MM:ss', 'm/d/yy h:MM:ss tt'];
         return String(typeof format === 'number' ? numbered[format] : format).replace(dateTokens, token => {
@@ -147,5 +148,7 @@ var util = (function () {
         return result;
     }
 
-    return {printf, printd, scand, printx};
+    const functions = {printf, printd, scand, printx};
+    for (const name in functions) functions[name] = formHost.quietly(functions[name]);
+    return functions;
 })();

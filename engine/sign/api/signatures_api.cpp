@@ -40,6 +40,53 @@ void Sign(TTavroPdfDoc& doc, const std::string& path, const TSigning& signing, c
     file.Finish();
 }
 
+// The file as it would be saved, but for time stamps.
+std::string TrialOf(TTavroPdfDoc& doc, const TSaveOptions* options, const TSigning* signing) {
+    std::string bytes;
+    if (!signing || signing->certificatePath.empty()) {
+        const HeldBackFields heldBack(doc);
+        WriteUpdatedFile(doc, NewSinkOutput([&](const void* piece, uint64_t length) {
+                             bytes.append(static_cast<const char*>(piece), length);
+                         }));
+        return bytes;
+    }
+    TSigning trial = *signing;
+    trial.timeStampServer.clear();
+    trial.isOnlySigned = true;
+    const base::TemporaryFolder folder;
+    SignedFile file(base::JoinPath(folder.Path(), "trial.pdf"), trial);
+    file.Write(doc, OptionsOf(doc, options));
+    return file.Trial();
+}
+
+std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSaveOptions* options,
+                                                    const TSigning* signing) {
+    const std::string password = PasswordOf(doc, {.keepsProtection = true});
+    const auto holds = [](const SignatureCheckResult& result) {
+        return result.hasValue && result.verdict == Verdict::Valid && !result.modifiedSince;
+    };
+    std::string opened;
+    const IPtr<IPdfStream> out = NewSinkOutput(
+        [&](const void* piece, uint64_t length) { opened.append(static_cast<const char*>(piece), length); });
+    CopyOpenedFile(doc, out, doc.import->primary->parser->FileBytes()->Size());
+    out->Flush();
+    const auto before = VerifySignatureFields(std::move(opened), password),
+               after = VerifySignatureFields(TrialOf(doc, options, signing), password);
+    std::vector<SpoiledSignature> spoiled;
+    for (const SignatureCheckResult& old : before.value_or(std::vector<SignatureCheckResult>())) {
+        if (!holds(old)) continue;
+        const auto isSame = [&](const SignatureCheckResult& result) { return result.byteRange == old.byteRange; };
+        const auto now =
+            after ? std::ranges::find_if(*after, isSame) : std::vector<SignatureCheckResult>::const_iterator();
+        if (!after || now == after->end()) {
+            spoiled.push_back({old.fieldName, old.signer, u""});
+        } else if (!holds(*now)) {
+            spoiled.push_back({old.fieldName, old.signer, now->modification});
+        }
+    }
+    return spoiled;
+}
+
 void CloseAndSignFile(TTavroPdfDoc& doc, const TSigning& signing) {
     Sign(doc, doc.output->path, signing, nullptr);
     const EditLock lock(doc.lock);
@@ -85,6 +132,15 @@ int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options) {
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options, bool isToBeSigned) {
     return ChangeDocument(document,
                           [&](TTavroPdfDoc& doc) { return MayUpdate(doc, OptionsOf(doc, options), isToBeSigned); });
+}
+
+std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSaveOptions* options,
+                                                       const TSigning* signing) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        std::vector<SpoiledSignature> spoiled;
+        Attempt(doc, "FindSpoiledSignatures", [&] { spoiled = FindSpoiledSignatures(doc, options, signing); });
+        return spoiled;
+    });
 }
 
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context) {

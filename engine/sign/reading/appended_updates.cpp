@@ -93,10 +93,12 @@ class StrictReader {
 
 class UpdateReader {
   public:
-    UpdateReader(const IPtr<IPdfStream>& file, PdfParserContext& objects, int64_t signedLength)
+    UpdateReader(const IPtr<IPdfStream>& file, PdfParserContext& objects, int64_t signedLength,
+                 const XrefTable& signedPlaces)
         : bytes_(reinterpret_cast<const char*>(MemoryStreamBytes(file)), static_cast<size_t>(file->Size())),
           at_(static_cast<size_t>(signedLength)),
           objects_(&objects),
+          signedPlaces_(signedPlaces),
           lexer_(file) {
         const size_t last = bytes_.substr(0, at_).rfind("startxref");
         if (last != std::string_view::npos) previous_ = NumberAt(last + std::string_view("startxref").size());
@@ -172,7 +174,8 @@ class UpdateReader {
             const auto isOwn = [&](int64_t object) {
                 const auto packed = hidden.compressed.find(object);
                 return !places.contains(object) &&
-                       objects.contains(packed == hidden.compressed.end() ? object : packed->second.offset);
+                       (objects.contains(packed == hidden.compressed.end() ? object : packed->second.offset) ||
+                        (packed != hidden.compressed.end() && IsAsSigned(object, packed->second)));
             };
             if (!std::ranges::all_of(hidden.named, isOwn)) return false;
             places.merge(hidden.inUse);
@@ -180,6 +183,10 @@ class UpdateReader {
             named.merge(hidden.named);
         }
         if (!named.empty() && *named.rbegin() >= number("Size")) return false;
+        for (const int64_t object : named) {
+            const auto packed = compressed.find(object);
+            if (packed == compressed.end() || !IsAsSigned(object, packed->second)) changed_.insert(object);
+        }
         const auto isThere = [&](const auto& entry) { return StandsAt(entry.first, entry.second); };
         const auto isInside = [&](const auto& entry) { return StandsIn(entry.first, entry.second); };
         return std::ranges::all_of(places, isThere) && std::ranges::all_of(compressed, isInside) &&
@@ -189,6 +196,13 @@ class UpdateReader {
                    // Not every cross-reference stream lists itself.
                    return object.second.offset == offset || object.second.offset == hiddenOffset;
                });
+    }
+
+    // For readers that know only one cross-reference stream, that has to list what still holds.
+    bool IsAsSigned(int64_t object, const Place& place) const {
+        XrefEntry old;
+        return !changed_.contains(object) && signedPlaces_.Lookup(static_cast<int32_t>(object), old) &&
+               old.kind == XrefKind::Compressed && Place{old.offset, old.generation} == place;
     }
 
     // "12 0 obj"
@@ -362,6 +376,8 @@ class UpdateReader {
     const std::string_view bytes_;
     size_t at_;
     const ObjectSource objects_;
+    const XrefTable& signedPlaces_;
+    std::set<int64_t> changed_;  // by the updates that were read
     CosLexer lexer_;
     int64_t previous_ = -1;                           // where the section before this update begins
     std::map<int64_t, std::vector<int64_t>> packed_;  // the numbers in object streams
@@ -370,8 +386,9 @@ class UpdateReader {
 
 }  // namespace
 
-bool AreUpdatesOrderly(const IPtr<IPdfStream>& file, PdfParserContext& objects, int64_t signedLength) {
-    return UpdateReader(file, objects, signedLength).ReadAll();
+bool AreUpdatesOrderly(const IPtr<IPdfStream>& file, PdfParserContext& objects, int64_t signedLength,
+                       const XrefTable& signedPlaces) {
+    return UpdateReader(file, objects, signedLength, signedPlaces).ReadAll();
 }
 
 }  // namespace tavro

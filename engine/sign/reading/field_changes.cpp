@@ -8,6 +8,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/render/annotation_appearances.h"
+#include "platform/base/numbers.h"
 
 namespace tavro {
 namespace {
@@ -18,9 +19,10 @@ constexpr int kDeepest = 64;
 
 // What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
 // themselves, /Kids in the form, and the last two say nothing to anybody.
-const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P"};
+const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DR"};
 // Programs write these with a value that they draw themselves. They count for whoever draws it anew.
-const Keys kOfDrawnField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DA", "MK", "BS", "TU"};
+const Keys kOfDrawnField = {"V",    "RV", "DV", "I",  "AS", "AP", "F",  "Ff",
+                            "Kids", "M",  "P",  "DR", "DA", "MK", "BS", "TU"};
 // In an empty signature field that is signed, and in a signed one.
 const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "M", "P"}, kOfSignature = {"Kids"};
 // The others belong to the form: its fields are compared one by one, with all that it says for how they are drawn.
@@ -68,6 +70,12 @@ bool IsSmall(const FieldView& widget) {
     constexpr double kLargestBox = 40;  // points
     const std::vector<double> rect = widget.source.Numbers(widget.dict->Get("Rect"));
     return rect.size() == 4 && std::abs(rect[2] - rect[0]) < kLargestBox && std::abs(rect[3] - rect[1]) < kLargestBox;
+}
+
+// What a field says to a reader.
+std::u16string SaidBy(const FieldView& field) {
+    if (field.Type() == kFieldCheckBox) return IsEmptyValue(field.Inherited("V")) ? u"not ticked" : u"ticked";
+    return field.HasStates() ? StateText(NameOrString(field.Inherited("V"))) : ValueToShow(field);
 }
 
 IPtr<IPdfDict> FormOf(const ObjectSource& source) {
@@ -168,13 +176,18 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
     }
     if (!HasSameEntries(old, later, KeysOfField(was, is))) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
-    if (revisions_.IsSame(old->Get("V"), later->Get("V"))) return true;
-    const bool wasEmpty =
-        IsEmptyValue(was.Inherited("V")) || revisions_.IsSame(was.Inherited("V"), was.Inherited("DV"));
+    if (revisions_.IsSame(old->Get("V"), later->Get("V")) ||
+        (IsEmptyValue(was.Inherited("V")) && IsEmptyValue(is.Inherited("V")))) {
+        return true;
+    }
+    const bool wasPreset =
+        !IsEmptyValue(was.Inherited("V")) && revisions_.IsSame(was.Inherited("V"), was.Inherited("DV"));
     const IPtr<IPdfDict> states = AsDict(was.NormalAppearance());
     const std::string state = GetNameStr(was.Inherited("V"));
     const bool isNoState = states && !AsStream(states) && !state.empty() && !states->Has(state);
-    return notes_.NoteField(name, wasEmpty || isNoState ? FieldChange::FilledIn : FieldChange::Overwritten);
+    const bool wasEmpty = isNoState || wasPreset || IsEmptyValue(was.Inherited("V"));
+    if (wasPreset && !isNoState) notes_.presets.try_emplace(name, SaidBy(was), SaidBy(is));
+    return notes_.NoteField(name, wasEmpty ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
 // Only a signature that was made later may bring a field with it, or a group of such fields.
@@ -221,6 +234,7 @@ bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& s
         if (RefObjNum(looks->ValueAt(i)) != RefObjNum(looks->Get("N"))) return false;
     }
     int32_t& page = notes_.signatures[FullName(revisions_.now, widget.later)];
+    const bool isKnown = IsInForm(widget.entry, widget.later);
     const PageGeometry geometry =
         ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(widget.page));
     for (const bool isPrinted : {false, true}) {
@@ -228,24 +242,67 @@ bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& s
             ReadAnnotAppearance(revisions_.now, widget.later,
                                 {.pageRotation = geometry.Rotate(), .printing = isPrinted, .form = defaults_});
         if (!form) continue;
-        const PagePictures::Look look{widget.page, *form, isPrinted, widget.index};
+        const PagePictures::Look look{widget.page, *form, isPrinted, widget.index, isKnown && widget.old};
         if (!pictures_.IsSeen(look)) continue;
-        // Of what was not checked, anybody can have made the picture.
-        if (!signature.isSound || signature.isTimeStamp || pictures_.Alters(look)) return false;
+        // Of what was not checked, anybody can have made the picture. And what no form knows is no signature to
+        // readers.
+        if (!signature.isSound || signature.isTimeStamp || pictures_.Alters(look) ||
+            (!isKnown && pictures_.Touches(look))) {
+            return notes_.Refuse(u"On page " + base::IntToWide(widget.page + 1) +
+                                 u", the box of a later signature covers or alters what was signed.");
+        }
         page = widget.page + 1;
     }
     return true;
 }
 
+// Whether today's form leads to a widget.
+bool FieldChanges::IsInForm(const IPtr<IPdfObj>& entry, IPtr<IPdfDict> widget) {
+    const ObjectSource& now = revisions_.now;
+    IPtr<IPdfObj> reference = entry;
+    for (int depth = 0; widget && depth < kDeepest; ++depth) {
+        const IPtr<IPdfDict> parent = now.ResolveKeyDict(widget, "Parent");
+        const IPtr<IPdfArray> list =
+            parent ? now.ResolveKeyArray(parent, "Kids") : now.ResolveKeyArray(form_, "Fields");
+        bool isListed = false;
+        for (uint32_t i = 0; list && i < list->Size(); ++i)
+            isListed |= RefObjNum(reference) && RefObjNum(list->Get(i)) == RefObjNum(reference);
+        if (!isListed || !parent) return isListed;
+        reference = widget->Get("Parent");
+        widget = parent;
+    }
+    return false;
+}
+
 const std::vector<std::string_view>& FieldChanges::KeysOfField(const FieldView& was, const FieldView& is) {
     const bool hasValue = was.Type() == kFieldText || was.HasOptions() || was.HasStates();
-    return hasValue && !revisions_.IsSame(was.Inherited("V"), is.Inherited("V")) ? kOfDrawnField : kOfField;
+    const bool isTouched = !revisions_.IsSame(was.Inherited("V"), is.Inherited("V")) ||
+                           !revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP"));
+    return hasValue && isTouched ? kOfDrawnField : kOfField;
+}
+
+// Whether resources still have all that they had. Who writes a letter that their fonts lack adds another.
+bool FieldChanges::KeepsResources(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) {
+    if (!old || revisions_.IsSame(old, later)) return !old == !later;
+    const IPtr<IPdfDict> before = AsDict(revisions_.Before(old)), now = AsDict(revisions_.Now(later));
+    if (!before || !now) return false;
+    for (uint32_t i = 0; i < before->Count(); ++i) {
+        const IPtr<IPdfObj> value = before->ValueAt(i), counterpart = now->Get(before->KeyAt(i));
+        if (revisions_.IsSame(value, counterpart)) continue;
+        const IPtr<IPdfDict> category = AsDict(revisions_.Before(value)), other = AsDict(revisions_.Now(counterpart));
+        if (!category || !other) return false;
+        for (uint32_t k = 0; k < category->Count(); ++k) {
+            if (!revisions_.IsSame(category->ValueAt(k), other->Get(category->KeyAt(k)))) return false;
+        }
+    }
+    return true;
 }
 
 // Some programs write an empty tip where there is none.
 bool FieldChanges::HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const Keys& exceptions) {
     return revisions_.HasSameEntries(old, later, exceptions) &&
-           GetStringBytes(revisions_.Before(old->Get("TU"))) == GetStringBytes(revisions_.Now(later->Get("TU")));
+           GetStringBytes(revisions_.Before(old->Get("TU"))) == GetStringBytes(revisions_.Now(later->Get("TU"))) &&
+           KeepsResources(old->Get("DR"), later->Get("DR"));
 }
 
 bool FieldChanges::AllowsWidget(const Widget& widget) {
@@ -268,17 +325,46 @@ bool FieldChanges::AllowsWidget(const Widget& widget) {
 bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const std::u16string& name,
                                const Widget& widget) {
     const auto hasSame = [&](const char* key) { return revisions_.IsSame(was.Inherited(key), is.Inherited(key)); };
+    const bool wasEmpty = IsEmptyValue(was.Inherited("V"));
+    if (!hasSame("V") && !(wasEmpty && IsEmptyValue(is.Inherited("V")))) return AllowsFilledIn(was, is, name, widget);
+    const bool showsAlike = ShownFlags(was) == ShownFlags(is) && DrawnFlags(was) == DrawnFlags(is);
     const bool hasSameLook = revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) &&
-                             revisions_.IsSame(was.dict->Get("AS"), is.dict->Get("AS")),
-               showsAlike = ShownFlags(was) == ShownFlags(is) && DrawnFlags(was) == DrawnFlags(is);
-    if (!hasSame("V") && !(IsEmptyValue(was.Inherited("V")) && IsEmptyValue(is.Inherited("V"))))
-        return AllowsFilledIn(was, is, name, widget);
-    if (hasSameLook && showsAlike && hasSame("DV") && hasSame("RV") && hasSame("I") && !IsDrawnOtherwise(was, is))
+                             revisions_.IsSame(was.dict->Get("AS"), is.dict->Get("AS"));
+    if ((hasSameLook || (wasEmpty && LooksAlike(was, is, widget))) && showsAlike && hasSame("DV") && hasSame("RV") &&
+        hasSame("I") && !IsDrawnOtherwise(was, is)) {
         return true;
+    }
     if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget)) return notes_.rights.MayFillIn();
     // A button has no value: its look is all that it says.
     if (was.Type() == kFieldPushButton && !hasSameLook) return false;
-    return notes_.NoteField(name, FieldChange::Overwritten);
+    // Whoever changes a value and types the old one back draws it anew.
+    const bool isTypedBack = showsAlike && !hasSameLook && !was.HasStates() && is.NormalAppearance() &&
+                             values_.AreSaidBy(was) && ShowsValue(was, is, widget) && !HidPage(widget);
+    return notes_.NoteField(name, isTypedBack ? FieldChange::FilledIn : FieldChange::Overwritten);
+}
+
+// Whether it is the same picture on the page, drawn in other words.
+bool FieldChanges::LooksAlike(const FieldView& was, const FieldView& is, const Widget& widget) {
+    const IPtr<IPdfDict> oldLooks = was.source.ResolveKeyDict(was.dict, "AP"),
+                         looks = is.source.ResolveKeyDict(is.dict, "AP");
+    for (const char* key : {"R", "D"}) {  // with the mouse
+        if (!revisions_.IsSame(oldLooks ? oldLooks->Get(key) : nullptr, looks ? looks->Get(key) : nullptr))
+            return false;
+    }
+    for (const bool isPrinted : {false, true}) {
+        const std::optional<ExtraForm> old = ReadAnnotAppearance(revisions_.before, widget.old,
+                                                                 {.printing = isPrinted, .form = oldDefaults_}),
+                                       later = ReadAnnotAppearance(revisions_.now, widget.later,
+                                                                   {.printing = isPrinted, .form = defaults_});
+        const auto look = [&](const ExtraForm& form) {
+            return PagePictures::Look{widget.page, form, isPrinted, widget.index};
+        };
+        if (old && later ? !pictures_.AreAlike(look(*old), look(*later))
+                         : (old || later) && pictures_.IsSeen(look(old ? *old : *later))) {
+            return false;
+        }
+    }
+    return true;
 }
 
 bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, const std::u16string& name,
@@ -287,7 +373,8 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const IPtr<IPdfDict> states = was.HasStates() ? AsDict(was.NormalAppearance()) : nullptr;
     // Nothing shows a state that a button has no appearance for.
     const bool isNoState = states && value && !states->Has(GetNameStr(value));
-    const bool wasEmpty = isNoState || IsEmptyValue(value) || revisions_.IsSame(value, was.Inherited("DV"));
+    const bool wasPreset = !IsEmptyValue(value) && revisions_.IsSame(value, was.Inherited("DV"));
+    const bool wasEmpty = isNoState || wasPreset || IsEmptyValue(value);
     const bool wasShown = was.HasStates() || was.AppearanceHasText();
     // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
     const bool wasHidden = ShownFlags(was) & (kAnnotHidden | kAnnotNoView);
@@ -298,14 +385,18 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const bool showsAlike = (hasSameStyle || isDrawn) && DrawnFlags(was) == DrawnFlags(is) &&
                             (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
     const bool isFilledIn = wasEmpty && showsAlike && ShowsValue(was, is, widget) && !HidPage(widget);
+    if (wasPreset && !isNoState) notes_.presets.try_emplace(name, SaidBy(was), SaidBy(is));
     return notes_.NoteField(name, isFilledIn ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
 // Whether it says what it holds now, and nothing else of the page is touched.
 bool FieldChanges::ShowsValue(const FieldView& was, const FieldView& is, const Widget& widget) {
     if (is.HasStates()) {
+        // Some programs put an empty look in the place of all states, and leave the tick to readers.
+        const IPtr<IPdfStreamObj> onlyLook = AsStream(is.NormalAppearance());
         const bool isDrawnSo = revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
-                               IsDrawnForForm(was, is, widget) || IsDrawnAsTick(is);
+                               IsDrawnForForm(was, is, widget) || IsDrawnAsTick(is) ||
+                               (onlyLook && PagePictures::IsBlank(is.source, onlyLook));
         return isDrawnSo && IsInStateOfValue(is) && !HidesPage(widget, false);
     }
     const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
@@ -343,7 +434,7 @@ bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, con
     if (!is.HasStates())
         return looks->Count() == 1 && values_.AreSaidBy(is) && HasTrueLetters(is) && StandsUpright(is, widget.page) &&
                !HidesPage(widget, true);
-    return IsSmall(is) && IsInStateOfValue(is);
+    return IsDrawnAsTick(is) && IsInStateOfValue(is);
 }
 
 // Some programs draw a box anew when they tick it.

@@ -50,10 +50,14 @@ class FieldChanges {
     bool HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
                         const std::vector<std::string_view>& exceptions);
 
+    bool KeepsResources(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later);
+
     const KnownSignature* LaterSignatureOf(const IPtr<IPdfDict>& field) const;
     bool AllowsSignature(const Widget& widget, const KnownSignature& signature);
+    bool IsInForm(const IPtr<IPdfObj>& entry, IPtr<IPdfDict> widget);
 
     bool AllowsValue(const FieldView& old, const FieldView& later, const std::u16string& name, const Widget& widget);
+    bool LooksAlike(const FieldView& was, const FieldView& is, const Widget& widget);
     bool AllowsFilledIn(const FieldView& old, const FieldView& later, const std::u16string& name, const Widget& widget);
     bool ShowsValue(const FieldView& was, const FieldView& is, const Widget& widget);
     bool IsDrawnOtherwise(const FieldView& old, const FieldView& later);

@@ -9,6 +9,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/sign/reading/annotation_changes.h"
 #include "engine/sign/reading/appended_updates.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
@@ -58,6 +59,7 @@ class DocumentComparison {
   public:
     DocumentComparison(Revisions& revisions, ChangeNotes& notes, std::span<const KnownSignature> signatures)
         : revisions_(revisions),
+          notes_(notes),
           pictures_(*revisions.before.File()),
           fields_(revisions, notes, pictures_, signatures),
           annotations_(revisions, notes, pictures_, fields_) {}
@@ -75,7 +77,8 @@ class DocumentComparison {
         };
         if (trailer->Has("Encrypt") && id(revisions_.before, oldTrailer) != id(revisions_.now, trailer)) return false;
 
-        if (!MatchPages(old->Get("Pages"), catalog->Get("Pages"))) return false;
+        if (!MatchPages(old->Get("Pages"), catalog->Get("Pages")))
+            return notes_.Refuse(u"Pages were added, removed or exchanged.");
         for (size_t i = 0; i < pages_.size(); ++i)
             annotations_.MatchPage(static_cast<int32_t>(i), pages_[i].old, pages_[i].later);
         fields_.MatchFields();
@@ -84,20 +87,23 @@ class DocumentComparison {
             const IPtr<IPdfDict> dict = source.ResolveKeyDict(from, "Perms");
             return dict ? dict : NewPdfDict();
         };
-        if (!revisions_.HasSameEntries(old, catalog, kOfCatalog) || !fields_.AllowsForm() ||
+        if (!revisions_.HasSameEntries(old, catalog, kOfCatalog) ||
             !revisions_.HasSameEntries(permissions(revisions_.before, old), permissions(revisions_.now, catalog),
                                        kOfPermissions)) {
-            return false;
+            return notes_.Refuse(u"Something that belongs to the whole document was changed.");
         }
+        if (!fields_.AllowsForm()) return notes_.Refuse(u"The form has other fields, or its fields work otherwise.");
         for (size_t i = 0; i < pages_.size(); ++i) {
             const auto& [before, now] = pages_[i];
             const auto index = static_cast<int32_t>(i);
-            if (!revisions_.HasSameEntries(before, now, kOfPage) || !HasSameAttributes(index) ||
-                !annotations_.AllowsPage(index)) {
-                return false;
-            }
+            const std::u16string page = u"page " + base::IntToWide(index + 1);
+            if (!revisions_.HasSameEntries(before, now, kOfPage) || !HasSameAttributes(index))
+                return notes_.Refuse(u"What " + page + u" shows was changed.");
+            if (!annotations_.AllowsPage(index))
+                return notes_.Refuse(u"Something on " + page + u" is neither a comment nor filled in.");
         }
-        return HasSameDescription(oldTrailer, trailer, old, catalog);
+        return HasSameDescription(oldTrailer, trailer, old, catalog) ||
+               notes_.Refuse(u"The document has another title, author or description.");
     }
 
   private:
@@ -183,6 +189,7 @@ class DocumentComparison {
     }
 
     Revisions& revisions_;
+    ChangeNotes& notes_;
     PagePictures pictures_;
     FieldChanges fields_;
     AnnotationChanges annotations_;
@@ -194,12 +201,13 @@ class DocumentComparison {
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
                               const std::string& password, std::span<const KnownSignature> signatures) {
     const LaterChanges kAnything{.goFurther = true};
-    if (now.repairMode || !AreUpdatesOrderly(file, now, signedLength)) return kAnything;
     const IPtr<IPdfStream> signedFile =
         NewMemoryPdfStreamFromBytes(MemoryStreamBytes(file), static_cast<uint64_t>(signedLength));
-    PdfParserContext before(signedFile, password, 1);
     std::unique_ptr<XrefTable> signedPlaces = LoadXref(signedFile), places = LoadXref(file);
-    if (!signedPlaces || !places || !before.hasTrailer || before.repairMode) return kAnything;
+    if (now.repairMode || !signedPlaces || !places || !AreUpdatesOrderly(file, now, signedLength, *signedPlaces))
+        return kAnything;
+    PdfParserContext before(signedFile, password, 1);
+    if (!before.hasTrailer || before.repairMode) return kAnything;
 
     std::vector<KnownSignature> later;
     std::ranges::copy_if(signatures, std::back_inserter(later), [&](const KnownSignature& signature) {
@@ -208,15 +216,19 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
     Revisions revisions(before, std::move(signedPlaces), now, std::move(places));
     ChangeNotes notes{ChangeRights(before)};
     if (revisions.HasOtherLengths(signedFile) || !DocumentComparison(revisions, notes, later).AllowsAll())
-        return kAnything;
+        return {.goFurther = true, .cause = notes.cause};
     // What could not be read may be anything.
     if (before.repairMode || now.repairMode) return kAnything;
 
     LaterChanges found{.hasNewComments = notes.hasNewComments,
                        .hiddenPage = notes.hiddenPage,
                        .hasOtherComments = notes.hasOtherComments};
-    for (const auto& [field, change] : notes.fields)
+    for (const auto& [field, change] : notes.fields) {
         (change == FieldChange::FilledIn ? found.filledIn : found.overwritten).push_back(field);
+        const auto preset = notes.presets.find(field);
+        if (change == FieldChange::FilledIn && preset != notes.presets.end())
+            found.presets.push_back({field, preset->second.first, preset->second.second});
+    }
     for (const auto& [field, page] : notes.signatures) found.signatures.push_back({field, page});
     return found;
 }

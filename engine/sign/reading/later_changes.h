@@ -22,11 +22,13 @@ struct KnownSignature {
 struct LaterChanges {
     // Where the signatures before them leave this to others:
     std::vector<std::u16string> filledIn{}, overwritten{};  // fields by their names
+    std::vector<PresetChange> presets{};                    // of those that were filled in
     bool hasNewComments = false;
     int32_t hiddenPage = 0;         // the first one, from 1, of which one of these hides a part
     bool hasOtherComments = false;  // those that were signed are different, or gone
     std::vector<LaterSignature> signatures{};
     bool goFurther = false;
+    std::u16string cause{};  // of that, in a sentence for the user
 };
 
 // How the bytes behind the first `signedLength` ones of a file change the document that those are. Both states of it

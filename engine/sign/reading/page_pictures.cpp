@@ -12,106 +12,15 @@
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/render/annotation_appearances.h"
 #include "engine/render/page_renderer.h"
+#include "engine/sign/reading/legibility.h"
+#include "engine/sign/reading/picture_masks.h"
 
 namespace tavro {
 namespace {
 
-constexpr double kPixelsPerPoint = 3;
-constexpr double kRule = 3.4;  // points; the small letters of any legible text are higher
-constexpr int kSeen = 32;      // how far two shades are apart that an eye tells from each other
 constexpr int kTraces = 8;
 constexpr size_t kFewPixels = 12;
 constexpr int64_t kLargestPicture = int64_t{32} << 20, kMostPixels = 8 * kLargestPicture;
-
-int Pixels(double points) {
-    return static_cast<int>(std::lround(points * kPixelsPerPoint));
-}
-
-int Distance(Pixel a, Pixel b) {
-    int most = 0;
-    for (int shift = 0; shift < 24; shift += 8)
-        most = std::max(most, std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF)));
-    return most;
-}
-
-// A yes or no for each pixel of a picture.
-struct Mask {
-    int width = 0, height = 0;
-    std::vector<uint8_t> bits;
-
-    Mask(int w, int h) : width(w), height(h), bits(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
-    uint8_t& At(int x, int y) {
-        return bits[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
-    }
-    uint8_t At(int x, int y) const { return const_cast<Mask*>(this)->At(x, y); }
-    size_t Count() const { return static_cast<size_t>(std::ranges::count(bits, 1)); }
-
-    Mask Turned() const {
-        Mask result(height, width);
-        for (int y = 0; y < height; ++y) {
-            for (int x = 0; x < width; ++x) result.At(y, x) = At(x, y);
-        }
-        return result;
-    }
-    Mask Grown(int by) const {
-        Mask result = *this;
-        for (int pass = 0; pass < 2; ++pass) {
-            Mask wider = result;
-            for (int y = 0; y < result.height; ++y) {
-                for (int x = 0, last = -by - 1; x < result.width + by; ++x) {
-                    if (x < result.width && result.At(x, y)) last = x;
-                    if (x >= by && x - last <= 2 * by) wider.At(x - by, y) = 1;
-                }
-            }
-            result = wider.Turned();
-        }
-        return result;
-    }
-    Mask Without(const Mask& other) const {
-        Mask result = *this;
-        for (size_t i = 0; i < bits.size(); ++i) result.bits[i] &= static_cast<uint8_t>(!other.bits[i]);
-        return result;
-    }
-};
-
-Mask EdgesOf(const Bitmap& picture) {
-    const int width = picture.box.Width(), height = picture.box.Height();
-    Mask edges(width, height);
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x) {
-            const Pixel* pixel = picture.At(picture.box.x0 + x, picture.box.y0 + y);
-            if (x + 1 < width && Distance(pixel[0], pixel[1]) > kSeen) edges.At(x, y) = edges.At(x + 1, y) = 1;
-            if (y + 1 < height && Distance(pixel[0], pixel[width]) > kSeen) edges.At(x, y) = edges.At(x, y + 1) = 1;
-        }
-    }
-    return edges;
-}
-
-// Long and thin, whole, dashed or dotted.
-Mask HorizontalRules(const Mask& edges) {
-    const int widestGap = Pixels(6), shortest = Pixels(36), thickest = Pixels(kRule);
-    Mask joined(edges.width, edges.height);
-    for (int y = 0; y < edges.height; ++y) {
-        for (int x = 0, start = -1, last = -1; x <= edges.width; ++x) {
-            const bool isEdge = x < edges.width && edges.At(x, y);
-            if (start >= 0 && (x == edges.width || x - last > widestGap)) {
-                if (last - start >= shortest) std::fill(&joined.At(start, y), &joined.At(last, y) + 1, uint8_t{1});
-                start = -1;
-            }
-            if (isEdge && start < 0) start = x;
-            if (isEdge) last = x;
-        }
-    }
-    Mask rules(edges.width, edges.height);
-    for (int x = 0; x < edges.width; ++x) {
-        for (int y = 0, start = 0; y <= edges.height; ++y) {
-            if (y < edges.height && joined.At(x, y)) continue;
-            for (int row = start; row < y && y - start <= thickest; ++row) rules.At(x, row) = 1;
-            start = y + 1;
-        }
-    }
-    return rules;
-}
 
 // Glyphs that are drawings of their own, with as many colours as they want.
 bool HasDrawnFonts(const ExtraForm& form) {
@@ -169,26 +78,6 @@ IPtr<IPdfStreamObj> WithoutText(const ObjectSource& source, const IPtr<IPdfStrea
     }
     result->SetData(rest.data(), rest.size());
     return result;
-}
-
-Mask WithoutRules(const Mask& edges) {
-    return edges.Without(HorizontalRules(edges)).Without(HorizontalRules(edges.Turned()).Turned());
-}
-
-std::vector<IntRect> PlacesBesideDigits(const PageText& text, const Matrix& toPixels) {
-    constexpr double kReach = 0.3, kHeight = 0.75;  // shares of the font's size
-    std::vector<IntRect> places;
-    for (const TextRun& run : text.runs) {
-        for (size_t unit = 0; unit < run.text.size(); ++unit) {
-            if (run.text[unit] < u'0' || run.text[unit] > u'9') continue;
-            const CharExtent extent = CharOffsetInRun(run, unit);
-            const double reach = kReach * run.fontSize;
-            const Point low = run.At(extent.start - reach, 0),
-                        high = run.At(extent.end + reach, kHeight * run.fontSize);
-            places.push_back(IntRect::Around(toPixels.Apply(Rect{low.x, low.y, high.x, high.y}.Normalised())));
-        }
-    }
-    return places;
 }
 
 bool IsOfWords(char16_t character) {
@@ -266,7 +155,9 @@ class LetterOrder {
 // The part of the page around the look, without it and with it.
 struct PagePictures::Drawn {
     Bitmap page, covered;
-    std::vector<IntRect> besideDigits;  // where a further one would make it another number
+    // When they are asked for
+    Bitmap alone;  // the look on white paper
+    std::vector<PageLetter> letters;
 
     int Difference(size_t pixel) const { return Distance(page.pixels[pixel], covered.pixels[pixel]); }
 };
@@ -309,14 +200,20 @@ PagePictures::Drawn PagePictures::Draw(const Look& look, Ask asked) {
     options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted, .cache = &cache_.Values()});
     RenderContentToRgb(page, options, cache_, drawn.page);
 
-    if (asked == Ask::ForDigits) {
+    if (asked == Ask::ForLetters) {
         const Matrix toPixels = page.geometry.UserToShown() * options.shownToPixels;
         const auto text = CollectTextRuns(page, ParseContentOps(page.content), cache_.Values(),
                                           {.above = options.above, .layers = &layers});
-        drawn.besideDigits = PlacesBesideDigits(*text, toPixels);
+        drawn.letters = LettersOf(*text, toPixels, options.area);
+        if (look.isFieldOfPage) FindCaptions(drawn.letters, own);
     }
     options.above.push_back(look.form);
     RenderContentToRgb(page, options, cache_, drawn.covered);
+    if (asked == Ask::ForLetters) {
+        page.content.clear();
+        options.above = {look.form};
+        RenderContentToRgb(page, options, cache_, drawn.alone);
+    }
     return drawn;
 }
 
@@ -328,29 +225,29 @@ bool PagePictures::IsSeen(const Look& look) {
     return pixelsLeft_ < 0;
 }
 
-bool PagePictures::Alters(const Look& look) {
-    constexpr double kCloseBy = 1;  // points
-    const Drawn drawn = Draw(look, Ask::ForDigits);
-    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
-    Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
-    const IntRect& box = drawn.page.box;
-    for (const IntRect& place : drawn.besideDigits) {
-        const IntRect column =
-            IntRect{place.x0, place.y0 - place.Height() / 2, place.x1, place.y1 + place.Height() / 2}.Intersected(box);
-        for (int x = column.x0; x < column.x1; ++x) {
-            const auto isDrawn = [&](int y) {
-                return drawn.Difference(static_cast<size_t>((y - box.y0) * box.Width() + x - box.x0)) > kSeen;
-            };
-            int y = column.y0;
-            while (y < column.y1 && isDrawn(y)) ++y;
-            if (y == column.y1) continue;  // an upright line, such as the frame of a box
-            for (y = std::max(place.y0, box.y0); y < std::min(place.y1, box.y1); ++y)
-                shown.At(x - box.x0, y - box.y0) = 1;
-        }
+bool PagePictures::AreAlike(const Look& one, const Look& other) {
+    const Drawn a = Draw(one), b = Draw(other);
+    if (a.covered.box != b.covered.box || a.covered.pixels.empty() != b.covered.pixels.empty()) return false;
+    for (size_t i = 0; i < a.covered.pixels.size(); ++i) {
+        if (Distance(a.covered.pixels[i], b.covered.pixels[i]) > kTraces) return false;
     }
-    size_t altered = 0;
-    for (size_t i = 0; i < shown.bits.size(); ++i) altered += shown.bits[i] && drawn.Difference(i) > kSeen;
-    return altered > kFewPixels;
+    return pixelsLeft_ >= 0;
+}
+
+bool PagePictures::Touches(const Look& look) {
+    constexpr double kCloseBy = 1;  // points
+    const Drawn drawn = Draw(look);
+    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
+    const Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
+    size_t touched = 0;
+    for (size_t i = 0; i < shown.bits.size(); ++i) touched += shown.bits[i] && drawn.Difference(i) > kSeen;
+    return touched > kFewPixels;
+}
+
+bool PagePictures::Alters(const Look& look) {
+    const Drawn drawn = Draw(look, Ask::ForLetters);
+    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
+    return !CanBeReadAsBefore({drawn.page, drawn.covered, drawn.alone}, drawn.letters);
 }
 
 bool PagePictures::Hides(const Look& look) {
@@ -422,6 +319,12 @@ bool PagePictures::IsMarked(const ObjectSource& source, const IPtr<IPdfStreamObj
         for (int x = edges.width / 4; x < edges.width * 3 / 4; ++x) drawn += edges.At(x, y);
     }
     return drawn > kFewPixels;
+}
+
+bool PagePictures::IsBlank(const ObjectSource& source, const IPtr<IPdfStreamObj>& form) {
+    const std::optional<Alone> alone = DrawAlone(source, form);
+    constexpr Pixel kPaper = 0xFFFFFFFF;
+    return alone && std::ranges::count(alone->picture.pixels, kPaper) == std::ssize(alone->picture.pixels);
 }
 
 bool PagePictures::HasOnlyLetters(const FieldView& widget) {

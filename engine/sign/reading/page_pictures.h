@@ -25,12 +25,17 @@ class PagePictures {
         int32_t page = 0;
         ExtraForm form;
         bool isPrinted = false;
-        int32_t replaced = -1;  // what of the page's /Annots it takes the place of
+        int32_t replaced = -1;       // what of the page's /Annots it takes the place of
+        bool isFieldOfPage = false;  // which was there to be signed, perhaps with a caption inside
     };
     bool IsSeen(const Look& look);
-    // Whether it covers or alters a text or a picture of the page, or stands so close that it reads as a part of it.
-    // Rules and dotted lines are there to be written on.
+    // Whether something that the page showed can't be read any more, or reads otherwise. Rules and dotted lines are
+    // there to be written on, and letters may be touched.
     bool Alters(const Look& look);
+    // Whether it touches any text or picture at all.
+    bool Touches(const Look& look);
+    // Whether the page shows the same with either.
+    bool AreAlike(const Look& one, const Look& other);
     // Whether it hides what the page showed there. Letters may stand over others.
     bool Hides(const Look& look);
 
@@ -52,6 +57,8 @@ class PagePictures {
     // Whether something is drawn in the middle of a small box, and not only its frame.
     static bool IsMarked(const ObjectSource& source, const IPtr<IPdfStreamObj>& form);
 
+    static bool IsBlank(const ObjectSource& source, const IPtr<IPdfStreamObj>& form);
+
     // Whether the appearance of a text field shows its text, each letter of it, and beside that only frames.
     static bool ShowsOnlyItsText(const FieldView& widget, Overflow overflow);
     // Whether nothing but letters and whole grounds is drawn, so that all that is seen belongs to a letter.
@@ -61,7 +68,7 @@ class PagePictures {
     static std::optional<Alone> DrawAlone(const ObjectSource& source, const IPtr<IPdfStreamObj>& form);
 
     struct Drawn;
-    enum class Ask { ForPictures, ForDigits };
+    enum class Ask { ForPictures, ForLetters };
     Drawn Draw(const Look& look, Ask asked = Ask::ForPictures);
 
     PdfParserContext& file_;

@@ -1,6 +1,7 @@
 #include "engine/sign/reading/revisions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "engine/cos/object_parser.h"
@@ -14,6 +15,14 @@ bool IsNull(const IPtr<IPdfObj>& value) {
 
 bool IsNumber(const IPtr<IPdfObj>& value) {
     return value->Type() == kPdfInt || value->Type() == kPdfReal;
+}
+
+// Programs write coordinates with more or fewer decimals. That places nothing elsewhere.
+bool AreAlike(const IPtr<IPdfObj>& a, const IPtr<IPdfObj>& b) {
+    constexpr double kShare = 1e-6;
+    const double one = GetRealOr(a, 0), other = GetRealOr(b, 0);
+    const bool isCount = a->Type() == kPdfInt && b->Type() == kPdfInt;
+    return one == other || (!isCount && std::abs(one - other) <= kShare * std::max(std::abs(one), std::abs(other)));
 }
 
 // Notes which object a stream has its /Length in.
@@ -168,7 +177,7 @@ bool Revisions::HasSameEntries(const IPtr<IPdfDict>& oldDict, const IPtr<IPdfDic
         if (IsNull(a) || IsNull(b)) {
             if (IsNull(a) != IsNull(b)) return false;
         } else if (IsNumber(a) && IsNumber(b)) {
-            if (GetRealOr(a, 0) != GetRealOr(b, 0)) return false;
+            if (!AreAlike(a, b)) return false;
         } else if (a->Type() != b->Type()) {
             return false;
         } else if (const IPtr<IPdfArray> array = AsArray(a)) {

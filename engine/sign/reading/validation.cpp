@@ -110,7 +110,7 @@ class Validator {
             if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
             results.push_back(Check(field));
         }
-        for (SignatureCheckResult& result : results) FindChangesSince(result);
+        for (SignatureCheckResult& result : results) FindChangesSince(result, results);
         return results;
     }
 
@@ -141,8 +141,9 @@ class Validator {
         return result;
     }
 
-    void FindChangesSince(SignatureCheckResult& result) {
-        const int64_t end = result.byteRange[2] + result.byteRange[3];
+    void FindChangesSince(SignatureCheckResult& result, const std::vector<SignatureCheckResult>& all) {
+        const auto endOf = [](const SignatureCheckResult& each) { return each.byteRange[2] + each.byteRange[3]; };
+        const int64_t end = endOf(result);
         if (!end || !result.hasValue || std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) return;
         LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_);
         result.filledInSince = std::move(changes.filledIn);
@@ -150,14 +151,29 @@ class Validator {
         result.commentedSince = changes.hasNewComments;
         result.pageHiddenSince = changes.hiddenPage;
         result.otherCommentsSince = changes.hasOtherComments;
+        result.presetSince = std::move(changes.presets);
         result.signedSince = std::move(changes.signatures);
         result.modifiedSince = changes.goFurther;
+        result.modification = std::move(changes.cause);
+        if (!changes.goFurther) return;
+        // Whatever else was done, these have signed it as it is now.
+        for (const SignatureCheckResult& later : all) {
+            if (later.hasValue && later.verdict != Verdict::Invalid && endOf(later) > end)
+                result.signedSince.push_back({later.fieldName, 0});
+        }
     }
 
     void CheckValue(const SignatureField& field, const TSigFieldInfo& info, SignatureCheckResult& result) {
+        constexpr std::string_view kWrittenAnew =
+            "Another program has written this file anew as a whole since it was signed, which breaks every signature. "
+            "Ask for the file as the signer has sent it.";
         const std::optional<SignedPieces> pieces = PiecesOf(bytes_, info.ByteRange);
         if (!pieces) {
-            return Judge(result, Verdict::Invalid, "The signature does not say which part of this file it covers.");
+            const std::vector<int64_t>& range = info.ByteRange;
+            const auto room = static_cast<int64_t>(2 * info.Contents.size() + 2);  // of the value in hexadecimal digits
+            const bool isRange = range.size() == 4 && range[0] == 0 && range[1] > 0 && range[2] - range[1] == room;
+            return Judge(result, Verdict::Invalid,
+                         isRange ? kWrittenAnew : "The signature does not say which part of this file it covers.");
         }
         const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
         const crypto::SignedMessage message(info.Contents);
@@ -170,6 +186,9 @@ class Validator {
         if (result.verdict == Verdict::Valid && (places.empty() || !std::ranges::all_of(places, isCovered))) {
             Judge(result, Verdict::Invalid,
                   "The signature leaves out parts of the document, which may have been changed since.");
+        } else if (result.verdict == Verdict::Invalid && std::ranges::none_of(places, isCovered) &&
+                   result.details == base::DecodeUtf8(Explanation(MessageError::HashValue))) {
+            Judge(result, Verdict::Invalid, kWrittenAnew);
         }
         // Old documents have no better one.
         if (result.verdict == Verdict::Valid &&

@@ -28,13 +28,42 @@ bool EndsWithLine(const IPtr<IPdfStream>& base) {
 }
 
 // The first number and the length of each run of consecutive numbers.
-std::vector<std::pair<int32_t, int32_t>> Subsections(const std::map<int32_t, int64_t>& offsets) {
+template <class Value>
+std::vector<std::pair<int32_t, int32_t>> Subsections(const std::map<int32_t, Value>& objects) {
     std::vector<std::pair<int32_t, int32_t>> runs;
-    for (const auto& [number, offset] : offsets) {
+    for (const auto& [number, value] : objects) {
         if (runs.empty() || runs.back().first + runs.back().second != number) runs.emplace_back(number, 0);
         ++runs.back().second;
     }
     return runs;
+}
+
+// The rows of a cross-reference stream by the numbers of their objects.
+struct XrefRow {
+    uint64_t kind = 0, place = 0, last = 0;
+};
+using XrefRows = std::map<int32_t, XrefRow>;
+
+void WriteXrefStream(const IPtr<IPdfStream>& out, int32_t number, const XrefRows& rows, const IPtr<IPdfDict>& entries) {
+    constexpr int kWidths[] = {1, 5, 2};
+    std::string data;
+    for (const auto& [object, row] : rows) {
+        const uint64_t fields[] = {row.kind, row.place, row.last};
+        for (size_t i = 0; i < std::size(fields); ++i) AppendXrefField(data, fields[i], kWidths[i]);
+    }
+    const IPtr<IPdfArray> widths = NewPdfArray(), index = NewPdfArray();
+    for (const int width : kWidths) widths->Append(NewPdfInt(width));
+    for (const auto& [first, count] : Subsections(rows)) {
+        index->Append(NewPdfInt(first));
+        index->Append(NewPdfInt(count));
+    }
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    stream->Set("Type", NewPdfName("XRef"));
+    stream->Set("W", widths);
+    stream->Set("Index", index);
+    SetEntries(stream, entries);
+    stream->SetData(data.data(), data.size());
+    WriteIndirectObject(out, static_cast<uint32_t>(number), 0, stream);
 }
 
 // The beginning of another stream.
@@ -61,15 +90,21 @@ class FirstBytes final : public IPdfStream {
     int64_t position_ = 0;
 };
 
-// Whether the first bytes of a file are a whole one, to which updates were appended.
+// Whether the first bytes of a file are a whole one, to which updates were appended. Padding may follow its end, or
+// what a mail put there, but no part of an update.
 bool IsFile(const IPtr<IPdfStream>& stream, int64_t length) {
-    constexpr std::string_view kEnd = "%%EOF";
-    constexpr int64_t kLongestEnd = 8;  // with a line end
-    if (length < kLongestEnd || length >= stream->Size()) return false;
-    std::string end(kLongestEnd, '\0');
-    stream->Seek(length - kLongestEnd, 0);
-    return stream->Read(end.data(), end.size()) == end.size() && end.find(kEnd) != std::string::npos &&
-           LoadXref(IPtr<IPdfStream>(new FirstBytes(stream, length)));
+    constexpr int64_t kLongestEnd = 1024;  // in which "startxref" is looked for
+    if (length <= 0 || length >= stream->Size()) return false;
+    std::string end(static_cast<size_t>(std::min(length, kLongestEnd)), '\0');
+    stream->Seek(length - std::ssize(end), 0);
+    if (stream->Read(end.data(), end.size()) != end.size()) return false;
+    const size_t marker = end.rfind("%%EOF");
+    return marker != std::string::npos && end.find("obj", marker) == std::string::npos &&
+           end.find("xref", marker) == std::string::npos && LoadXref(IPtr<IPdfStream>(new FirstBytes(stream, length)));
+}
+
+uint16_t GenerationAt(const XrefEntry& place) {
+    return place.kind == XrefKind::InUse ? static_cast<uint16_t>(place.generation) : 0;
 }
 
 // The objects that a value refers to.
@@ -119,7 +154,10 @@ void IncrementalUpdate::TakeOverFrom(const XrefTable& now) {
         if (placeIn(now, number) == placeIn(*places_, number)) continue;
         const IPtr<IPdfObj> object = file_.GetObject(number);
         const std::string type = AsStream(object) ? GetNameStr(AsDict(object)->Get("Type")) : "";
-        if (type != "XRef" && type != "ObjStm") objects_[number] = object ? object : NewPdfNull();
+        if (type == "XRef" || type == "ObjStm") continue;
+        objects_[number] = object ? object : NewPdfNull();
+        // Programs that use a free number again give it the next generation, and refer to that.
+        if (XrefEntry place; now.Lookup(number, place)) generations_[number] = GenerationAt(place);
     }
 }
 
@@ -135,9 +173,11 @@ int64_t IncrementalUpdate::OffsetOf(int32_t number) const {
 }
 
 uint16_t IncrementalUpdate::GenerationOf(int32_t number) const {
+    const auto later = generations_.find(number);
+    if (later != generations_.end()) return later->second;
     XrefEntry place;
     places_->Lookup(number, place);
-    return place.kind == XrefKind::InUse ? static_cast<uint16_t>(place.generation) : 0;
+    return GenerationAt(place);
 }
 
 IPtr<IPdfObj> IncrementalUpdate::ReferenceTo(int32_t number) const {
@@ -164,27 +204,75 @@ bool IncrementalUpdate::AppendTo(IPdfDict& owner, const char* key, const IPtr<IP
     return !number;
 }
 
-// Those that the kept bytes have in another way, and the new ones that these and the trailer lead to.
-std::vector<int32_t> IncrementalUpdate::NeededObjects() const {
+// Those that the kept bytes have in another way, and the new ones that these, the trailer and the kept objects lead to.
+std::vector<int32_t> IncrementalUpdate::NeededObjects() {
     std::vector<bool> isNeeded(static_cast<size_t>(nextNumber_));
     std::vector<int32_t> open, needed;
+    const auto followAll = [&] {
+        while (!open.empty()) {
+            const int32_t number = open.back();
+            open.pop_back();
+            if (number >= nextNumber_ || isNeeded[static_cast<size_t>(number)]) continue;
+            const auto object = objects_.find(number);
+            if (object == objects_.end()) continue;
+            isNeeded[static_cast<size_t>(number)] = true;
+            AddReferences(object->second, open);
+        }
+    };
+    const auto isMissing = [&](const auto& object) { return !isNeeded[static_cast<size_t>(object.first)]; };
     AddReferences(Trailer(nextNumber_), open);
     for (const auto& [number, object] : objects_) {
         if (XrefEntry place; places_->Lookup(number, place)) open.push_back(number);
     }
-    while (!open.empty()) {
-        const int32_t number = open.back();
-        open.pop_back();
-        if (number >= nextNumber_ || isNeeded[static_cast<size_t>(number)]) continue;
-        const auto object = objects_.find(number);
-        if (object == objects_.end()) continue;
-        isNeeded[static_cast<size_t>(number)] = true;
-        AddReferences(object->second, open);
+    followAll();
+    // A signed page may name a list that the file did not have yet.
+    if (std::ranges::any_of(objects_, isMissing)) {
+        for (int32_t number = 1; number < places_->ObjectNumberLimit(); ++number) {
+            XrefEntry place;
+            if (places_->Lookup(number, place) && !objects_.contains(number))
+                AddReferences(file_.GetObjectInPassing(number), open);
+        }
+        followAll();
     }
     for (const auto& [number, object] : objects_) {
         if (isNeeded[static_cast<size_t>(number)]) needed.push_back(number);
     }
     return needed;
+}
+
+// References to what the update holds, with the generation that it has there: only few readers do without.
+IPtr<IPdfObj> IncrementalUpdate::WithTrueReferences(const IPtr<IPdfObj>& value) const {
+    if (const auto* reference = dynamic_cast<const IPdfRefNums*>(value.get())) {
+        const bool isTrue =
+            !objects_.contains(reference->ObjNum()) || reference->Gen() == GenerationOf(reference->ObjNum());
+        return isTrue ? value : ReferenceTo(reference->ObjNum());
+    }
+    if (const IPtr<IPdfArray> array = AsArray(value)) {
+        IPtr<IPdfArray> copy;  // from the first element that changes
+        for (uint32_t i = 0; i < array->Size(); ++i) {
+            const IPtr<IPdfObj> element = WithTrueReferences(array->Get(i));
+            if (!copy && element == array->Get(i)) continue;
+            if (!copy) copy = NewPdfArray();
+            while (copy->Size() < i) copy->Append(array->Get(static_cast<uint32_t>(copy->Size())));
+            copy->Append(element);
+        }
+        return copy ? IPtr<IPdfObj>(copy) : value;
+    }
+    const IPtr<IPdfDict> dict = AsDict(value);
+    IPtr<IPdfDict> copy;
+    for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
+        const IPtr<IPdfObj> entry = WithTrueReferences(dict->ValueAt(i));
+        if (entry == dict->ValueAt(i)) continue;
+        if (!copy && AsStream(value)) {
+            const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+            SetEntries(stream, dict);
+            stream->SetSharedData(AsStream(value)->SharedData(), AsStream(value)->DataSize());
+            copy = stream;
+        }
+        if (!copy) copy = CopyOfDict(dict);
+        copy->Set(dict->KeyAt(i), entry);
+    }
+    return copy ? IPtr<IPdfObj>(copy) : value;
 }
 
 IncrementalUpdate::Offsets IncrementalUpdate::Write(const IPtr<IPdfStream>& out) {
@@ -200,66 +288,81 @@ IncrementalUpdate::Offsets IncrementalUpdate::Write(const IPtr<IPdfStream>& out)
         const bool onlyHasLockedAttachments = security && security->PagesArePlain();
         std::optional<EncryptionScope> encryption;
         if (!onlyHasLockedAttachments) encryption.emplace(file_, std::string());
+        const bool isMetadataPlain = encryption && encryption->IsActive() && encryption->LeavesMetadataPlain();
         for (const int32_t number : needed) {
-            const IPtr<IPdfObj>& object = objects_.at(number);
+            const IPtr<IPdfObj> object = WithTrueReferences(objects_.at(number));
+            const bool isPlain =
+                isMetadataPlain && AsStream(object) && GetNameStr(AsDict(object)->Get("Type")) == "Metadata";
             offsets[number] = begin + out->Tell();
-            WriteIndirectObject(out, static_cast<uint32_t>(number), GenerationOf(number),
-                                onlyHasLockedAttachments ? BesideLockedAttachments(object) : object);
+            const auto write = isPlain ? WritePlainObject : WriteIndirectObject;
+            write(out, static_cast<uint32_t>(number), GenerationOf(number),
+                  onlyHasLockedAttachments ? BesideLockedAttachments(object) : object);
         }
     }
-    const int64_t start = begin + out->Tell();
-    endsWithStream_ ? WriteStream(out, offsets, start) : WriteTable(out, offsets);
+    const int64_t start = endsWithStream_ ? WriteStream(out, offsets, begin) : WriteTable(out, offsets, begin);
     WriteToStream(out, "startxref\n" + std::to_string(start) + "\n%%EOF\n");
     return offsets;
 }
 
+// With all that the file's own names, such as the document that a word processor has put into its PDF.
 IPtr<IPdfDict> IncrementalUpdate::Trailer(int32_t size) const {
     const IPtr<IPdfDict> old = file_.GetTrailer(), trailer = NewPdfDict();
     trailer->Set("Size", NewPdfInt(size));
-    for (const char* key : {"Root", "Info", "Encrypt", "ID"}) {
-        if (old->Has(key)) trailer->Set(key, old->Get(key));
+    for (uint32_t i = 0; i < old->Count(); ++i) {
+        if (!IsOfSection(old->KeyAt(i))) trailer->Set(old->KeyAt(i), old->ValueAt(i));
     }
     trailer->Set("Prev", NewPdfInt(previous_));
     return trailer;
 }
 
+// One past the highest number of the kept bytes and of these objects.
+int32_t IncrementalUpdate::SizeWith(const Offsets& offsets) const {
+    return std::max(places_->ObjectNumberLimit(), offsets.empty() ? 0 : offsets.rbegin()->first + 1);
+}
+
 // A cross-reference table (ISO 32000-2, 7.5.4).
-void IncrementalUpdate::WriteTable(const IPtr<IPdfStream>& out, const Offsets& offsets) const {
+int64_t IncrementalUpdate::WriteTable(const IPtr<IPdfStream>& out, Offsets offsets, int64_t begin) const {
+    // What the kept bytes have in object streams. Some readers of such a hybrid file know only the cross-reference
+    // stream that the last trailer names (7.5.8.4).
+    XrefRows packed;
+    for (int32_t number = 1; number < places_->ObjectNumberLimit(); ++number) {
+        XrefEntry place;
+        if (!offsets.contains(number) && places_->Lookup(number, place) && place.kind == XrefKind::Compressed)
+            packed[number] = {2, static_cast<uint64_t>(place.offset), static_cast<uint16_t>(place.generation)};
+    }
+    const int32_t streamNumber = SizeWith(offsets);
+    if (!packed.empty()) {
+        offsets[streamNumber] = begin + out->Tell();
+        const IPtr<IPdfDict> entries = NewPdfDict();
+        entries->Set("Size", NewPdfInt(streamNumber + 1));
+        WriteXrefStream(out, streamNumber, packed, entries);
+    }
+    const int64_t start = begin + out->Tell();
     WriteToStream(out, "xref\n");
     for (const auto& [first, count] : Subsections(offsets)) {
         WriteToStream(out, std::to_string(first) + ' ' + std::to_string(count) + '\n');
         for (int32_t number = first; number < first + count; ++number) {
-            WriteXrefEntry(out, offsets.at(number), GenerationOf(number), true);
+            WriteXrefEntry(out, offsets.at(number), number == streamNumber ? uint16_t{0} : GenerationOf(number), true);
         }
     }
     WriteToStream(out, "trailer\n");
-    SerializeObject(*Trailer(nextNumber_), out);
+    const IPtr<IPdfDict> trailer = Trailer(SizeWith(offsets));
+    if (!packed.empty()) trailer->Set("XRefStm", NewPdfInt(offsets.at(streamNumber)));
+    SerializeObject(*trailer, out);
     WriteToStream(out, "\n");
+    return start;
 }
 
-// A cross-reference stream (ISO 32000-2, 7.5.8).
-void IncrementalUpdate::WriteStream(const IPtr<IPdfStream>& out, Offsets offsets, int64_t ownOffset) const {
-    constexpr int kWidths[] = {1, 5, 2};
-    constexpr uint64_t kInUse = 1;
-    offsets[nextNumber_] = ownOffset;  // the stream lists itself
-    std::string rows;
-    for (const auto& [number, offset] : offsets) {
-        const uint64_t fields[] = {kInUse, static_cast<uint64_t>(offset), GenerationOf(number)};
-        for (size_t i = 0; i < std::size(fields); ++i) AppendXrefField(rows, fields[i], kWidths[i]);
-    }
-    const IPtr<IPdfArray> widths = NewPdfArray(), index = NewPdfArray();
-    for (const int width : kWidths) widths->Append(NewPdfInt(width));
-    for (const auto& [first, count] : Subsections(offsets)) {
-        index->Append(NewPdfInt(first));
-        index->Append(NewPdfInt(count));
-    }
-    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
-    stream->Set("Type", NewPdfName("XRef"));
-    stream->Set("W", widths);
-    stream->Set("Index", index);
-    SetEntries(stream, Trailer(nextNumber_ + 1));
-    stream->SetData(rows.data(), rows.size());
-    WriteIndirectObject(out, static_cast<uint32_t>(nextNumber_), 0, stream);
+// A cross-reference stream (7.5.8).
+int64_t IncrementalUpdate::WriteStream(const IPtr<IPdfStream>& out, const Offsets& offsets, int64_t begin) const {
+    const int32_t ownNumber = SizeWith(offsets);
+    const int64_t start = begin + out->Tell();
+    XrefRows rows;
+    for (const auto& [number, offset] : offsets)
+        rows[number] = {1, static_cast<uint64_t>(offset), GenerationOf(number)};
+    rows[ownNumber] = {1, static_cast<uint64_t>(start), 0};  // the stream lists itself
+    WriteXrefStream(out, ownNumber, rows, Trailer(ownNumber + 1));
+    return start;
 }
 
 }  // namespace tavro

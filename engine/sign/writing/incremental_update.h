@@ -43,11 +43,14 @@ class IncrementalUpdate {
   private:
     IncrementalUpdate(const IPtr<IPdfStream>& file, const IPtr<IPdfStream>& kept, const std::string& password);
     void TakeOverFrom(const XrefTable& now);
-    std::vector<int32_t> NeededObjects() const;
+    std::vector<int32_t> NeededObjects();
     uint16_t GenerationOf(int32_t number) const;
+    IPtr<IPdfObj> WithTrueReferences(const IPtr<IPdfObj>& value) const;
     IPtr<IPdfDict> Trailer(int32_t size) const;
-    void WriteTable(const IPtr<IPdfStream>& out, const Offsets& offsets) const;
-    void WriteStream(const IPtr<IPdfStream>& out, Offsets offsets, int64_t ownOffset) const;
+    int32_t SizeWith(const Offsets& offsets) const;
+    // Answer with the offset that "startxref" is to name. `begin` is that of the update's first byte.
+    int64_t WriteTable(const IPtr<IPdfStream>& out, Offsets offsets, int64_t begin) const;
+    int64_t WriteStream(const IPtr<IPdfStream>& out, const Offsets& offsets, int64_t begin) const;
 
     const int64_t baseLength_, previous_;
     const bool endsWithLine_, endsWithStream_;
@@ -55,6 +58,7 @@ class IncrementalUpdate {
     PdfParserContext file_;
     int32_t nextNumber_ = 0;
     std::map<int32_t, IPtr<IPdfObj>> objects_;
+    std::map<int32_t, uint16_t> generations_;  // of those that the updates behind the kept bytes have brought
 };
 
 }  // namespace tavro

@@ -32,7 +32,8 @@ std::string_view DataOf(const IPtr<IPdfStreamObj>& stream) {
 // Copies objects of the document's table into the update, each once.
 class TableCopier {
   public:
-    TableCopier(const TTavroPdfDoc& doc, IncrementalUpdate& update) : doc_(doc), update_(update) {
+    TableCopier(const TTavroPdfDoc& doc, IncrementalUpdate& update)
+        : doc_(doc), update_(update), embedsFonts_(ClaimsPdfA(update.File())) {
         SubsetFonts(doc, fonts_);
     }
 
@@ -71,7 +72,18 @@ class TableCopier {
         if (const IPtr<IPdfArray> array = AsArray(value)) return CopyOfArray(array);
         if (const IPtr<IPdfStreamObj> stream = AsStream(value)) return CopyOfStream(stream);
         const IPtr<IPdfDict> dict = AsDict(value);
-        return dict ? CopyOfEntries(dict) : value;
+        const IPtr<IPdfDict> embedded = dict && embedsFonts_ ? Embedded(dict) : nullptr;
+        return embedded ? embedded : dict ? CopyOfEntries(dict) : value;
+    }
+
+    // Null for what is no font, or has its program.
+    IPtr<IPdfDict> Embedded(const IPtr<IPdfDict>& font) {
+        const ObjectSource table(&doc_.objects);
+        if (!IsPlainStandardFont(table, font)) return nullptr;
+        const auto [known, isNew] = standardFonts_.try_emplace(table.NameKey(font, "BaseFont"));
+        const auto add = [&](const IPtr<IPdfObj>& object) { return update_.ReferenceTo(update_.Add(object)); };
+        if (isNew) known->second = TrueTypeSubstitute(known->first, doc_.output->compression, add);
+        return known->second;
     }
 
     IPtr<IPdfObj> CopyOfStream(const IPtr<IPdfStreamObj>& stream) {
@@ -110,6 +122,8 @@ class TableCopier {
 
     const TTavroPdfDoc& doc_;
     IncrementalUpdate& update_;
+    const bool embedsFonts_;
+    std::map<std::string, IPtr<IPdfDict>> standardFonts_;  // that were embedded
     ObjectChanges fonts_;
     std::unordered_map<int32_t, int32_t> numbers_;
 };
@@ -133,9 +147,9 @@ bool IsNothing(const IPtr<IPdfObj>& value) {
     return !value || value->Type() == kPdfNull;
 }
 
-// What an update can hold of a field.
+// What an update can hold of a field. A signature lets nobody offer something else to choose from, only choose it.
 bool MayFieldChange(std::string_view key) {
-    return ChangesWithValue(key) || key == "BS" || key == "MK";
+    return (ChangesWithValue(key) && key != "Opt") || key == "BS" || key == "MK";
 }
 
 // Importing writes destinations in another way, and nobody edits them.

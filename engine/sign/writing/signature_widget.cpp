@@ -6,6 +6,7 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
+#include "engine/authoring/conformance/xmp.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
@@ -36,6 +37,17 @@ IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height
     double y = height - 1;
     for (const std::u16string& line : lines) text.Show(content, line, kTextSize, kMargin, y -= kLeading);
     return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
+}
+
+// A field may have its box as an object of its own.
+int32_t BoxOfField(IncrementalUpdate& update, int32_t field) {
+    const IPtr<IPdfDict> dict = update.CopyOf(field);
+    const IPtr<IPdfArray> kids = dict->Has("Rect") ? nullptr : AsArray(update.Resolve(dict->Get("Kids")));
+    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+        const IPtr<IPdfDict> kid = AsDict(update.Resolve(kids->Get(i)));
+        if (RefObjNum(kids->Get(i)) && kid && kid->Has("Rect")) return RefObjNum(kids->Get(i));
+    }
+    return field;
 }
 
 }  // namespace
@@ -80,6 +92,12 @@ void AddToForm(IncrementalUpdate& update, int32_t field) {
     });
 }
 
+bool ClaimsPdfA(PdfParserContext& file) {
+    const ObjectSource source(&file);
+    const IPtr<IPdfObj> metadata = file.GetCatalog() ? file.GetCatalog()->Get("Metadata") : nullptr;
+    return source.GetDecodedStream(metadata).find(kPdfASchema.uri) != std::string::npos;
+}
+
 int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
     constexpr int64_t kPrinted = 4;
     const std::vector<std::u16string> taken = EnumSignatureFields(update.File()).topNames;
@@ -92,6 +110,11 @@ int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
     widget->Set("T", NewPdfLitStr("Signature" + std::to_string(number)));
     widget->Set("Rect", MakeRectArray({}));
     widget->Set("F", NewPdfInt(kPrinted));
+    if (ClaimsPdfA(update.File())) {
+        const IPtr<IPdfDict> appearances = NewPdfDict();
+        appearances->Set("N", update.ReferenceTo(update.Add(NewFormXObject("", {}, NewPdfDict()))));
+        widget->Set("AP", appearances);
+    }
     const int32_t field = update.Add(widget);
     const std::vector<int32_t> pages = update.File().GetPageObjNums();
     if (pages.empty() || !pages.back()) throw StreamError("IncrSig: the last page is no object");
@@ -102,6 +125,7 @@ int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
 
 void SetSignerAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
                          const std::u16string& reason) {
+    field = BoxOfField(update, field);
     const IPtr<IPdfDict> widget = update.CopyOf(field), appearances = NewPdfDict();
     const std::vector<double> box = ObjectSource(&update.File()).Numbers(widget->Get("Rect"));
     if (box.size() != 4) return;

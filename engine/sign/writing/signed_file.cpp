@@ -119,13 +119,24 @@ int32_t SignedFile::ChooseField(const Signer& signer, const std::vector<Signatur
 }
 
 void SignedFile::Finish() {
+    AppendSignatures();
+    if (!file_.Commit(signing_.mayReplace)) throw StreamError(file_.Error());
+}
+
+std::string SignedFile::Trial() {
+    AppendSignatures();
+    const std::optional<std::string> bytes = base::ReadWholeFile(file_.TemporaryPath());
+    if (!bytes) throw StreamError("The file cannot be read again");
+    return *bytes;
+}
+
+void SignedFile::AppendSignatures() {
     AppendSignature(signers_[0]);
     for (size_t i = 1; i < signers_.size(); ++i) {
         BeginUpdate();
         PutIntoField(signers_[i], EnumSignatureFields(prepared_->update.File()).signatureFields);
         AppendSignature(signers_[i]);
     }
-    if (!file_.Commit(signing_.mayReplace)) throw StreamError(file_.Error());
 }
 
 void SignedFile::AppendSignature(const Signer& signer) {

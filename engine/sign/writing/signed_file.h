@@ -26,6 +26,7 @@ class SignedFile {
 
     void Write(TTavroPdfDoc& doc, const WriteOptions& options);  // the caller holds the document's lock
     void Finish();                                               // may wait for the time-stamp server
+    std::string Trial();                                         // in place of Finish: the file, which is not kept
 
   private:
     struct Signer {
@@ -34,6 +35,7 @@ class SignedFile {
         std::optional<std::u16string> field;  // that waits for the signature; none for a new one
         bool hasOwnLook = false;
     };
+    void AppendSignatures();
     void BeginUpdate();
     void PutIntoField(const Signer& signer, const std::vector<SignatureField>& fields);
     int32_t ChooseField(const Signer& signer, const std::vector<SignatureField>& fields);

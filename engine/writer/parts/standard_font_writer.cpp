@@ -5,18 +5,6 @@
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
-namespace {
-
-// Another encoding would ask for glyphs that the stand-in is not cut for.
-bool IsPlainStandardFont(const ObjectSource& from, const IPtr<IPdfDict>& font) {
-    const bool hasUsualCodes = from.NameKey(font, "BaseFont") == "Symbol"
-                                   ? !font->Has("Encoding")
-                                   : from.NameKey(font, "Encoding") == "WinAnsiEncoding";
-    return hasUsualCodes && from.NameKey(font, "Subtype") == "Type1" && !font->Has("FontDescriptor");
-}
-
-}  // namespace
-
 void EmbedStandardFonts(SaveContext& save) {
     save.carried.replaceFont = [&save, written = std::map<std::string, IPtr<IPdfDict>>()](
                                    const ObjectSource& from, const IPtr<IPdfDict>& font) mutable -> IPtr<IPdfDict> {

@@ -61,6 +61,7 @@ class LineControl final : public Control {
         });
         Adopt(edit_);
         connect(edit_, &QLineEdit::textChanged, this, [this] { Command(EN_CHANGE); });
+        connect(edit_, &QLineEdit::inputRejected, this, [this] { Command(EN_MAXTEXT); });
     }
 
     QString Text() const override { return edit_->text(); }
@@ -133,6 +134,7 @@ class TextArea final : public QPlainTextEdit {
     using QPlainTextEdit::QPlainTextEdit;
     int limit = 0;
     std::function<void()> onComposed;  // what an input method shows there has changed, and is no text yet
+    std::function<void()> onCut;
     // As a page draws them; a font has them elsewhere.
     struct {
         bool under = false, through = false;
@@ -159,6 +161,7 @@ class TextArea final : public QPlainTextEdit {
         QMimeData cut;
         cut.setText(source->text().left(EndsInHalfACharacter(source->text().left(limit), limit) ? limit - 1 : limit));
         QPlainTextEdit::insertFromMimeData(&cut);
+        onCut();
     }
 
   private:
@@ -260,12 +263,14 @@ class TextAreaControl final : public Control {
         connect(edit_, &QPlainTextEdit::textChanged, this, [this] {
             if (alignsByLetters_) Align(edit_->toPlainText().isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
             if (setting_) return;
-            TakeBackExcess();
+            const bool isCut = TakeBackExcess();
             Command(EN_CHANGE);
+            if (isCut) Command(EN_MAXTEXT);
         });
         edit_->onComposed = [this, alive = QPointer<QObject>(this)] {
             if (alive) Command(EN_CHANGE);
         };
+        edit_->onCut = [this] { Command(EN_MAXTEXT); };
     }
 
     QString Text() const override { return edit_->toPlainText().replace('\n', "\r\n"); }
@@ -408,10 +413,10 @@ class TextAreaControl final : public Control {
     int Length() const { return edit_->document()->characterCount() - 1 + edit_->blockCount() - 1; }
 
     // The end of what was just typed or pasted, as far as it is beyond the limit.
-    void TakeBackExcess() {
+    bool TakeBackExcess() {
         const int length = Length(), inserted = length - std::exchange(length_, length);
         const int excess = edit_->limit ? std::min(length - edit_->limit, inserted) : 0;
-        if (excess <= 0) return;
+        if (excess <= 0) return false;
         QTextCursor cursor = edit_->textCursor();
         setting_ = true;
         const int end = std::max(0, cursor.position() - excess);
@@ -420,6 +425,7 @@ class TextAreaControl final : public Control {
         cursor.removeSelectedText();
         setting_ = false;
         length_ = Length();
+        return true;
     }
     int ToOutside(int position) const { return position + edit_->document()->findBlock(position).blockNumber(); }
     int FromOutside(int position) const {

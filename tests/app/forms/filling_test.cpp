@@ -57,6 +57,22 @@ TEST_F(Filling, IsPrintedAlsoWhereALookDoesNotSayThatItIsAForm) {
     EXPECT_NE(TextOfPdf(Path("paper.pdf")).find("Designer"), std::string::npos);
 }
 
+// Typed or pasted, in one line or in several; what the editor holds is on the paper.
+TEST_F(Filling, TakesNoMoreThanAFieldShowsThatMustNotScroll) {
+    const std::string letters = "abcdefghijklmnopqrstuvwxyzabcdefghijklmnopqrstuvwxyz";
+    Open(FormOfRows({Text("a", "", "/Ff 8388608"), Text("b", "", "/Ff 8392704"), Text("c", "", "/Ff 8388608")}));
+    Run({"page 1 click 100 280", "type " + letters, "key Tab"});
+    const std::string held = Value(u"a");
+    EXPECT_TRUE(letters.starts_with(held) && held.size() > 25 && held.size() < 40) << held;
+    CopyText(base::DecodeUtf8(letters));
+    Run({"page 1 click 100 220", "key Ctrl+V", "key Home", "type W", "key Tab"});
+    EXPECT_EQ(Value(u"c"), held);
+    Run({"page 1 click 100 250", "type one two three four five", "key Enter", "type x", "key Ctrl+Enter", "key Esc"});
+    EXPECT_EQ(Value(u"b"), "one two three four five");
+    Run({"command save-as", "file " + Path("out.pdf")});
+    EXPECT_NE(TextOfPdf(Path("out.pdf")).find(held), std::string::npos);
+}
+
 TEST_F(Filling, TabGoesThroughTheWholeForm) {
     Open(OrderForm());
     Run({"key Tab", "type Ann", "key Tab", "type 12", "key Tab", "type 3", "key Tab", "type pw", "key Tab", "key Down",

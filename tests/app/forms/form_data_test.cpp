@@ -88,6 +88,21 @@ TEST_F(FormData, GathersInSheets) {
                                    "plain.pdf,,,,,,,Off,Off,\r\n");
 }
 
+TEST_F(FormData, OfDifferentFormsHasTheColumnsOfAll) {
+    const auto form = [](const std::string& first, const std::string& second) {
+        return FormOfRows({Text(first, "", "/V(" + first + "1)"), Text(second, "", "/V(" + second + "1)")});
+    };
+    Write("a.pdf", form("name", "town"));
+    Write("b.pdf", form("town", "size"));
+    Write("c.pdf", form("Name", "Town"));
+    const std::string files = "file \"" + Path("a.pdf") + "\" \"" + Path("b.pdf") + "\" \"" + Path("c.pdf") + "\"";
+    Run({"command f-form-to-sheet-combine", files, "file " + Path("all.csv"), "expect b.pdf: size",
+         "expect c.pdf: Name, Town", "press OK"});
+    EXPECT_EQ(Read("all.csv"),
+              "File,name,town,size,Name,Town\r\na.pdf,name1,town1,,,\r\nb.pdf,,town1,size1,,\r\n"
+              "c.pdf,,,,Name1,Town1\r\n");
+}
+
 TEST_F(FormData, FillsNoCellThatASpreadsheetRuns) {
     const std::pair<const char16_t*, const char*> cells[] = {
         {u"=1+1", "'=1+1"}, {u"=A1,2", "\"'=A1,2\""},      {u"@SUM(A1)", "'@SUM(A1)"},      {u" -2+3", "' -2+3"},
@@ -134,6 +149,10 @@ TEST_F(FormData, WritesDecimalsAsTheSheetDoes) {
     Run({"command f-form-to-sheet-append", "file " + Path("table.xlsx"), "expect table.xlsx is no sheet of text",
          "press OK"});
     EXPECT_EQ(Read("table.xlsx"), workbook);
+    Write("plain.pdf", "%PDF-1.4\n%%EOF\n");
+    Run({"command f-form-to-sheet-append", "file " + Path("plain.pdf"), "expect plain.pdf is no sheet of text",
+         "press OK"});
+    EXPECT_EQ(Read("plain.pdf"), "%PDF-1.4\n%%EOF\n");
 }
 
 TEST_F(FormData, OfTwoHalvesComesTogether) {

@@ -1,3 +1,5 @@
+#include <chrono>
+
 #include "app/forms/data/form_data.h"
 #include "app/shell/package.h"
 #include "opened_pdf.h"
@@ -34,12 +36,12 @@ TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
           Text("year", Script("C", "event.value = getField('born').value.substr(6)"))},
          {"page 1 click 100 280", "type 2/3/84", "key Enter"},
          "02/03/1984,1984"},
-        {{kFruit + "/AA<<" + Script("V", "getField('price').value = {p1: 10, p2: 20}[event.value]") +
+        {{kFruit + "/AA<<" + Script("V", "getField('price').value = {Apple: 10, Pear: 20}[event.value]") +
               Script("K", "if (!event.willCommit) getField('seen').value = event.change + event.changeEx") + ">>",
           Text("price"), Text("seen")},
          {"page 1 click 100 280", "key Down", "key Down", "key Enter"},
          "p2,20,Pearp2"},
-        {{kFruit + "/AA<<" + Script("V", "event.rc = event.value != 'p2'") + ">>"},
+        {{kFruit + "/AA<<" + Script("V", "event.rc = event.value != 'Pear'") + ">>"},
          {"key Tab", "key Down", "key Down", "expect rejected", "press OK", "key Enter"},
          "p1"},
         {{"/FT/Btn/T(gift)/AA<<" + Script("V", "getField('wrap').value = event.value") + ">>", Text("wrap")},
@@ -101,6 +103,73 @@ TEST_F(FormScripts, ShowATotalInItsValidation) {
     EXPECT_FALSE(EnsureFormModel()->fields.at(1).isHidden);
     Run({"page 1 click 100 280", "key Ctrl+A", "type 0", "key Enter"});
     EXPECT_TRUE(EnsureFormModel()->fields.at(1).isHidden);
+}
+
+// An import brings its value along, but not that it is shown.
+TEST_F(FormScripts, ShowATotalThatWasImported) {
+    const std::string form = FormOfRows({Text("a"), Text("total",
+                                                         Script("C", "AFSimple_Calculate('SUM', ['a'])") +
+                                                             Script("V", "event.target.hidden = event.value == 0"),
+                                                         "/F 6")});
+    Write("data.xfdf",
+          "<xfdf><fields><field name='a'><value>5</value></field>"
+          "<field name='total'><value>5</value></field></fields></xfdf>");
+    Open(form);
+    for (int run = 0; run < 2; ++run) {
+        Run({"command f-form-import", "file " + Path("data.xfdf")});
+        EXPECT_EQ(Values(), "5,5");
+        EXPECT_FALSE(EnsureFormModel()->fields.at(1).isHidden) << run;
+        Run({"command f-form-reset"});
+        EXPECT_TRUE(EnsureFormModel()->fields.at(1).isHidden);
+    }
+}
+
+TEST_F(FormScripts, OfferTheTownsOfTheCountry) {
+    const std::string towns = "getField('town').setItems(event.value == 'Germany' ? ['Bonn', ['Ulm', 'u']] : ['Graz'])";
+    const auto options = [] {
+        std::u16string all;
+        for (const tavro::TFieldOption& option : EnsureFormModel()->fields.at(1).options)
+            all += option.displayText + u"=" + option.exportValue + u" ";
+        return base::EncodeUtf8(all);
+    };
+    Open(FormOfRows({"/FT/Ch/Ff 131072/Opt[(Austria)(Germany)]/T(land)/AA<<" + Script("V", towns) + ">>",
+                     "/FT/Ch/Ff 131072/Opt[(Paris)]/V(Paris)/T(town)"}));
+    Run({"page 1 click 100 280", "type Germany", "key Enter"});
+    EXPECT_EQ(Values() + " of " + options(), "Germany, of Bonn=Bonn Ulm=u ");
+    Run({"page 1 click 100 250", "type Ulm", "key Enter", "command save-as", "file " + Path("out.pdf")});
+    EXPECT_EQ(Values(), "Germany,u");
+    Open(base::ReadWholeFile(Path("out.pdf")).value(), "again.pdf");
+    EXPECT_EQ(Values() + " of " + options(), "Germany,u of Bonn=Bonn Ulm=u ");
+    Run({"page 1 click 100 280", "type Austria", "key Enter"});
+    EXPECT_EQ(Values() + " of " + options(), "Austria, of Graz=Graz ");
+    Run({"key Esc", "key Ctrl+Z"});
+    EXPECT_EQ(Values() + " of " + options(), "Germany,u of Bonn=Bonn Ulm=u ");
+}
+
+TEST_F(FormScripts, WaitForAnAnswer) {
+    const std::string question =
+        "if (app.alert('Clear b?', 2, 2) == 4) getField('b').value = ''; else event.rc = false";
+    Open(FormOfRows({Text("a", Script("V", question)), Text("b", "", "/V(old)")}));
+    Run({"page 1 click 100 280", "type x", "key Enter", "expect The form asks: Clear b?", "press No", "press OK",
+         "key Esc"});
+    EXPECT_EQ(Values(), ",old");
+    Run({"page 1 click 100 280", "type x", "key Enter", "press Yes"});
+    EXPECT_EQ(Values(), "x,");
+}
+
+// Each of them would take less than its own limit.
+TEST_F(FormScripts, CanBeStoppedTogether) {
+    std::vector<std::string> fields{Text("a")};
+    for (int i = 0; i < 7; ++i) {
+        fields.push_back(Text("t" + std::to_string(i),
+                              Script("C", "for (const end = Date.now() + 1900; Date.now() < end;); event.value = 1")));
+    }
+    Open(FormOfRows(fields));
+    const auto start = std::chrono::steady_clock::now();
+    Run({"page 1 click 100 280", "type x", "key Enter", "expect The scripts of this form are running", "press Cancel",
+         "expect did not finish and was stopped", "press OK"});
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_TRUE(Value(u"a") == "x" && Value(u"t6").empty());
 }
 
 TEST_F(FormScripts, TellOfATotalThatIsLongerThanItsBoxes) {

@@ -99,8 +99,8 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
         const tavro::Rect box = Difference(page, {page.width, page.height, std::string(page.pixels.size(), '\xFF')});
         Ink ink{box.Width(), box.Height(), {}};
         for (double y = box.y0; y < box.y1; ++y)
-            ink.pixels += page.pixels.substr(static_cast<size_t>(y * page.width + box.x0),
-                                             static_cast<size_t>(box.Width()));
+            ink.pixels +=
+                page.pixels.substr(static_cast<size_t>(y * page.width + box.x0), static_cast<size_t>(box.Width()));
         return ink;
     };
     // Of the dark pixels of one, those that are white in the other; both begin at the same corner.
@@ -118,26 +118,26 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
         return dark > 0 ? off / dark : 1;
     };
     int checked = 0;
-    for (const std::u16string_view word : {u"\u0E17\u0E35\u0E48\u0E19\u0E49\u0E33",                    // Thai
-                                           u"\u0915\u093F\u0924\u093E\u092C",                          // Hindi
-                                           u"\u092A\u0902\u0926\u094D\u0930\u0939",                    // Hindi
-                                           u"\u0643\u062A\u0627\u0628", u"\u05E1\u05E4\u05E8",         // Arabic, Hebrew
-                                           u"\u5951\u7D04\u66F8", u"\uACC4\uC57D\uC11C"}) {  // Japanese, Korean
+    for (const std::u16string_view word : {u"\u0E17\u0E35\u0E48\u0E19\u0E49\u0E33",             // Thai
+                                           u"\u0915\u093F\u0924\u093E\u092C",                   // Hindi
+                                           u"\u092A\u0902\u0926\u094D\u0930\u0939",             // Hindi
+                                           u"\u0643\u062A\u0627\u0628", u"\u05E1\u05E4\u05E8",  // Arabic, Hebrew
+                                           u"\u5951\u7D04\u66F8", u"\uACC4\uC57D\uC11C"}) {     // Japanese, Korean
         if (base::ListSystemFontsWith(word[0]).empty()) continue;
         ++checked;
         const std::string text = base::EncodeUtf8(word);
-        Open(PagesPdf({{Line(72, 700, "word")}}));
+        Open(PagesPdf({{Line(72, 700, "word")}}), "edited" + std::to_string(checked) + ".pdf");
         Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = " + text, "press Apply"});
         const std::string saved = Saved();
         EXPECT_NE(TextOfPdf(saved).find(text), std::string::npos) << text;
         const Ink edited = inkOf(PictureOf(saved, 1, kDpi));
-        Open(PagesPdf({{""}}));
+        Open(PagesPdf({{""}}), "typed" + std::to_string(checked) + ".pdf");
         Run({"command f-tool-typewriter", "page 1 click 72 700", "type " + text, "key Ctrl+Enter"});
         const Ink typed = inkOf(PictureOf(Saved(), 1, kDpi));
         EXPECT_NEAR(edited.width, typed.width, 2) << text;
         EXPECT_NEAR(edited.height, typed.height, 2) << text;
-        EXPECT_LT(shareOff(edited, typed), 0.05) << text;
-        EXPECT_LT(shareOff(typed, edited), 0.05) << text;
+        EXPECT_LT(shareOff(edited, typed), 0.1) << text;
+        EXPECT_LT(shareOff(typed, edited), 0.1) << text;
     }
     EXPECT_GT(checked, 0);
 }

@@ -100,7 +100,7 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
         "f-tool-custom-stamp-favorites f-tool-keep-selected f-tool-select-annot f-view-line-weights f-view-eye-comfort "
         "f-view-sepia f-view-start-page f-view-status-bar-auto-hide f-file-batch-print f-sign-digital-ids "
         "f-sign-trusted-certs f-qat-customize f-prefs-dialog f-skins-theme f-help-user-manual f-help-center "
-        "f-help-command-line f-help-set-default f-mouse-mode f-touch-mode");
+        "f-help-command-line f-help-set-default f-mouse-mode f-touch-mode f-form-to-sheet-combine");
     EXPECT_EQ(Changes(withoutDocument, EnabledCommands()), Ids());
 
     const auto opening = [this](const std::string& pdf, const char* name) {
@@ -131,7 +131,7 @@ TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
          ofComments("+") +
              "+zoom-out -f-view-prev-view +next-page +last-page +f-pages-delete +f-pages-move +f-pages-insert-open "
              "+f-panel-articles "
-             "+f-form-reset +f-form-to-sheet-append +f-form-to-sheet-combine +f-form-import +f-form-export-file "
+             "+f-form-reset +f-form-to-sheet-append +f-form-import +f-form-export-file "
              "+f-form-export-email"},
         {{"command next-page"}, "+first-page +previous-page"},
         {{LetViewRest, "command last-page"}, "-next-page"},  // whose foot is still to be seen

@@ -262,7 +262,7 @@ TEST_F(Signing, ThePlacedFieldIsTheOneThatIsSignedUnlessItWasUndone) {
     Run(Place() + Steps{"set #227 = Kept"} + OnSave() + Place() + Steps{"set #227 = Undone", "set #231 = on", Draw} +
         OnSave() +
         Steps{"command f-edit-undo", "command f-edit-redo", "command f-edit-undo", "command f-file-save",
-              "command f-sign-validate", "expect 2 signatures: 1 valid, 1 unsigned field(s).", "expect Kept: Valid",
+              "command f-sign-validate", "expect 1 signature: 1 valid, 1 unsigned field(s).", "expect Kept: Valid",
               "press Close"});
     const std::string objects = Judge({"qpdf", "--json", Path("document.pdf")});
     EXPECT_FALSE(Says(objects, "Undone"));
@@ -362,7 +362,7 @@ TEST_F(Signing, AFieldThatWaitsIsSignedOnlyByWhoeverChoosesIt) {
     Run(sign + OnSave() + save +
         Steps{"command f-sign-validate", "expect Employee: Not signed", "expect Manager: Not signed", "press Close"} +
         sign + Steps{"set #241 = Manager"} + OnSave() + save +
-        Steps{"command f-sign-validate", "expect 3 signatures: 2 valid, 1 unsigned field(s).", "expect Manager: Valid",
+        Steps{"command f-sign-validate", "expect 2 signatures: 2 valid, 1 unsigned field(s).", "expect Manager: Valid",
               "press Close"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 2);
     EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Digitally signed by:"));

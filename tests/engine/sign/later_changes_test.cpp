@@ -1,4 +1,3 @@
-#include <cstdio>
 #include <map>
 
 #include "engine/api/fields.h"
@@ -59,38 +58,10 @@ class LaterChangesTest : public SigningDesk {
         return SignedOnTop(SmallPdf(texts));
     }
 
-    // With one more revision.
-    static std::string Updated(std::string file, const Objects& objects, const std::string& more = "") {
-        const size_t last = file.rfind("startxref\n") + 10;
-        const std::string previous = file.substr(last, file.find('\n', last) - last);
-        std::string table = "xref\n";
-        for (const auto& [number, text] : objects) {
-            char row[64];
-            std::snprintf(row, sizeof row, "%d 1\n%010zu 00000 n \n", number, file.size());
-            table += row;
-            file += std::to_string(number) + " 0 obj\n" + text + "\nendobj\n";
-        }
-        const std::string start = std::to_string(file.size());
-        return file + table + "trailer\n<</Size 99/Root 1 0 R/Prev " + previous + more + ">>\nstartxref\n" + start +
-               "\n%%EOF\n";
-    }
-
-    static std::string EmptySignature() {
-        return "<</Type/Sig/SubFilter/adbe.pkcs7.detached/ByteRange[" + std::string(70, ' ') + "]/Contents <" +
-               std::string(4000, '0') + "> >>";
-    }
-    // With a value for the last signature, which is still empty.
-    std::string SignedOnTop(std::string file) const {
-        const size_t first = file.rfind(std::string(4000, '0')), start = first - 1, end = first + 4001;
-        const std::string range =
-            "0 " + std::to_string(start) + ' ' + std::to_string(end) + ' ' + std::to_string(file.size() - end);
-        file.replace(file.rfind("/ByteRange[") + 11, range.size(), range);
-        Write("covered", file.substr(0, start) + file.substr(end));
-        const std::string value = Shell(
-            "openssl cms -sign -binary -outform DER -signer ann.pem -inkey ann.key -in covered | od -An -v -tx1 | tr "
-            "-d "
-            "' \\n'");
-        return file.replace(first, value.size(), value);
+    static std::string Updated(const std::string& file, const Objects& objects, const std::string& more = "") {
+        std::map<std::string, std::string> revision;
+        for (const auto& [number, text] : objects) revision[std::to_string(number) + " 0"] = text;
+        return Continued(file, revision, more);
     }
 
     // What is said of ann's signature.
@@ -255,26 +226,40 @@ TEST_F(LaterChangesTest, ATickNeitherHidesThePageNorUncoversIt) {
     }
 }
 
-TEST_F(LaterChangesTest, APictureOfALaterSignatureKeepsClearOfThePage) {
+TEST_F(LaterChangesTest, APictureOfALaterSignatureMayTouchThePageButNotChangeWhatItSays) {
     Objects page = Agreement();
-    const std::string line = "q 1 0 0 1 150 35 cm BT/F 12 Tf 10 10 Td(..............................)Tj ET Q ";
+    const std::string line =
+        "q 1 0 0 1 150 35 cm BT/F 12 Tf 10 10 Td(..............................)Tj ET Q "
+        "BT/F 9 Tf 160 32 Td(Signature of the buyer)Tj ET 10 235 m 290 235 l S ";
     page[4] = PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + line);
     const std::string before = Signed(page), name = Look("Bob Smith", "");
+    const auto drawn = [](const std::string& content) {
+        return PdfStreamText(content, "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts));
+    };
     const struct {
         const char* what;
         std::string rect, look, verdict;
         int32_t page = 0;
-    } cases[] = {{"unseen", "0 0 0 0", name, "Whole", 0},
-                 {"where the page is blank", "10 235 290 275", name, "Whole", 1},
-                 {"on the dotted line", "160 35 290 60", name, "Whole", 1},
-                 {"over the sum", "0 200 280 240", Look("900 EUR"), "Modified"},
-                 {"one more digit for the sum", "0 200 280 240",
-                  PdfStreamText("BT/F 24 Tf 50 10 Td(0)Tj ET", "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts)),
-                  "Modified"},
-                 {"a digit before the sum", "0 200 8.5 240",
-                  PdfStreamText("BT/F 10 Tf 1 12 Td(9)Tj ET", "/Subtype/Form/BBox[0 0 8.5 40]" + std::string(kFonts)),
-                  "Modified"},
-                 {"over the sum on paper", "0 200 280 240]/F 36/X[", Look("900 EUR"), "Modified"}};
+    } cases[] = {
+        {"unseen", "0 0 0 0", name, "Whole", 0},
+        {"where the page is blank", "10 235 290 275", name, "Whole", 1},
+        {"on the dotted line", "160 35 290 60", name, "Whole", 1},
+        {"across the label below the line", "160 27 290 67", Look("Greg Joy", ""), "Whole", 1},
+        {"in a frame that crosses the label", "158 34 290 74", drawn("1 1 278 38 re S " + Words("Bob")), "Whole", 1},
+        {"in a frame that begins behind the sum", "114 205 290 245",
+         drawn("0.5 0.5 279 39 re S BT/F 24 Tf 60 10 Td(Bob)Tj ET"), "Whole", 1},
+        {"over the label", "158 28 290 44", Look("Bob"), "Modified"},
+        {"through the label, as if it did not count", "0 0 280 40", drawn("160 35.5 m 260 35.5 l S"), "Modified"},
+        {"a stroke that makes a 7 of the 1", "0 200 280 240", drawn("2 w 9 26 m 18 26 l S"), "Modified"},
+        {"a white spot on a digit", "0 200 280 240", drawn("1 g 36 9 15 20 re f"), "Modified"},
+        {"over the sum", "0 200 280 240", Look("900 EUR"), "Modified"},
+        {"one more digit for the sum", "0 200 280 240",
+         PdfStreamText("BT/F 24 Tf 50 10 Td(0)Tj ET", "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts)),
+         "Modified"},
+        {"a digit before the sum", "0 200 8.5 240",
+         PdfStreamText("BT/F 10 Tf 1 12 Td(9)Tj ET", "/Subtype/Form/BBox[0 0 8.5 40]" + std::string(kFonts)),
+         "Modified"},
+        {"over the sum on paper", "0 200 280 240]/F 36/X[", Look("900 EUR"), "Modified"}};
     for (const auto& [what, rect, look, verdict, seenOn] : cases) {
         SCOPED_TRACE(what);
         const std::string field =
@@ -289,7 +274,6 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureKeepsClearOfThePage) {
             if (result.fieldName != u"ann") continue;
             EXPECT_EQ(result.verdict, Verdict::Valid);
             EXPECT_EQ(result.modifiedSince, verdict == "Modified");
-            if (verdict == "Modified") continue;
             ASSERT_EQ(result.signedSince.size(), 1U);
             EXPECT_EQ(result.signedSince[0].fieldName, u"bob");
             EXPECT_EQ(result.signedSince[0].page, seenOn);

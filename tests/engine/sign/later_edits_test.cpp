@@ -229,6 +229,42 @@ TEST_F(LaterEdits, ChangeNothingElseInTheListsOfPages) {
     }
 }
 
+// Others go by the book: they follow a reference only to an object of its generation, and a table only to what it
+// lists.
+TEST_F(LaterEdits, LeaveWhatOthersHaveAddedWhereEveryReaderFindsIt) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Resources<<>>",
+                      note = "<</Type/Annot/Subtype/Text/Rect[0 0 20 20]/Contents(theirs)>>";
+    const auto pages = [&](const std::string& first) {
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+                         page + first + ">>", page + ">>", PdfStreamText("<plain/>", "/Type/Metadata/Subtype/XML")},
+                        "/Original 5 0 R");
+    };
+    const struct {
+        const char* what;
+        std::string file;
+        std::map<std::string, std::string> revision;
+    } cases[] = {{"a number that is used again", pages(""), {{"3 0", page + "/Annots[30 7 R]>>"}, {"30 7", note}}},
+                 {"a list that the signed page named before there was one",
+                  pages("/Annots 30 0 R"),
+                  {{"30 0", "[31 0 R]"}, {"31 0", note}}}};
+    for (const auto& [what, file, revision] : cases) {
+        SCOPED_TRACE(what);
+        Write("plain.pdf", file);
+        const std::string once = SignOnTop("plain.pdf", "once.pdf", By("ann"));
+        Write("theirs.pdf", Continued(once, revision, "/Original 5 0 R"));
+        const Source source(Wide("theirs.pdf"), false);
+        EditPage(source.document, 2);
+        pdfTextAnnot(source.document, 9, 9, 9, 9, u"Bob", u"ours", 0, 0);
+        pdfCloseOpenPage(source.document);
+        EXPECT_TRUE(SaveUpdate(source.document, "both.pdf").starts_with(once));
+        const std::string seen = Shell("qpdf --check both.pdf > log && qpdf --json both.pdf");
+        for (const char* text : {"u:ours", "u:theirs", "/Original"})
+            EXPECT_NE(seen.find(text), std::string::npos) << text;
+        EXPECT_EQ(Verdicts("both.pdf"), "Valid Trusted Commented");
+        EXPECT_EQ(ValidElsewhere("both.pdf"), 1);
+    }
+}
+
 // Whoever gets the file could read it there.
 TEST_F(LaterEdits, LeaveNothingOfARemarkThatWasDeletedAndNeverSigned) {
     const std::string once = SignOnTop("plain.pdf", "once.pdf", By("ann"));
@@ -255,6 +291,14 @@ TEST_F(LaterEdits, LeaveNothingOfARemarkThatWasDeletedAndNeverSigned) {
     const std::string clean = withoutRemark("noted.pdf", UpdateAnswer::Possible);
     EXPECT_TRUE(clean.starts_with(once) && !hasNote(clean));
     EXPECT_EQ(Verdicts("without.pdf"), "Valid Trusted Whole");
+
+    // What a mail has put behind the end was signed too.
+    Write("padded.pdf",
+          SignedOnTop(Contract("/AcroForm<</Fields[5 0 R]>>", "/Annots[5 0 R]",
+                               {"<</FT/Sig/T(ann)/V 6 0 R/Subtype/Widget/Rect[0 0 0 0]>>", EmptySignature()}) +
+                      "\r\n--=_boundary--\r\n"));
+    remark("padded.pdf", "noted-padded.pdf");
+    EXPECT_FALSE(hasNote(withoutRemark("noted-padded.pdf", UpdateAnswer::Possible)));
 
     // A later signature covers it: then it has to stay, and the user is told.
     const std::string twice = SignOnTop("noted.pdf", "twice.pdf", By("ann"));

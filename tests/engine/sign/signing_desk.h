@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdio>
+#include <map>
+
 #include "engine/api/signatures.h"
 #include "opened_pdf.h"
 #include "platform/base/text.h"
@@ -52,6 +55,42 @@ class SigningDesk : public testing::Test, public TestCertificates {
     }
     std::string SignOnTop(const std::string& from, const std::string& to, const TSigning& signing) const {
         return Sign(Source(Wide(from), true), to, signing);
+    }
+
+    // With one more revision, as other programs append it. The objects are named with their generations, "12 0".
+    static std::string Continued(std::string file, const std::map<std::string, std::string>& objects,
+                                 const std::string& more = "") {
+        const size_t last = file.rfind("startxref\n") + 10;
+        const std::string previous = file.substr(last, file.find('\n', last) - last);
+        std::string table = "xref\n";
+        for (const auto& [name, text] : objects) {
+            char row[64];
+            std::snprintf(row, sizeof row, "%d 1\n%010zu %05d n \n", std::stoi(name), file.size(),
+                          std::stoi(name.substr(name.find(' '))));
+            table += row;
+            file += name + " obj\n" + text + "\nendobj\n";
+        }
+        const std::string start = std::to_string(file.size());
+        return file + table + "trailer\n<</Size 99/Root 1 0 R/Prev " + previous + more + ">>\nstartxref\n" + start +
+               "\n%%EOF\n";
+    }
+
+    static std::string EmptySignature() {
+        return "<</Type/Sig/SubFilter/adbe.pkcs7.detached/ByteRange[" + std::string(70, ' ') + "]/Contents <" +
+               std::string(4000, '0') + "> >>";
+    }
+    // With a value for the last signature, which is still empty.
+    std::string SignedOnTop(std::string file) const {
+        const size_t first = file.rfind(std::string(4000, '0')), start = first - 1, end = first + 4001;
+        const std::string range =
+            "0 " + std::to_string(start) + ' ' + std::to_string(end) + ' ' + std::to_string(file.size() - end);
+        file.replace(file.rfind("/ByteRange[") + 11, range.size(), range);
+        Write("covered", file.substr(0, start) + file.substr(end));
+        const std::string value = Shell(
+            "openssl cms -sign -binary -outform DER -signer ann.pem -inkey ann.key -in covered | od -An -v -tx1 | tr "
+            "-d "
+            "' \\n'");
+        return file.replace(first, value.size(), value);
     }
 
     // Answers with the file behind which an update has what was done to comments and fields.

@@ -282,6 +282,49 @@ TEST_F(Validation, WhatASignatureForbidsIsAskedAboutBeforeAndToldAfterwards) {
     }
 }
 
+TEST_F(Validation, WhatItWillSayIsKnownBeforeAFileIsWritten) {
+    Make({.name = "bob", .issuer = "root"});
+    Write("words.pdf",
+          SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+                    PdfStreamText("BT/F 12 Tf 4 105 Td(You owe 100 EUR)Tj ET"),
+                    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
+    SignOnTop("words.pdf", "once.pdf", By("ann"));
+    for (const double x : {0.0, 150.0}) {
+        const Source source(Wide("once.pdf"), true);
+        EditPage(source.document, 1);
+        TSigning signing = By("bob");
+        signing.field = pdfAddSignatureField(source.document, "Bob", 0, x, 80, 110, 50);
+        pdfCloseOpenPage(source.document);
+        const std::vector<SpoiledSignature> spoiled = pdfFindSpoiledSignatures(source.document, nullptr, &signing);
+        Sign(source, "twice.pdf", signing);
+        const SignatureCheckResult first = Verify("twice.pdf").at(0);
+        EXPECT_EQ(first.modifiedSince, x == 0);
+        ASSERT_EQ(spoiled.size(), first.modifiedSince ? 1U : 0U);
+        if (spoiled.empty()) continue;
+        EXPECT_EQ(spoiled[0].signer, u"Änn");
+        EXPECT_EQ(spoiled[0].cause, first.modification);
+        EXPECT_NE(base::EncodeUtf8(spoiled[0].cause).find("page 1"), std::string::npos);
+    }
+}
+
+// Some programs forget to tell the form of it, and give it any free number.
+TEST_F(Validation, FindsASignatureThatNoFormListsWhereverItStands) {
+    const std::string signedField = "<</FT/Sig/T(ann)/V 6 0 R/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R>>";
+    std::vector<std::string> objects = {signedField, EmptySignature()};
+    objects.resize(300, "<</Unrelated 1>>");
+    for (const std::string form : {"", "/AcroForm<</Fields[]/SigFlags 3>>"}) {
+        Write("case.pdf", SignedOnTop(Contract(form, "/Annots[5 0 R]", objects)));
+        EXPECT_EQ(Verdicts("case.pdf"), "Valid Trusted Whole");
+        const Source source(Wide("case.pdf"), false);
+        EXPECT_EQ(pdfImportSignatureCount(source.document), 1);
+        EditPage(source.document, 1);
+        pdfTextAnnot(source.document, 9, 9, 9, 9, u"Bob", u"seen", 0, 0);
+        pdfCloseOpenPage(source.document);
+        EXPECT_TRUE(SaveUpdate(source.document, "noted.pdf").starts_with(Read("case.pdf")));
+    }
+}
+
 TEST_F(Validation, TheSignerIsTheCertificatesOwnerWhateverTheFileSays) {
     Write("case.pdf", Craft({.field = "<</FT/Sig/V 6 0 R>>"}));
     EXPECT_EQ(Verify("case.pdf").at(0).signer, u"Änn");

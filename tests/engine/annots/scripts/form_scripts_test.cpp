@@ -7,7 +7,9 @@
 #include <optional>
 #include <string>
 
+#include "engine/api/documents.h"
 #include "engine/document/catalog.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -18,8 +20,13 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
         const char *script, *result;
         bool wasStopped = false;
     } cases[] = {
-        {"{ let text = 'x'; for (;;) text += text; }", "JSERROR: out of memory", true},
+        {"{ let text = 'x'; for (;;) text += text; }", "JSERROR: InternalError: string too long"},
+        {"{ let text = 'x'; for (;;) text = (text + text).slice(1) + 'xx'; }", "JSERROR: out of memory", true},
         {"var all = []; for (;;) all.push('x'.repeat(1e6) + all.length)", "JSERROR: out of memory", true},
+        // Errors that find no memory for themselves don't nest without end.
+        {"'a'.repeat(300000).replace(/a/g, '$`')", "JSERROR: out of memory", true},
+        {"{ const all = []; for (let i = 0;; ++i) try { all.push({i, f() {}}); } catch (e) { all.push(e); } }",
+         "JSERROR: out of memory", true},
         {"throw 'out of memory'", "JSERROR: out of memory"},
         {"(function f() { f(); })()", "JSERROR: InternalError: stack overflow"},
         {"typeof std + typeof os + typeof require", "undefinedundefinedundefined"},
@@ -40,6 +47,31 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
         EXPECT_EQ(interpreter.Evaluate(script).text, "interrupted") << script;
     }
     EXPECT_EQ(RunJavaScript(doc, "AFMakeNumber('1,5')").result, "1.5");
+}
+
+TEST(FormScripts, StopWhenTheirHostSaysSo) {
+    TTavroPdfDoc doc;
+    int looks = 0;
+    const TFormScriptHost host{[&] { return ++looks < 3; }};
+    EXPECT_EQ(RunJavaScript(doc, "for (;;);", "", &host).result, "JSERROR: interrupted");
+    EXPECT_TRUE(FormScriptsOf(doc).wasStopped);
+    EXPECT_EQ(looks, 3);
+    EXPECT_EQ(RunJavaScript(doc, "1 + 1").result, "2");
+}
+
+TEST(FormScripts, AskTheUser) {
+    TTavroPdfDoc doc;
+    std::string asked;
+    const TFormScriptHost host{{}, [&](const TFormQuestion& question) {
+                                   asked = std::to_string(question.icon) + std::to_string(question.buttons) +
+                                           base::EncodeUtf8(question.text);
+                                   return kFormAnswerYes;
+                               }};
+    const auto run = [&](const char* script) { return RunJavaScript(doc, script, "", &host).result; };
+    EXPECT_EQ(run("app.alert('Sure?', 2, 2) === 4 ? 'yes' : 'no'") + asked, "yes22Sure?");
+    EXPECT_EQ(run("app.alert({cMsg: 'So?', nType: 3}) + ''") + asked, "403So?");
+    EXPECT_EQ(run("for (;;) app.alert('Again?', 2, 1);"), "JSERROR: interrupted");
+    EXPECT_EQ(RunJavaScript(doc, "app.alert('Nobody there?', 2, 2)").result, "3");
 }
 
 class TimeZone {
@@ -80,6 +112,71 @@ TEST(FormScripts, KeepDatesAndTimesAroundTheChangeOfSummerTime) {
     EXPECT_EQ(Interpreter().Evaluate("new Date(NaN, 1).getTime() + new Date(1e9, 1).getTime()").text, "NaN");
 }
 
+// As the engines of all browsers read them.
+TEST(FormScripts, ReadDatesThatAreGivenAsText) {
+    const struct {
+        const char *text, *shown;
+    } cases[] = {
+        {"03/05/2024", "2024-03-05 00:00"},
+        {"03-05-2024", "2024-03-05 00:00"},
+        {"3/5/24", "2024-03-05 00:00"},
+        {"March 5, 2024", "2024-03-05 00:00"},
+        {"5-Mar-2024", "2024-03-05 00:00"},
+        {"2024/03/05", "2024-03-05 00:00"},
+        {"Tuesday, March 5, 2024", "2024-03-05 00:00"},
+        {"1/1/2000 8:00 am", "2000-01-01 08:00"},
+        {"01/01/2000 12:15 pm", "2000-01-01 12:15"},
+        {"March 5, 2024 14:30", "2024-03-05 14:30"},
+        {"2024-03-05T10:00", "2024-03-05 10:00"},
+        {"2024-03-05", "2024-03-04 19:00"},
+        {"7/1/2024 10:00 GMT", "2024-07-01 06:00"},
+        {"31/12/2024", "none"},
+        {"soon", "none"},
+        {"", "none"},
+    };
+    const TimeZone zone("EST5EDT,M3.2.0,M11.1.0");
+    TTavroPdfDoc doc;
+    for (const auto& c : cases) {
+        const std::string script = "{ const d = new Date('" + std::string(c.text) + "');" + "isNaN(Date.parse('" +
+                                   c.text + "')) ? 'none' : util.printd('yyyy-mm-dd HH:MM', d) }";
+        EXPECT_EQ(RunJavaScript(doc, script).result, c.shown) << c.text;
+    }
+    EXPECT_TRUE(RunJavaScript(doc, "util.printd('mm/dd/yyyy', new Date('soon'))").result.starts_with("JSERROR"));
+}
+
+TEST(FormScripts, KeepWhatTheyHadDoneBeforeTheyFailed) {
+    TTavroPdfDoc doc;
+    AddDocumentScript(doc, {"a",
+                            "var first = 1;\nthis.zoomType = nowhere.fitW; var RATE = 0.19;\n"
+                            "if (RATE) {\n  missing();\n  RATE = 0;\n}\nconst NAMES = {a: 'b'};\n"
+                            "function gross(x) { return x * (1 + RATE); }\nmissing('}; )');\nlet last = NAMES.a;",
+                            0,
+                            {}});
+    SetScriptValues(doc, R"({"a":"1","b":"2"})");
+    EXPECT_EQ(RunJavaScript(doc, "[first, RATE, gross(100), last]").result, "1,0.19,119,b");
+    const FormScripts& scripts = RunJavaScript(
+        doc, "app.alert('so far'); for (const name of ['a', 'b', 'gone', 'a']) getField(name).value = 'x'");
+    EXPECT_TRUE(scripts.result.starts_with("JSERROR: TypeError")) << scripts.result;
+    EXPECT_EQ(scripts.fields, R"([["a","value","x"],["b","value","x"]])");
+    EXPECT_EQ(scripts.alerts, "The form says: so far");
+}
+
+TEST(FormScripts, KnowTheirDocument) {
+    TTavroPdfDoc doc;
+    doc.isOpen = true;
+    SetDocInfo(doc, kInfoTitle, "Order");
+    SetScriptValues(doc, R"({"a":"Ann-Smith"})", "/home/ann/order form.pdf");
+    const std::pair<const char*, const char*> cases[] = {
+        {"[this.numPages, documentFileName, title, info.Title, path]",
+         "0,order form.pdf,Order,Order,/home/ann/order form.pdf"},
+        {"/(\\w+)-(\\w+)/.test(getField('a').value); util.printf('%.1f', getField('a').value.length) + RegExp.$2 + "
+         "RegExp.$1",
+         "9.0SmithAnn"},
+        {"'x1y2'.replace(/[a-z](\\d)/g, ''); RegExp.$1 + RegExp.$3 + RegExp.leftContext", "2x1"},
+    };
+    for (const auto& [script, result] : cases) EXPECT_EQ(RunJavaScript(doc, script).result, result) << script;
+}
+
 TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     TTavroPdfDoc doc;
     AddDocumentScript(doc, {"a", "function twice(x) { return 2 * x; } app.alert('hello'); missing();", 0, {}});
@@ -93,7 +190,7 @@ TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
         const FormScripts& scripts = RunJavaScript(doc, script);
         EXPECT_EQ(scripts.result, "11,2,00123,");
         EXPECT_EQ(scripts.fields, R"([["box","choose","0"]])");
-        EXPECT_EQ(scripts.alerts, "done");
+        EXPECT_EQ(scripts.alerts, "The form says: done");
     }
     EXPECT_TRUE(RunJavaScript(doc, "getField('x').value").result.starts_with("JSERROR"));
     EXPECT_EQ(RunJavaScript(doc, "").result, "");
@@ -179,13 +276,21 @@ TEST(FormScripts, AddUpWhatPeopleAndProgramsWrite) {
         {R"({"a":{"value":"1,234.00","style":0},"b":"10"})", "1244"},
         {R"({"a":"0.1","b":"0.2"})", "0.3"},
         {R"({"a":"","b":{"value":"Yes","buttons":["Yes"],"on":[0]}})", "0"},
-        {R"({"a":"ten","b":"200"})", ""},
+        // Struck out, or with a word.
+        {R"({"a":"-","b":"200"})", "200"},
+        {R"({"a":"n/a","b":"200"})", "200"},
+        {R"({"a":"7,5 h","b":{"value":"ca. 200 km","style":2}})", "207.5"},
+        {R"({"a":"3-5","b":"200"})", "200"},
     };
     TTavroPdfDoc doc;
+    constexpr char kSum[] = "AFSimple_Calculate('SUM', 'a, b'); event.value";
     for (const auto& c : cases) {
         SetScriptValues(doc, c.fields);
-        EXPECT_EQ(RunJavaScript(doc, "AFSimple_Calculate('SUM', 'a, b'); event.value").result, c.sum) << c.fields;
+        EXPECT_EQ(RunJavaScript(doc, kSum).result, c.sum) << c.fields;
+        EXPECT_EQ(FormScriptsOf(doc).alerts.empty(), std::string(c.fields).find("3-5") == std::string::npos);
     }
+    RunJavaScript(doc, kSum);
+    EXPECT_EQ(FormScriptsOf(doc).alerts, "") << "What can't be read is told once.";
 }
 
 TEST(FormScripts, LeaveAsItIsWhatOnlyLooksLikeANumber) {
@@ -208,8 +313,13 @@ TEST(FormScripts, SayWhatIsToBecomeOfTheFields) {
         {"answer.checkThisBox(2, true); answer.value", "Maybe", R"([["answer","choose","2"]])"},
         {"fruit.getItemAt(fruit.currentValueIndices, false) + fruit.getItemAt(0) + fruit.getItemAt(-1)", "Pearp1p2",
          "[]"},
-        {"fruit.setItems(['a']); fruit.fillColor = color.red; fruit.exportValues + answer.exportValues", "Yes,No,Maybe",
+        {"fruit.setFocus(); fruit.fillColor = color.red; fruit.exportValues + answer.exportValues", "Yes,No,Maybe",
          "[]"},
+        {"fruit.setItems(['Fig', ['Pear', 'p2']]); [fruit.value, fruit.numItems, fruit.currentValueIndices]", "p2,2,1",
+         R"([["fruit","items","Fig","Fig","p2","Pear"]])"},
+        {"fruit.clearItems(); fruit.insertItemAt('Plum', 'p4'); fruit.insertItemAt('Fig', 'p3', -1); "
+         "fruit.value + fruit.getItemAt(1)",
+         "p3", R"([["fruit","items","p4","Plum","p3","Fig"]])"},
         {"fruit.currentValueIndices = 0; fruit.value", "p1", R"([["fruit","choose","0"]])"},
         {"resetForm(['fruit', 'town']); fruit.value + getField('town').value", "p1Ulm",
          R"([["fruit","reset"],["town","reset"]])"},

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+#include "engine/render/raster/bitmap.h"
+
+// Pictures of pages, looked at pixel by pixel: where something is drawn, and what of that is only a rule.
+namespace tavro {
+
+constexpr double kPixelsPerPoint = 3;
+constexpr double kRule = 3.4;  // points; the small letters of any legible text are higher
+constexpr int kSeen = 32;      // how far two shades are apart that an eye tells from each other
+
+int Pixels(double points);
+int Distance(Pixel a, Pixel b);
+
+// A yes or no for each pixel of a picture.
+struct Mask {
+    int width = 0, height = 0;
+    std::vector<uint8_t> bits;
+
+    Mask(int w, int h) : width(w), height(h), bits(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
+    uint8_t& At(int x, int y) {
+        return bits[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+    }
+    uint8_t At(int x, int y) const { return const_cast<Mask*>(this)->At(x, y); }
+    size_t Count() const { return static_cast<size_t>(std::ranges::count(bits, 1)); }
+    size_t CountIn(const IntRect& box) const;  // which may reach beyond the picture
+
+    Mask Turned() const;
+    Mask Grown(int by) const;
+    Mask Without(const Mask& other) const;
+};
+
+Mask EdgesOf(const Bitmap& picture);
+// Where two pictures of the same area differ, so that one sees it.
+Mask DifferenceOf(const Bitmap& a, const Bitmap& b);
+// What is left without long and thin lines, upright or level, whole, dashed or dotted.
+Mask WithoutRules(const Mask& edges);
+
+// What hangs together, in a picture.
+struct Stroke {
+    IntRect box;  // from the picture's upper left corner
+    size_t size = 0;
+};
+std::vector<Stroke> StrokesOf(const Mask& drawn);
+
+}  // namespace tavro
