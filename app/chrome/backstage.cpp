@@ -365,6 +365,19 @@ struct Backstage::State {
             InvalidateRect(window, &around, FALSE);
         }
         state = to;
+        if (&state == &focused) TellFocus();
+    }
+
+    // To screen readers.
+    void TellFocus() const {
+        if (focused < 0) return SetPaintedFocus(window, nullptr);
+        const Item& item = items[static_cast<size_t>(focused)];
+        const PaintedRole role = item.look == Look::Tick         ? PaintedRole::CheckBox
+                                 : item.look == Look::Navigation ? PaintedRole::Tab
+                                                                 : PaintedRole::Button;
+        const std::u16string name = item.text.empty() ? item.detail : item.text;
+        const PAINTEDCONTROL control{focused, name.c_str(), role, item.chosen, item.rect};
+        SetPaintedFocus(window, &control);
     }
 
     void Press(int index) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <vector>
 
 #include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
@@ -9,6 +10,9 @@
 
 namespace rireriredor {
 namespace {
+
+HWND holder = nullptr;
+std::vector<HWND> borrowers;
 
 constexpr UINT_PTR kShortcutSubclass = 0x4B4559;
 constexpr int kRibbonKey = VK_F1 + 9;
@@ -51,6 +55,28 @@ LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lPar
 
 }  // namespace
 
+void HoldKeyboard(HWND control) {
+    holder = control;
+}
+
+HWND KeyboardHolder() {
+    return IsWindow(holder) && IsWindowVisible(holder) ? holder : nullptr;
+}
+
+void PassKeyboardOn(HWND main) {
+    const HWND typedInto = KeyboardHolder();
+    if (typedInto && GetFocus() == main) SetFocus(typedInto);
+}
+
+void LendKeyboardTo(HWND control) {
+    std::erase_if(borrowers, [](HWND each) { return !IsWindow(each); });
+    borrowers.push_back(control);
+}
+
+bool IsKeyboardLentTo(HWND control) {
+    return std::ranges::count(borrowers, control) > 0;
+}
+
 bool IsShortcut(int key) {
     if (key >= VK_F1 && key <= VK_F24) return true;
     // Ctrl with Alt types characters on many keyboards.
@@ -60,8 +86,9 @@ bool IsShortcut(int key) {
 
 LRESULT PassKeyOn(HWND main, WPARAM key, LPARAM detail) {
     if (key == kRibbonKey && GetActiveWindow() != main) SetForegroundWindow(main);
+    const LRESULT answer = SendMessageW(main, WM_KEYDOWN, key, detail);
     if (key == kRibbonKey) SetFocus(main);
-    return SendMessageW(main, WM_KEYDOWN, key, detail);
+    return answer;
 }
 
 void PassOnShortcuts(HWND control, HWND main) {

@@ -1,5 +1,7 @@
 #include "app/chrome/edit_box.h"
 
+#include <utility>
+
 #include "app/chrome/control_input.h"
 #include "app/chrome/theme.h"
 #include "platform/ui/program.h"
@@ -18,6 +20,7 @@ void EditBox::Create(HWND main, int id, DWORD style, const char16_t* hint) {
     SendMessageW(window_, EM_SETCUEBANNER, TRUE, reinterpret_cast<LPARAM>(hint));
     SetWindowSubclass(window_, Procedure, 1, reinterpret_cast<DWORD_PTR>(this));
     PassOnShortcuts(window_, main);
+    LendKeyboardTo(window_);
 }
 
 void EditBox::Place(const RECT& frame, int leftInset, int rightInset, int dpi) {
@@ -55,13 +58,20 @@ void EditBox::FocusAndSelect() const {
 }
 
 LRESULT EditBox::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
-    const EditBox& box = *reinterpret_cast<const EditBox*>(data);
+    EditBox& box = *reinterpret_cast<EditBox*>(data);
     if (message == WM_SETFOCUS || message == WM_KILLFOCUS) InvalidateRect(box.main_, &box.frame_, FALSE);
     if (message == WM_KEYDOWN && wParam == VK_RETURN) {
         if (box.onEnter) box.onEnter(box.Text(), GetKeyState(VK_SHIFT) < 0);
         return 0;
     }
-    return DefSubclassProc(window, message, wParam, lParam);
+    if (message == WM_SETFOCUS) box.isClicked_ = GetKeyState(VK_LBUTTON) < 0;
+    const LRESULT answer = DefSubclassProc(window, message, wParam, lParam);
+    // The first click selects what stands there, unless it has already selected a part of it.
+    if (message == WM_LBUTTONUP && std::exchange(box.isClicked_, false)) {
+        const LRESULT selected = SendMessageW(window, EM_GETSEL, 0, 0);
+        if (LOWORD(selected) == HIWORD(selected)) SendMessageW(window, EM_SETSEL, 0, -1);
+    }
+    return answer;
 }
 
 }  // namespace rireriredor

@@ -33,6 +33,7 @@ class EditBox {
 
     HWND main_ = nullptr, window_ = nullptr;
     RECT frame_{};
+    bool isClicked_ = false;  // by the press that has brought the focus
 };
 
 }  // namespace rireriredor

@@ -179,7 +179,23 @@ bool Ribbon::State::Change(RibbonSpot& state, RibbonSpot to) {
     Invalidate(state);
     state = to;
     Invalidate(state);
+    if (&state == &focused) TellFocus();
     return true;
+}
+
+void Ribbon::State::TellFocus() const {
+    const RECT* rect = RectOf(focused);
+    if (!rect) return SetPaintedFocus(main, nullptr);
+    const bool isTab = focused.part == RibbonPart::Tab;
+    const RibbonButton* button = ButtonOf(focused);
+    std::u16string name = isTab ? base::DecodeUtf8(RibbonTabs()[static_cast<size_t>(focused.index)])
+                          : focused.part == RibbonPart::File ? u"File"
+                                                             : TipOf(focused);
+    name = name.substr(0, name.find(u'\n'));
+    const PAINTEDCONTROL control{-1 - (static_cast<int>(focused.part) << 16) - focused.index, name.c_str(),
+                                 isTab ? PaintedRole::Tab : PaintedRole::Button,
+                                 isTab ? focused.index == tab : button && host->IsChecked(button->command), *rect};
+    SetPaintedFocus(main, &control);
 }
 
 bool Ribbon::State::Hover(RibbonSpot spot) {
@@ -242,6 +258,16 @@ void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {
     menu.Show(menu.Build(menuId), main, under);
 }
 
+// The second click of a double click takes no choice back.
+void Ribbon::State::Toggle(int32_t command) {
+    const bool isSecond = command == lastToggled && GetTickCount() - lastToggle < kDoubleClickTime;
+    if (isSecond || !host->IsEnabled(command)) return;
+    const bool wasChecked = host->IsChecked(command);
+    host->Execute(command, 0);
+    lastToggled = host->IsChecked(command) != wasChecked ? command : 0;
+    lastToggle = GetTickCount();
+}
+
 void Ribbon::State::Press(RibbonSpot spot) {
     const RECT* found = RectOf(spot);
     if (!found || !IsEnabled(spot)) return;
@@ -260,8 +286,7 @@ void Ribbon::State::Press(RibbonSpot spot) {
             return owner.ShowMoreMenu();
         case RibbonPart::Button:
             if (button->kind == RibbonButtonKind::Menu) return ShowMenu(button->menuId, rect);
-            if (host->IsEnabled(button->command)) host->Execute(button->command, 0);
-            return;
+            return Toggle(button->command);
         case RibbonPart::ButtonMenu:
             return ShowMenu(button->menuId, buttons.buttons[static_cast<size_t>(spot.index)].rect);
         default:
@@ -440,7 +465,7 @@ bool Ribbon::OnLButtonDown(int x, int y) {
     if (y >= Height()) return false;
     s.Change(s.focused, {});
     if (PtInRect(&s.searchBox.Frame(), {x, y})) {
-        SetFocus(searchBox);
+        s.searchBox.FocusAndSelect();
         return true;
     }
     const RibbonSpot spot = s.SpotAt(x, y);
@@ -533,6 +558,10 @@ bool Ribbon::OnKey(int key) {
             s.Change(s.focused, {});
             return false;
     }
+}
+
+bool Ribbon::HasKeys() const {
+    return state_->focused.part != RibbonPart::None;
 }
 
 void Ribbon::ShowMoreMenu() {

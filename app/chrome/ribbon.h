@@ -54,6 +54,7 @@ class Ribbon {
     bool OnNcMouseLeave();
     // F10 puts a mark on the tabs that the arrow keys move; Enter and Space press, Esc goes back to the document.
     bool OnKey(int virtualKey);
+    bool HasKeys() const;  // since F10
 
     void ShowMoreMenu();  // what did not fit
     // Where the visible button with this icon is, or the "more" button when it did not fit.

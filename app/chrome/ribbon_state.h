@@ -71,7 +71,9 @@ struct Ribbon::State {
     int nameLeft = 0, nameWidth = 0;
     DWORD lastTabPress = 0;
     int lastTab = -1;
-    bool wasFolded = false;  // before the first of two clicks on a tab
+    bool wasFolded = false;   // before the first of two clicks on a tab
+    int32_t lastToggled = 0;  // a command that the last press has switched on or off
+    DWORD lastToggle = 0;
     std::vector<bool> shownStates;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
@@ -111,11 +113,14 @@ struct Ribbon::State {
     void ClickTab(int chosen);  // a double click hides the buttons
     void ShowMenu(const char* menuId, const RECT& under);
     void Press(RibbonSpot spot);
+    void Toggle(int32_t command);
 
     // What changes the layout acts at once, so that the window is laid out after the press.
     bool PressAtOnce(RibbonSpot spot);
 
     // ---- Keyboard
+
+    void TellFocus() const;  // to screen readers
 
     void MoveFocus(int step);
 

@@ -8,6 +8,7 @@
 
 #include "app/chrome/command_menu.h"
 #include "app/chrome/commands.h"
+#include "app/chrome/control_input.h"
 #include "app/chrome/edit_box.h"
 #include "app/chrome/hover_tip.h"
 #include "app/chrome/painter.h"
@@ -221,6 +222,7 @@ void StatusBar::Init(HWND main, ui::Host* host, IconCache* icons) {
     s.zoom.onEnter = [&s](const std::u16string& text, bool) { s.EnterZoom(text); };
     s.slider = CreateWindowExW(0, u"msctls_trackbar32", u"", WS_CHILD | WS_VISIBLE | TBS_BOTH | TBS_NOTICKS, 0, 0, 10,
                                10, main, MenuId(kSliderId), nullptr, nullptr);
+    LendKeyboardTo(s.slider);
     SetAccessibleName(s.page.Window(), u"Page");
     SetAccessibleName(s.zoom.Window(), u"Zoom");
     SetAccessibleName(s.slider, u"Zoom");

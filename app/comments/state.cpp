@@ -67,6 +67,11 @@ std::span<const AnnotInfo> CommentsOnPage(int32_t page) {
     return list->OnPage(page);
 }
 
+int32_t WholeOf(int32_t id) {
+    const AnnotInfo* record = FindComment(id);
+    return record && record->IsPart() && FindComment(record->inReplyTo) ? record->inReplyTo : id;
+}
+
 void ReadCommentsOfPage(int32_t page) {
     if (!list->IsComplete()) list->ReadPage(ActiveDocument(), page);
 }

@@ -22,6 +22,7 @@ bool AreAllCommentsRead();
 const std::vector<AnnotInfo>& KnownComments();
 const AnnotInfo* FindComment(int32_t id);
 std::span<const AnnotInfo> CommentsOnPage(int32_t page);
+int32_t WholeOf(int32_t id);  // the comment that it is a part of, or itself
 
 void ReadCommentsOfPage(int32_t page);
 void ReadPageOfComment(int32_t id);  // for a comment that was just made

@@ -34,7 +34,7 @@ FeatureHooks Hooks() {
             .commands =
                 {
                     {cmd::kExportOffice, [] {}},  // the button of the menu with the four below
-                    {cmd::kExportWord, Export, [] { return HasDocument() && ProbeOfficeTargets().word; }},
+                    {cmd::kExportWord, Export},
                     {cmd::kExportExcel, Export},
                     {cmd::kExportPowerpoint, Export},
                     {cmd::kExportXps, Export, [] { return HasDocument() && ProbeOfficeTargets().xpsPrinter; }},

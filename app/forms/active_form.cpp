@@ -30,7 +30,8 @@ void PushFieldUndo(const std::u16string& label, int32_t step, int32_t page, cons
 }
 
 void ShowNewValues(FormModel& model) {
-    ActiveScriptHost host;
+    constexpr std::chrono::seconds kUnasked{4};  // nobody has done anything yet but open the file
+    ActiveScriptHost host(kUnasked);
     FieldScripts scripts(model, host);
     std::set<int32_t> pages;
     for (const FormField& field : model.fields) {

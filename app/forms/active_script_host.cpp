@@ -10,8 +10,9 @@ constexpr char16_t kRunning[] = u"The scripts of this form are running.";
 
 }  // namespace
 
-ActiveScriptHost::ActiveScriptHost()
-    : functions_{[this] { return MayGoOn(); },
+ActiveScriptHost::ActiveScriptHost(std::chrono::seconds together)
+    : together_(together),
+      functions_{[this] { return MayGoOn(); },
                  [this](const tavro::TFormQuestion& question) { return AskUser(question); }} {}
 
 std::u16string ActiveScriptHost::DocumentPath() {
@@ -33,7 +34,7 @@ void ActiveScriptHost::Report(size_t done, size_t total) {
 }
 
 bool ActiveScriptHost::MayGoOn() {
-    constexpr std::chrono::seconds kUnnoticed{1}, kTogether{10};
+    constexpr std::chrono::seconds kUnnoticed{1};
     const Clock::duration used = used_ + (Clock::now() - began_);
     if (isStopped_ || used < kUnnoticed) return !isStopped_;
     if (!window_) {
@@ -41,7 +42,7 @@ bool ActiveScriptHost::MayGoOn() {
         window_.emplace(kFormFieldTitle, kRunning);
     }
     window_->Report(kRunning, static_cast<int64_t>(done_), static_cast<int64_t>(total_));
-    isStopped_ = !window_->Pump() || used > kTogether;
+    isStopped_ = !window_->Pump() || used > together_;
     return !isStopped_;
 }
 

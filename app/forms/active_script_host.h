@@ -14,7 +14,7 @@ namespace rireriredor::forms {
 // before the EditScope, so that it outlives that.
 class ActiveScriptHost final : public ScriptHost {
   public:
-    ActiveScriptHost();
+    explicit ActiveScriptHost(std::chrono::seconds together = std::chrono::seconds(10));
 
     std::u16string DocumentPath() override;
     bool Begin() override;
@@ -27,6 +27,7 @@ class ActiveScriptHost final : public ScriptHost {
     bool MayGoOn();
     tavro::TFormAnswer AskUser(const tavro::TFormQuestion& question);
 
+    const std::chrono::seconds together_;
     const tavro::TFormScriptHost functions_;
     Clock::duration used_{};  // by those that have ended
     Clock::time_point began_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numbers>
 
 #include "app/forms/active_form.h"
@@ -10,6 +11,7 @@
 #include "app/forms/model/field_values.h"
 #include "app/forms/notice.h"
 #include "app/shell/dialogs/in_place_editor.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "platform/base/numbers.h"
@@ -31,6 +33,8 @@ struct FieldEditor {
     std::u16string typed;  // so far
     bool isFull = false;   // the field must not scroll, and something was left out
     int fontPixels = 0;
+    std::shared_ptr<std::optional<std::u16string>> refused;  // for HoldWith: what could not be committed
+    bool isSetAside = false;
 } editor;
 
 const FormField* Field() {
@@ -38,7 +42,7 @@ const FormField* Field() {
     return model ? FindField(*model, editor.number) : nullptr;
 }
 
-// The editor's rectangle; nothing when too little of the widget is visible.
+// The editor's rectangle; nothing when too little of the widget is visible. It waits out of sight then.
 std::optional<RECT> EditorRect(const FormField& field) {
     std::optional<RECT> rect = FieldWindowRect(field);
     const RECT area = DocumentArea();
@@ -57,7 +61,8 @@ InPlaceEditor::Font FieldFont(const FormField& field) {
     const double size = field.fontSize > 0 ? field.fontSize
                         : hasLines         ? 12
                                            : std::clamp((height - 4) * 0.72, 4.0, 40.0);
-    const double pixels = size * ClientMapping(field.page)->UserToView().MeanScale();
+    const std::optional<PageMapping> mapping = ClientMapping(field.page);
+    const double pixels = size * (mapping ? mapping->UserToView().MeanScale() : ViewZoom());
     return {.pixels = static_cast<int>(std::lround(std::clamp<double>(pixels, kLeastPixels, kMostPixels)))};
 }
 
@@ -96,6 +101,11 @@ bool CommitFieldEditor(const InPlaceEditor::Result& content) {
     if (refusal.empty()) return true;
     editor.committed = before;
     editor.isChanged = true;
+    if (editor.isSetAside && editor.refused) {
+        *editor.refused = content.text;
+        KeepHalfTyped();
+        return true;
+    }
     Warn(refusal, kFormFieldTitle);
     return false;
 }
@@ -172,9 +182,7 @@ void TellThatFull() {
 // A field that must not scroll takes what its box shows. Of what was just typed or pasted, the rest goes again.
 std::u16string WhatFits(const FormField& field, const std::u16string& text) {
     const std::u16string& before = editor.typed;
-    const auto fits = [&](const std::u16string& all) {
-        return tavro::pdfDoesTextFitField(ActiveDocument(), field.number, all.c_str()) != 0;
-    };
+    const auto fits = [&](const std::u16string& all) { return DoesFitItsBoxes(*KnownFormModel(), field, all); };
     const bool mayScroll = field.type != tavro::kFieldText || !(field.flags & tavro::kFieldFlagDoNotScroll);
     if (text.size() < before.size()) editor.isFull = false;
     if (mayScroll || text.size() <= before.size() || (!editor.isFull && fits(text))) return text;
@@ -201,6 +209,10 @@ void OnChange(const InPlaceEditor::Result& changed) {
     if (field && content.chosen.empty()) content.text = WhatFits(*field, content.text);
     editor.isChanged = IsNew(content);
     if (!field) return;
+    if (!EditorRect(*field)) {  // nobody types blindly
+        BringIntoView(field->page, field->rect);
+        RunLater(RepositionFieldEditor);
+    }
     if (field->type == tavro::kFieldListBox || !content.chosen.empty()) {
         editor.control.StayOpenFor([&] { CommitChoice(content); });
     } else if (content.text != editor.typed && FieldScripts::HearsKeystrokes(*KnownFormModel(), *field)) {
@@ -231,7 +243,9 @@ void OnClose(const InPlaceEditor::Result& content) {
 // Whether the page shows the widget's text upright.
 bool IsUpright(const FormField& field) {
     const double turn = field.rotation * std::numbers::pi / 180;
-    const tavro::Point line = ClientMapping(field.page)->UserToView().ApplyVector({std::cos(turn), std::sin(turn)});
+    const std::optional<PageMapping> mapping = ClientMapping(field.page);
+    if (!mapping) return false;
+    const tavro::Point line = mapping->UserToView().ApplyVector({std::cos(turn), std::sin(turn)});
     return line.x > std::abs(line.y);
 }
 
@@ -251,12 +265,11 @@ void PlaceRows(const FormField& field, InPlaceEditor::Request& request) {
 }  // namespace
 
 void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
-    const std::optional<RECT> rect = EditorRect(field);
-    if (!rect || !EndFieldEdit()) return;
+    if (!EndFieldEdit()) return;
     InPlaceEditor::Request request;
     request.kind = KindOf(field);
     request.name = field.SpokenName();
-    request.box = *rect;
+    request.box = EditorRect(field).value_or(RECT());
     request.area = DocumentArea();
     request.id = field.type == tavro::kFieldText ? kEditId : field.type == tavro::kFieldComboBox ? kComboId : kListId;
     for (const tavro::TFieldOption& option : field.options) request.items.push_back(option.displayText);
@@ -307,6 +320,12 @@ bool EndFieldEdit() {
     return editor.control.Commit();
 }
 
+void SetFieldEditAside() {
+    editor.isSetAside = true;
+    EndFieldEdit();
+    editor.isSetAside = false;
+}
+
 void CloseFieldEditor() {
     editor.number = 0;
     editor.control.Cancel();
@@ -318,8 +337,9 @@ std::function<void()> HoldPlaceInForm() {
     if (!field) return nullptr;
     std::optional<InPlaceEditor::Selection> selected;
     if (EditedField()) selected = editor.control.Selected();
+    const auto refused = editor.refused = std::make_shared<std::optional<std::u16string>>();
     // A file that was opened anew numbers its fields anew.
-    return [selected, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
+    return [selected, refused, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
         FormModel* now = EditedField() ? nullptr : EnsureFormModel();
         if (!now) return;
         const auto isHeld = [&](const FormField& each) {
@@ -334,6 +354,10 @@ std::function<void()> HoldPlaceInForm() {
         if (!isInHand) LeaveField();
         if (!selected) return InvalidateDocumentArea();
         OpenFieldEditor(*again);
+        if (EditedField() && *refused) {
+            editor.control.SetContent(**refused, {}, 0);
+            editor.isChanged = true;
+        }
         if (EditedField()) editor.control.Select(*selected);
     };
 }
@@ -342,16 +366,7 @@ void RepositionFieldEditor() {
     if (!editor.control.IsOpen()) return;
     const FormField* field = Field();
     if (!field) return CloseFieldEditor();
-    const std::optional<RECT> rect = EditorRect(*field);
-    if (!rect) {
-        // A refused value is shown again, or its message would come back with every tick.
-        const int32_t page = field->page;
-        const double top = field->rect.y1;
-        if (!EndFieldEdit()) GoToPlace(page, top);
-        if (editor.control.IsOpen() && Field() && !EditorRect(*Field())) CloseFieldEditor();
-        return;
-    }
-    editor.control.Move(*rect, DocumentArea());
+    editor.control.Move(EditorRect(*field).value_or(RECT()), DocumentArea());
     const InPlaceEditor::Font font = FieldFont(*field);
     if (std::exchange(editor.fontPixels, font.pixels) != font.pixels) {
         editor.control.SetLook(font, RGB(0, 0, 0), RGB(255, 255, 255));

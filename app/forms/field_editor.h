@@ -18,8 +18,9 @@ bool TypeInField(const FormField& field, char16_t unit);  // opens it and goes o
 int32_t EditedField();                                    // its number; 0 while no editor is open
 bool IsFieldEditorChanged();
 
-bool EndFieldEdit();      // false when a script refuses the value: the editor stays open, to be corrected
-void CloseFieldEditor();  // what was typed is gone
+bool EndFieldEdit();       // false when a script refuses the value: the editor stays open, to be corrected
+void SetFieldEditAside();  // a value that is refused waits as it was left, with HoldWith
+void CloseFieldEditor();   // what was typed is gone
 // The editor with its caret, and the place in the form, for HoldWith.
 std::function<void()> HoldPlaceInForm();
 // Follows the field after scrolling or zooming, and ends when it has left the view.

@@ -150,6 +150,7 @@ FeatureHooks Hooks() {
         .onMouse = OnMouse,
         .isTyping = IsFieldEditorChanged,
         .commitTyping = EndFieldEdit,
+        .setTypingAside = SetFieldEditAside,
     };
 }
 

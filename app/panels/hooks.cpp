@@ -52,8 +52,9 @@ void RefillStalePanels() {
 void OnDocChanged() {
     static DocumentWatch watch;
     if (!made) return;
-    // The other panels tell of the file, which no edit changes.
+    // The others tell of the file, which no edit changes.
     made->layers.MarkStale();
+    made->signatures.MarkStale();  // it says when there are changes that the file does not have
     made->attachments.MarkStale();
     made->articles.MarkStale();
     made->articles.ForgetThreads();
@@ -81,9 +82,8 @@ FeatureHooks Hooks() {
                                   [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
         .init =
             [] {
-                RememberSignatureValidation.Offer([](const auto& path, const auto& summary, const auto& rows) {
-                    ThePanels().signatures.Remember(path, summary, rows);
-                });
+                RememberSignatureValidation.Offer(
+                    [](const auto& summary, const auto& rows) { ThePanels().signatures.Remember(summary, rows); });
             },
         .createPanels =
             [] {

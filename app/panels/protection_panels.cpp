@@ -7,6 +7,7 @@
 #include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
 #include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"
@@ -40,24 +41,20 @@ const char16_t* SecurityMethodName(int32_t code) {
 }
 
 Rows SecurityRows(tavro::Handle document) {
-    tavro::TImportEncryption encryption{};
-    encryption.structSize = sizeof encryption;
-    if (!tavro::pdfGetImportEncryption(document, &encryption)) return {{u"Security Method", u"(no document)"}};
-    const bool encrypted = tavro::pdfImportIsEncrypted(document) == 1;
-    const uint32_t denied = encrypted ? encryption.deniedPermissions : 0;
+    const FileOnDisk& file = FileOf();
+    const uint32_t denied = file.isEncrypted ? file.deniedPermissions : 0;
 
-    Rows rows{{u"Security Method", encrypted ? u"Password Security" : u"No Security"}};
-    if (encrypted) {
-        const DocumentFacts* facts = FindDocumentFacts(document);
-        rows.push_back({u"Encryption", SecurityMethodName(encryption.cipher)});
-        rows.push_back({u"Document Open Password", facts && !facts->password.empty() ? u"Yes" : u"No"});
-        rows.push_back({u"Permissions Password", encryption.encrypted ? u"Yes" : u"No"});
+    Rows rows{{u"Security Method", file.isEncrypted ? u"Password Security" : u"No Security"}};
+    if (file.isEncrypted) {
+        rows.push_back({u"Encryption", SecurityMethodName(file.cipher)});
+        rows.push_back({u"Document Open Password", file.password.empty() ? u"No" : u"Yes"});
+        rows.push_back({u"Permissions Password", HasPermissionsPassword(document, file.password) ? u"Yes" : u"No"});
     }
     for (const auto& [label, bit] : kPermissions) {
         const bool isCoarse = bit == tavro::kDenyPrinting && (denied & tavro::kDenyFinePrinting);
         rows.push_back({label, denied & bit ? u"Not Allowed" : isCoarse ? u"Low Resolution" : u"Allowed"});
     }
-    if (encrypted) {
+    if (file.isEncrypted) {
         char flags[16];
         std::snprintf(flags, sizeof flags, "0x%08X", static_cast<uint32_t>(tavro::pdfImportPermissions(document)));
         rows.push_back({u"Permission Flags (/P)", base::DecodeUtf8(flags)});
@@ -80,15 +77,17 @@ std::vector<tavro::TSigFieldInfo> ReadSignatures(tavro::Handle document) {
 }
 
 Rows PlainSignatureRows(tavro::Handle document) {
-    if (tavro::pdfImportIsSigned(document) < 0) return {{u"Signatures", u"(no document)"}};
-    if (tavro::pdfImportSignatureCount(document) < 1) return {{u"Signatures", u"This document is not signed."}};
-    Rows rows{{u"Signatures", u"This document is signed. Press \"Validate...\" to see whether the signatures hold."}};
+    if (!FileOf().signatures) return {{u"Signatures", u"This document is not signed."}};
+    const bool isBroken = FileOf().holding == 0;
+    Rows rows{{u"Signatures",
+               isBroken ? u"This document was changed after it was signed: its signatures do not hold any more."
+                        : u"This document is signed. Press \"Validate...\" to see whether the signatures hold."}};
     const std::vector<tavro::TSigFieldInfo> signatures = ReadSignatures(document);
     if (signatures.empty()) rows.push_back({u"Details", u"The signature dictionary could not be read."});
     const auto orElse = [](const std::u16string& text, const char16_t* none) { return text.empty() ? none : text; };
     size_t number = 0;
     for (const tavro::TSigFieldInfo& signature : signatures) {
-        rows.push_back({u"Signature " + base::IntToWide(++number), u"Not checked yet"});
+        rows.push_back({u"Signature " + base::IntToWide(++number), isBroken ? u"Invalid" : u"Not checked yet"});
         rows.push_back({u"    Signer", orElse(signature.Name, u"(unknown)")});
         rows.push_back({u"    Reason", orElse(signature.Reason, u"-")});
         rows.push_back({u"    Location", orElse(signature.Location, u"-")});
@@ -147,30 +146,18 @@ SignaturesPanel::SignaturesPanel() {
     AddButton(u"Validate...", [] { RunCommand(cmd::kSignValidate); });
 }
 
-std::optional<SignaturesPanel::FileState> SignaturesPanel::StateOf(const std::u16string& path) {
-    const std::filesystem::path file = base::EncodeUtf8(path);
-    std::error_code noSize, noTime;
-    const FileState state{std::filesystem::file_size(file, noSize), std::filesystem::last_write_time(file, noTime)};
-    return noSize || noTime ? std::nullopt : std::optional(state);
-}
-
-void SignaturesPanel::Remember(const std::u16string& path, const std::u16string& summary,
-                               const std::vector<ValidationRow>& rows) {
-    validations_.erase(path);
-    if (const std::optional<FileState> file = StateOf(path); file && !rows.empty())
-        validations_[path] = {*file, summary, rows};
+void SignaturesPanel::Remember(std::function<std::u16string()> summary, const std::vector<ValidationRow>& rows) {
+    *validation_ = {FileOf().version, std::move(summary), rows};
     MarkStale();
     RefillIfStale();
 }
 
 void SignaturesPanel::Fill() {
-    EnableButtons(HasDocument() && tavro::pdfImportSignatureCount(ActiveDocument()) > 0);
+    EnableButtons(HasDocument() && FileOf().signatures);
     if (!HasDocument()) return Show({{u"Signatures", u"No document is open."}});
-    const auto known = validations_.find(ActivePath());
-    if (known != validations_.end() && known->second.file == StateOf(ActivePath()))
-        return Show(ValidatedRows(known->second.summary, known->second.rows));
-    validations_.erase(ActivePath());
-    Show(PlainSignatureRows(ActiveDocument()));
+    const auto& [file, summary, rows] = *validation_;
+    Show(!rows.empty() && IsSameVersion(file, FileOf().version) ? ValidatedRows(summary(), rows)
+                                                                : PlainSignatureRows(ActiveDocument()));
 }
 
 }  // namespace rireriredor::panels

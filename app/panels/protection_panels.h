@@ -1,12 +1,13 @@
 #pragma once
 
-#include <cstdint>
-#include <filesystem>
-#include <map>
-#include <optional>
+#include <functional>
+#include <string>
+#include <vector>
 
 #include "app/panels/navigation_panel.h"
+#include "app/shell/documents/tabs/tab_state.h"
 #include "app/shell/services/panels.h"
+#include "platform/base/file_version.h"
 
 // How the document's file is encrypted and signed.
 namespace rireriredor::panels {
@@ -33,19 +34,17 @@ class SignaturesPanel final : public FactsPanel {
   public:
     SignaturesPanel();
 
-    void Remember(const std::u16string& path, const std::u16string& summary, const std::vector<ValidationRow>& rows);
+    void Remember(std::function<std::u16string()> summary, const std::vector<ValidationRow>& rows);
 
   private:
-    using FileState = std::pair<uintmax_t, std::filesystem::file_time_type>;  // size and time of the last write
-    struct ValidationEntry {
-        FileState file;
-        std::u16string summary;
+    struct Validation {
+        base::FileVersion file;
+        std::function<std::u16string()> summary;
         std::vector<ValidationRow> rows;
     };
-    static std::optional<FileState> StateOf(const std::u16string& path);
     void Fill() override;
 
-    std::map<std::u16string, ValidationEntry> validations_;  // by path
+    PerTab<Validation> validation_;
 };
 
 }  // namespace rireriredor::panels

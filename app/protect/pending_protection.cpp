@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/documents/saving/saving.h"
-#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 
@@ -12,7 +12,6 @@ namespace {
 
 PerDocument<Protection> pending;
 PerTab<ProtectionHistory> history;
-PerDocument<AgreedLosses> losses;
 
 tavro::Handle DocumentOf(int32_t tab) {
     if (tab == ActiveTab()) return ActiveDocument();
@@ -116,8 +115,7 @@ std::string PasswordFor(const EncryptionSettings& settings, const std::string& f
 }
 
 std::string PasswordOfCopiesOf(int32_t tab) {
-    const DocumentFacts* facts = FindDocumentFacts(DocumentOf(tab));
-    const std::string former = facts ? facts->password : "";
+    const std::string former = FileOf(tab).password;
     const std::optional<EncryptionSettings>& settings = pending.At(tab).encryption;
     return settings ? PasswordFor(*settings, former) : former;
 }
@@ -126,18 +124,12 @@ ProtectionHistory& ActiveHistory() {
     return *history;
 }
 
-AgreedLosses& ActiveLosses() {
-    return *losses;
-}
-
 std::string OpenPassword() {
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    return facts ? facts->password : "";
+    return HasDocument() ? FileOf().password : "";
 }
 
 bool IsFileEncrypted() {
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    return facts && facts->encrypted;
+    return HasDocument() && FileOf().isEncrypted;
 }
 
 }  // namespace rireriredor::protect

@@ -59,19 +59,13 @@ std::string PasswordOfCopiesOf(int32_t tab);
 
 // What a tab remembers over its saves.
 struct ProtectionHistory {
-    std::optional<EncryptionSettings> savedEncryption;  // the user's own, for the dialog to show again
-    bool knowsWhatIsKept = false;                       // of the passwords
+    // The user's own, for the dialog to show again for as long as the file has it.
+    std::optional<EncryptionSettings> savedEncryption;
+    bool knowsWhatIsKept = false;  // of the passwords
 };
 ProtectionHistory& ActiveHistory();
 
-// What the user has agreed to, and for which file. It does not hold for another, nor for one that was opened anew.
-struct AgreedLosses {
-    std::u16string signatures;
-    std::u16string signedComments;  // they may be different from what signers saw, and Validate says so
-};
-AgreedLosses& ActiveLosses();
-
-// The password that opened the active document's file.
+// The password that opens the active document's file.
 std::string OpenPassword();
 bool IsFileEncrypted();
 

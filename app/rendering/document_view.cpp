@@ -76,6 +76,10 @@ bool DocumentView::SetFrameSize(int32_t width, int32_t height) {
     return true;
 }
 
+void DocumentView::SetStage(int32_t width) {
+    if (std::exchange(stageWidth_, width) != width) DropLayout();
+}
+
 void DocumentView::SetLayoutMode(LayoutMode mode) {
     if (std::exchange(mode_, mode) != mode) DropLayout();
 }
@@ -159,7 +163,8 @@ void DocumentView::PlaceRow(LayoutRow& row) {
     // A page that stands alone keeps the place for its neighbour.
     const int32_t leftWidth = left ? left->width : right->width;
     const int32_t rightWidth = !IsFacing(mode_) ? 0 : kMargin + (right ? right->width : left->width);
-    const int32_t margin = std::max(kMargin, (frameWidth_ - leftWidth - rightWidth) / 2);
+    const int32_t stage = stageWidth_ > 0 ? stageWidth_ : frameWidth_;
+    const int32_t margin = std::max(kMargin, (stage - leftWidth - rightWidth) / 2);
     scrollXMax_ = std::max(scrollXMax_, margin + leftWidth + rightWidth + kMargin - frameWidth_);
 
     const auto place = [&](Page& page, int32_t x, int32_t down) {

@@ -45,6 +45,9 @@ class DocumentView {
     void Follow(const DocumentView& main);
     void SetBackground(uint32_t background);
     bool SetFrameSize(int32_t width, int32_t height);
+    // Pages lie in the middle of this width instead of the frame's: a panel that comes and goes beside them leaves them
+    // where they are. 0: of the frame.
+    void SetStage(int32_t width);
     void SetLayoutMode(LayoutMode mode);
     void SetReverse(bool reverse);      // the last page first
     void SetCurrentPage(int32_t page);  // shown when pages are shown singly
@@ -119,7 +122,7 @@ class DocumentView {
     PageStore* store_ = nullptr;
     bool isFurther_ = false;
     int32_t pageCount_ = 0;
-    int32_t frameWidth_ = 0, frameHeight_ = 0, stride_ = 0;
+    int32_t frameWidth_ = 0, frameHeight_ = 0, stride_ = 0, stageWidth_ = 0;
     uint32_t background_ = 0x808080;
     base::BlockVector<uint8_t> frame_;
     std::optional<FrameKey> composed_;

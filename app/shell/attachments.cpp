@@ -91,9 +91,13 @@ std::u16string Shortened(const std::u16string& name) {
     return (stem.empty() ? kUnnamed : stem) + extension;
 }
 
+std::string FolderEnd(const std::u16string& document) {
+    return '-' + base::HashText(base::EncodeUtf8(document));
+}
+
 // It begins with what the file in it was at first, so that a changed one can be told, and names its document.
 std::string FolderName(std::string_view bytes) {
-    return base::HashText(bytes) + '-' + base::HashText(base::EncodeUtf8(ActivePath()));
+    return base::HashText(bytes) + FolderEnd(ActivePath());
 }
 
 // Where an earlier copy lies, or there is room for one.
@@ -179,6 +183,24 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
 bool IsBlockedExtension(std::u16string_view extension) {
     return IsListed(kBlockedExtensions,
                     LowerAscii((extension.starts_with(u'.') ? u"" : u".") + std::u16string(extension)));
+}
+
+void ShareExtractions(const std::u16string& from, const std::u16string& to) {
+    namespace fs = std::filesystem;
+    std::error_code error, ignored;
+    const std::string former = FolderEnd(from), present = FolderEnd(to);
+    std::vector<fs::path> shared;
+    for (const std::string& cache : base::CacheFolders()) {
+        for (fs::directory_iterator folder(base::JoinPath(cache, kFolder), error), end; !error && folder != end;
+             folder.increment(error)) {
+            if (folder->path().filename().string().find(former) != std::string::npos) shared.push_back(folder->path());
+        }
+    }
+    for (const fs::path& folder : shared) {
+        std::string name = folder.filename().string();
+        name.replace(name.find(former), former.size(), present);
+        fs::create_directory_symlink(folder.filename(), folder.parent_path() / name, ignored);
+    }
 }
 
 std::u16string UnreadableAttachmentText() {

@@ -32,6 +32,8 @@ struct OpenedAttachment {
 };
 OpenedAttachment OpenAttachmentOutside(std::u16string_view name, const std::optional<std::string>& bytes,
                                        const std::function<bool(const SafeFileName&)>& mayOpen);
+// The document lives on under another name, and so do the user's own copies of its attachments.
+void ShareExtractions(const std::u16string& from, const std::u16string& to);
 // Why an attachment of the active document gives no bytes, for its user.
 std::u16string UnreadableAttachmentText();
 bool IsAttachmentProbe();     // TR_ATTACH_PROBE is set: a copy is written, and no program started

@@ -1,5 +1,8 @@
 #include "app/shell/desktop.h"
 
+#include <optional>
+#include <utility>
+
 #include "app/shell/window/bands.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/shell.h"
@@ -19,6 +22,27 @@ std::string ClipboardPicture() {
     GlobalUnlock(memory);
     CloseClipboard();
     return png;
+}
+
+std::u16string ClipboardText() {
+    if (!OpenClipboard(nullptr)) return {};
+    const HGLOBAL memory = GetClipboardData(CF_UNICODETEXT);
+    std::u16string text = memory ? static_cast<const char16_t*>(GlobalLock(memory)) : u"";
+    GlobalUnlock(memory);
+    CloseClipboard();
+    std::erase(text, u'\r');
+    return text;
+}
+
+uint32_t ClipboardChanges() {
+    return GetClipboardSequenceNumber();
+}
+
+bool HasClipboardText() {
+    static std::optional<std::pair<uint32_t, bool>> known;
+    const uint32_t now = ClipboardChanges();
+    if (!known || known->first != now) known.emplace(now, IsClipboardFormatAvailable(CF_UNICODETEXT) != 0);
+    return known->second;
 }
 
 std::vector<std::u16string> CopiedFiles() {

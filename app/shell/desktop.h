@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,9 @@ namespace rireriredor {
 bool OpenWithDesktop(const std::u16string& target);
 
 std::string ClipboardPicture();             // as a PNG file, with its transparency; empty for none
+std::u16string ClipboardText();             // its lines end with "\n"
+uint32_t ClipboardChanges();                // another number whenever somebody has copied something
+bool HasClipboardText();                    // asks at most once for each of these
 std::vector<std::u16string> CopiedFiles();  // in a file manager
 
 }  // namespace rireriredor

@@ -155,6 +155,17 @@ bool CommitTyping() {
     return !HasDocument() || std::ranges::all_of(features::packages, commits);
 }
 
+void SetTypingAside() {
+    if (!HasDocument()) return;
+    for (const FeatureHooks& package : features::packages) {
+        if (package.setTypingAside) {
+            package.setTypingAside();
+        } else if (package.commitTyping) {
+            package.commitTyping();
+        }
+    }
+}
+
 bool IsTyping() {
     return features::AskFirst(&FeatureHooks::isTyping);
 }

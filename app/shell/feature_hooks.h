@@ -72,6 +72,9 @@ struct FeatureHooks {
     // Text that is being typed and is not in the document yet, and putting it there: see CommitTyping.
     bool (*isTyping)() = nullptr;
     bool (*commitTyping)() = nullptr;  // false when the text is refused
+    // The same while its tab goes from sight: what is refused waits as it was left, with HoldWith. Without it the text
+    // is never refused.
+    void (*setTypingAside)() = nullptr;
 
     // A tool of the package is chosen, and how to put it away.
     bool (*isToolActive)() = nullptr;
@@ -82,10 +85,11 @@ struct FeatureHooks {
 // As a click on the ribbon: false, and nothing happens, when the command is greyed.
 bool RunCommand(int32_t command, int32_t argument = 0);
 
-// Puts what is being typed into the document: before saving, copying, printing, undoing, exporting, or leaving the tab.
+// Puts what is being typed into the document: before saving, copying, printing, undoing or exporting.
 // False when a form's script has refused the text. The user has been told and the editor stays open, to be corrected or
 // left with Esc, so the caller stops.
 [[nodiscard]] bool CommitTyping();
+void SetTypingAside();  // before another tab is shown, which no half typed date prevents
 bool IsTyping();
 
 namespace features {

@@ -3,8 +3,8 @@
 // All that a feature package sees of the shell. The shell's own state (state.h) is not behind any of these.
 //
 // Included where they are needed: app/chrome/command_names.h (cmd::kSave ...), settings/settings.h, dialogs/*.h,
-// services/*.h (what packages offer each other), documents/saving.h, window/window_chrome.h and app/chrome/sidebar.h
-// (panels), app/chrome/theme.h.
+// services/*.h (what packages offer each other), documents/saving/saving.h, window/window_chrome.h and
+// app/chrome/sidebar.h (panels), app/chrome/theme.h.
 
 #include "app/shell/dialogs/messages.h"              // Warn, Ask
 #include "app/shell/documents/editing/edit_scope.h"  // round every change

@@ -15,6 +15,7 @@
 #include "platform/base/single_instance.h"
 #include "platform/base/text.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/program.h"
 
 namespace rireriredor {
 namespace {
@@ -24,16 +25,22 @@ constexpr char kDoor[] = "rirer-iredor";
 struct HandedOver {
     std::mutex lock;
     std::vector<std::string> messages;
-    bool isSeen = true;  // the window has come to the front for them
+    bool isSeen = true;     // the window has come to the front for them
+    std::string startupId;  // of the last
 };
 HandedOver& Inbox() {
     static HandedOver inbox;
     return inbox;
 }
 
+// A message is the startup id of the desktop and then the files, each with a zero behind it.
+std::string StartupIdIn(const std::string& message) {
+    return message.substr(0, message.find('\0'));
+}
+
 std::vector<std::u16string> FilesIn(const std::string& message) {
     std::vector<std::u16string> files;
-    for (size_t begin = 1; begin < message.size();) {
+    for (size_t begin = StartupIdIn(message).size() + 1; begin < message.size();) {
         const size_t end = std::min(message.find('\0', begin), message.size());
         files.push_back(base::DecodePath(std::string_view(message).substr(begin, end - begin)));
         begin = end + 1;
@@ -50,7 +57,7 @@ std::string& ProgramOfFurtherWindows() {
 
 bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
     if (IsNoState() || ReadPreference("multiInstance")) return false;
-    std::string message(1, '\0');  // each file has a zero before it
+    std::string message = desktop::StartupId() + '\0';
     for (const std::u16string& file : files) {
         if (!file.empty()) message += base::EncodeUtf8(AbsolutePath(file)) + '\0';
     }
@@ -78,6 +85,7 @@ std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {
     if (IsNoState()) return nullptr;
     return std::make_unique<base::InstanceSocket>(kDoor, [](std::string message) {
         const std::lock_guard guard(Inbox().lock);
+        Inbox().startupId = StartupIdIn(message);
         Inbox().messages.push_back(std::move(message));
         Inbox().isSeen = false;
     });
@@ -87,14 +95,16 @@ void OpenHandedOverFiles() {
     if (IsMenuOpen()) return;  // what is chosen there is meant for the document that is shown
     const HWND main = App().window.main;
     std::vector<std::string> messages;
+    std::string startupId;
     bool isSeen = true;
     {
         const std::lock_guard guard(Inbox().lock);
         isSeen = std::exchange(Inbox().isSeen, true);
+        startupId = std::exchange(Inbox().startupId, {});
         // They come after the question that is open.
         if (IsWindowEnabled(main)) messages.swap(Inbox().messages);
     }
-    if (!isSeen) SetForegroundWindow(main);
+    if (!isSeen) desktop::ComeForwardFor(main, startupId);
     for (const std::string& message : messages) {
         for (const std::u16string& file : FilesIn(message)) OpenDocument(file);
     }

@@ -24,6 +24,7 @@
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/wheel.h"
 #include "platform/ui/types.h"
 #include "platform/ui/window.h"
 
@@ -54,7 +55,9 @@ struct TabRecord {
     int32_t scroll = 0;  // pixels from the top
     // Where the view is put when the document is bound next. Screen and layout may be others by then.
     std::optional<DocumentPlace> place;
-    std::optional<Fit> fit;                      // see ZoomToFit
+    std::optional<Fit> fit;  // see ZoomToFit
+    // Of the view when the pages were laid out, and with the panel that comes for a tool: see DocumentView::SetStage.
+    int32_t stageWidth = 0, wholeWidth = 0;
     LayoutMode layout = LayoutMode::Continuous;  // while the document is not bound
     bool reverse = false;
     // The page that was gone to, and where the view came to stand. Until it moves on, this is the current page, also
@@ -65,10 +68,9 @@ struct TabRecord {
     bool dirty = false;
     bool edited = false;                // also dirty: the engine's document has changes that its file lacks
     std::vector<UndoEntry> undo, redo;  // oldest first
-    // By a save, and not read again since: the document still reads the file that it was opened from.
-    bool isFileWritten = false;
     UnclaimedChanges unclaimed;
     PackageState tabState, documentState;         // see Lifetime
+    bool isHalfTyped = false;                     // something in heldWork has yet to be corrected
     std::vector<std::function<void()>> heldWork;  // for the next time that the document is bound: see HeldWork
 };
 
@@ -120,7 +122,7 @@ struct PointerState {
     bool panning = false;
     POINT panStart;
     int32_t panStartScroll = 0, panStartScrollX = 0;
-    int32_t wheelRemainder = 0, horizontalWheelRemainder = 0;
+    Wheel wheel, zoomWheel, horizontalWheel;
     int32_t typedPage = 0;  // digits typed over the document
 };
 

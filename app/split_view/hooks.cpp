@@ -92,11 +92,6 @@ bool OnKey(const KeyPress& press) {
     return taken || StepMainView(KeyStep(press.key, View(), ScrollY()));
 }
 
-bool OnMouse(const MouseInput& mouse) {
-    return mouse.action == MouseAction::Wheel && !mouse.control && !mouse.shift &&
-           StepMainView(WheelScroll(mouse.wheel, View().FrameHeight()));
-}
-
 void Init() {
     CloseSplit.Offer([] {
         if (split != Split::None) SetSplit(Split::None);
@@ -146,7 +141,6 @@ FeatureHooks Hooks() {
             },
         .onDestroy = OnDestroy,
         .onKey = OnKey,
-        .onMouse = OnMouse,
     };
 }
 

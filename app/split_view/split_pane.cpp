@@ -147,6 +147,13 @@ void SplitPane::ScrollTo(int32_t y) {
     vertical_.set(std::clamp(y, 0, view_.ScrollMax()));
 }
 
+bool SplitPane::ScrollWithinSpread(int32_t pixels) {
+    const int32_t from = vertical_.get(), to = StepScroll(view_, from, pixels);
+    if (to == from || (ShowsOneSpread(view_) && view_.RowAt(to) != view_.RowAt(from))) return false;
+    ScrollTo(to);
+    return true;
+}
+
 void SplitPane::ScrollAcrossTo(int32_t x) {
     horizontal_.set(std::clamp(x, 0, view_.ScrollXMax()));
 }
@@ -183,11 +190,13 @@ bool SplitPane::OnMouse(const MouseInput& mouse) {
         ScrollTo(drag_->scroll.y + drag_->start.y - point.y);
         ScrollAcrossTo(drag_->scroll.x + drag_->start.x - point.x);
     } else if (mouse.action == MouseAction::Wheel && !mouse.control) {
-        const int32_t step = WheelScroll(mouse.wheel, view_.FrameHeight());
+        const int notch = NotchPixels(view_.FrameHeight());
         if (mouse.shift) {
-            ScrollAcrossTo(view_.ScrollX() + step);
+            ScrollAcrossTo(view_.ScrollX() + wheel_.Pixels(mouse.wheel, notch));
         } else {
-            ScrollTo(StepScroll(view_, vertical_.get(), step));
+            wheel_.Scroll(
+                mouse.wheel, notch, [this](int pixels) { return ScrollWithinSpread(pixels); },
+                [this](int direction) { ScrollTo(StepScroll(view_, vertical_.get(), direction)); });
         }
     } else {
         return false;

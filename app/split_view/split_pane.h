@@ -9,6 +9,7 @@
 #include "app/shell/services/snapshot.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/window/child_window.h"
+#include "app/shell/window/wheel.h"
 
 namespace rireriredor::split_view {
 
@@ -59,6 +60,7 @@ class SplitPane final : public ChildWindow, public Pane {
     int32_t Scroll() const { return std::min(vertical_.get(), view_.ScrollMax()); }  // the document may be shorter now
     void ScrollTo(int32_t y);
     void ScrollAcrossTo(int32_t x);
+    bool ScrollWithinSpread(int32_t pixels);
     void Paint(const Painter& painter) override;
     void OnPainted() override;
     void OnResize() override { Repaint(); }
@@ -70,6 +72,7 @@ class SplitPane final : public ChildWindow, public Pane {
 
     const ScrollLink vertical_, horizontal_;
     DocumentView view_;
+    Wheel wheel_;
     std::optional<Sight> shown_;
     std::optional<Drag> drag_;
     std::optional<RowPlace> place_;  // while the view has no rows

@@ -8,6 +8,7 @@
 #include "app/shell/services/tools.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
+#include "app/tools/attachments/document_trust.h"
 #include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
@@ -132,6 +133,7 @@ void Init() {
     IsDrawing.Offer([] { return Controller().gesture.IsUnderWay(); });
     TakeBackCorner.Offer(TakeBackLastCorner);
     OfferCopying();
+    KeepTrust.Offer(TrustBeyondSave);
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });
 }
 
@@ -163,6 +165,7 @@ bool FinishInput() {
 }
 
 void OnDestroy() {
+    KeepSignatures();
     CloseStampGallery();
     CloseEditor(false);
     DestroyFormatPanel();

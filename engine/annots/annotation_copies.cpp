@@ -44,7 +44,7 @@ IPtr<IPdfObj> Renumbered(const IPtr<IPdfObj>& value, NewNumber& newNumber) {
         const IPtr<IPdfObj> entry = Renumbered(dict->ValueAt(i), newNumber);
         if (entry->Type() != kPdfNull) copy->Set(dict->KeyAt(i), entry);
     }
-    if (stream) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
+    if (stream) AsStream(copy)->ShareDataOf(*stream);
     return copy;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "engine/api/handles.h"
 
@@ -15,7 +16,14 @@ int32_t pdfDeletePage(Handle document, int32_t page);  // how many are left; -1 
 // Takes a deletion back. `page` is the handle that the page had; it comes back with its comments and values, and all
 // that led to it does so again. Its number, which is `position` or for 0 the one that it had; 0 on failure.
 int32_t pdfRestorePage(Handle document, Handle page, int32_t position = 0);
-int32_t pdfHasDeletedPages(Handle document);  // that could be restored
+// Many pages at once take no longer than one. They come ascending.
+struct TPlacedPage {
+    int32_t number = 0;
+    Handle page = nullptr;
+};
+int32_t pdfDeletePages(Handle document, const std::vector<int32_t>& pages);  // how many are left; -1 if one is missing
+int32_t pdfRestorePages(Handle document, const std::vector<TPlacedPage>& pages);  // all or none
+int32_t pdfHasDeletedPages(Handle document);                                      // that could be restored
 int32_t pdfMovePage(Handle document, int32_t from, int32_t to);
 
 // Sizes in points: of the open page, or those that new pages get.

@@ -20,7 +20,8 @@ struct DocImporter::Copying {
 
     IPtr<IPdfArray> fromArray, toArray;
     IPtr<IPdfDict> fromDict, toDict;
-    uint32_t storeAt = 0;  // the copy's own object number; 0 for a direct value
+    uint32_t number = 0;   // in the source; 0 for a direct value, as the next one
+    uint32_t storeAt = 0;  // the copy's own object number
     uint32_t next = 0;
 };
 
@@ -75,9 +76,11 @@ uint32_t DocImporter::MapReference(uint32_t sourceObjNum, std::vector<Copying>& 
         return objNum;
     }
     // An object that is only a reference stands for its target. Not every reader would follow it in a saved file.
-    IPtr<IPdfObj> object = source_.GetObject(static_cast<int32_t>(sourceObjNum));
+    uint32_t target = sourceObjNum;
+    IPtr<IPdfObj> object = source_.GetObject(static_cast<int32_t>(target));
     for (int hops = 0; RefObjNum(object); ++hops) {
-        const bool leadsOn = hops < 8 && SourcePage(static_cast<uint32_t>(RefObjNum(object))) < 0;
+        target = static_cast<uint32_t>(RefObjNum(object));
+        const bool leadsOn = hops < 8 && SourcePage(target) < 0;
         object = leadsOn ? ObjectSource(&source_).Resolve(object) : nullptr;
     }
     const IPtr<IPdfDict> dict = AsDict(object);
@@ -86,6 +89,7 @@ uint32_t DocImporter::MapReference(uint32_t sourceObjNum, std::vector<Copying>& 
         sink_.StoreObject(objNum, NewPdfNull());
     } else if (dict || object->Type() == kPdfArray) {
         open.emplace_back(object);
+        open.back().number = target;
         open.back().storeAt = objNum;
     } else {
         sink_.StoreObject(objNum, object);
@@ -113,7 +117,7 @@ void DocImporter::Finish(std::vector<Copying>& open) {
             const Copying done = std::move(open[top]);
             open.pop_back();
             if (const IPtr<IPdfStreamObj> stream = AsStream(done.fromDict)) {
-                AsStream(done.toDict)->SetSharedData(stream->SharedData(), stream->DataSize());
+                CopyData(stream, done.number, *AsStream(done.toDict));
             }
             if (done.storeAt != 0) sink_.StoreObject(done.storeAt, done.Copy());
         } else if (const IPtr<IPdfArray> from = open[top].fromArray) {
@@ -126,6 +130,21 @@ void DocImporter::Finish(std::vector<Copying>& open) {
             if (key != "Length" || dict->Type() != kPdfStream) to->Set(key, CopyValue(dict->ValueAt(i), open));
         }
     }
+}
+
+void DocImporter::CopyData(const IPtr<IPdfStreamObj>& from, uint32_t sourceObjNum, IPdfStreamObj& to) {
+    constexpr uint64_t kLarge = 16 << 10;
+    const bool isPicture = from->DataSize() >= kLarge && GetNameStr(from->Get("Subtype")) == "Image";
+    const std::shared_ptr<PdfParserContext> file =
+        isPicture && sourceObjNum && !source_.IsInMemory() ? source_.weak_from_this().lock() : nullptr;
+    if (!file) return to.ShareDataOf(*from);
+    hasLeftPictures_ = true;
+    const auto read = [file, sourceObjNum, size = from->DataSize()]() -> std::shared_ptr<const uint8_t[]> {
+        const IPtr<IPdfStreamObj> picture = AsStream(file->GetObject(static_cast<int32_t>(sourceObjNum)));
+        // The file may have changed on its disk.
+        return picture && picture->DataSize() == size ? picture->SharedData() : nullptr;
+    };
+    to.SetDataReader(read, from->DataSize());
 }
 
 std::string DocImporter::PageContentText(const IPtr<IPdfDict>& page) {

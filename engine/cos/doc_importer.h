@@ -25,7 +25,8 @@ class ContentTooLarge : public std::runtime_error {
 };
 
 // Copies object graphs out of one source, each object once. References to pages of the source become placeholders that
-// the writer fills, so that a copied value never drags the page tree along.
+// the writer fills, so that a copied value never drags the page tree along. The data of large pictures stays in a
+// source that is read from its disk, and the copies read it there.
 class DocImporter {
   public:
     DocImporter(PdfParserContext& source, IPdfImportSink& sink);
@@ -42,6 +43,8 @@ class DocImporter {
     uint32_t PageToFormXObject(int32_t pageIndex, std::vector<double>& box);
     bool LoadPageContent(int32_t pageIndex, uint32_t& resourcesObjNum, std::string& content, std::vector<double>& box);
 
+    bool HasLeftPictures() const { return hasLeftPictures_; }  // the copies need the source
+
     // Placeholder object number to source page index.
     const std::unordered_map<uint32_t, int32_t>& PagePlaceholders() const { return pagePlaceholders_; }
 
@@ -50,6 +53,7 @@ class DocImporter {
     IPtr<IPdfObj> CopyValue(const IPtr<IPdfObj>& value, std::vector<Copying>& open);
     uint32_t MapReference(uint32_t sourceObjNum, std::vector<Copying>& open);
     void Finish(std::vector<Copying>& open);
+    void CopyData(const IPtr<IPdfStreamObj>& from, uint32_t sourceObjNum, IPdfStreamObj& to);
     int32_t SourcePage(uint32_t sourceObjNum);
     std::vector<double> MediaBox(const IPtr<IPdfDict>& page);
     uint32_t AddObject(const IPtr<IPdfObj>& object);
@@ -59,6 +63,7 @@ class DocImporter {
     std::unordered_map<uint32_t, uint32_t> numbers_;
     std::unordered_map<uint32_t, int32_t> pagePlaceholders_;
     std::unordered_map<uint32_t, int32_t> sourcePages_;  // object number to index; filled on first use
+    bool hasLeftPictures_ = false;
 };
 
 }  // namespace tavro

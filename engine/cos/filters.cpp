@@ -179,7 +179,8 @@ std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectR
     if (!stream || (budget && *budget == 0) || IsLocked(*stream)) return std::string();
 
     const FilterChain chain(stream, resolve);
-    const std::string_view raw(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());
+    const StreamBytes bytes(stream);
+    const std::string_view raw = bytes.View();
     std::string decoded;
     bool hasDecoded = false;
     const auto limit = [&] { return budget ? std::min(*budget, kMaxDecodedSize) : kMaxDecodedSize; };

@@ -184,16 +184,32 @@ class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj 
         SetSharedData(std::move(bytes), size);
     }
     void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) override {
+        reader_ = nullptr;
         data_ = std::move(data);
+        SetSize(size);
+    }
+    void SetDataReader(DataReader reader, uint64_t size) override {
+        data_ = nullptr;
+        reader_ = std::move(reader);
+        SetSize(size);
+    }
+    void ShareDataOf(const IPdfStreamObj& other) override {
+        const auto& stream = dynamic_cast<const PdfStreamObjImpl&>(other);
+        data_ = stream.data_;
+        reader_ = stream.reader_;
+        SetSize(stream.size_);
+    }
+    uint64_t DataSize() const override { return size_; }
+    std::shared_ptr<const uint8_t[]> SharedData() const override { return reader_ ? reader_() : data_; }
+
+  private:
+    void SetSize(uint64_t size) {
         size_ = size;
         Set("Length", NewPdfInt(static_cast<int64_t>(size)));
     }
-    std::shared_ptr<const uint8_t[]> SharedData() const override { return data_; }
-    uint64_t DataSize() const override { return size_; }
-    const uint8_t* Data() const override { return data_.get(); }
 
-  private:
     std::shared_ptr<const uint8_t[]> data_;
+    DataReader reader_;
     uint64_t size_ = 0;
 };
 

@@ -3,8 +3,10 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 
@@ -120,9 +122,28 @@ class IPdfStreamObj : public virtual IPdfDict {
     virtual void SetData(const void* data, uint64_t size) = 0;
     // Without a copy: for bytes that nobody changes any more, such as those of an opened file.
     virtual void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) = 0;
-    virtual std::shared_ptr<const uint8_t[]> SharedData() const = 0;
+    // For bytes that stay where they are, and are read whenever somebody asks for them.
+    using DataReader = std::function<std::shared_ptr<const uint8_t[]>()>;
+    virtual void SetDataReader(DataReader reader, uint64_t size) = 0;
+    virtual void ShareDataOf(const IPdfStreamObj& other) = 0;  // by whichever way that has it
     virtual uint64_t DataSize() const = 0;
-    virtual const uint8_t* Data() const = 0;
+    virtual std::shared_ptr<const uint8_t[]> SharedData() const = 0;  // null when it is empty or cannot be read
+};
+
+// The data of a stream, which stays as long as this does. Empty for no stream, and where the data cannot be read.
+class StreamBytes {
+  public:
+    StreamBytes() = default;
+    explicit StreamBytes(const IPtr<IPdfStreamObj>& stream) {
+        if (stream) *this = StreamBytes(*stream);
+    }
+    explicit StreamBytes(const IPdfStreamObj& stream)
+        : bytes_(stream.SharedData()), size_(bytes_ ? stream.DataSize() : 0) {}
+    std::string_view View() const { return {reinterpret_cast<const char*>(bytes_.get()), size_}; }
+
+  private:
+    std::shared_ptr<const uint8_t[]> bytes_;
+    uint64_t size_ = 0;
 };
 
 // What the single values answer; reached by a dynamic cast. Integers answer IPdfRealVal too.

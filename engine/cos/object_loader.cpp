@@ -231,6 +231,11 @@ uint64_t ObjectLoader::ReadFile(int64_t offset, void* target, uint64_t count) {
     return source_->Read(target, count);
 }
 
+bool ObjectLoader::IsInMemory() {
+    const std::lock_guard guard(lock_);
+    return MemoryStreamBytes(source_) != nullptr;
+}
+
 bool ObjectLoader::ReadAllIntoMemory(int64_t limit) {
     const std::lock_guard guard(lock_);
     const IPtr<IPdfStream> memory = ReadStreamIntoMemory(source_, limit);

@@ -59,6 +59,7 @@ class ObjectLoader : private StreamLengthSource {
     bool TableMisleads() const { return misleads_; }
 
     IPtr<IPdfObj> GetObject(int32_t objNum, bool inPassing = false);
+    bool IsInMemory();
     bool ReadAllIntoMemory(int64_t limit);
     void GoOnWithCopy(const IPtr<IPdfStream>& copy);
     int64_t FileSize();

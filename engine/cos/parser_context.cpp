@@ -176,6 +176,10 @@ const SecurityHandlerState* PdfParserContext::Security() const {
     return loader_->Security();
 }
 
+bool PdfParserContext::IsInMemory() const {
+    return loader_->IsInMemory();
+}
+
 bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
     return loader_->ReadAllIntoMemory(limit);
 }

@@ -28,7 +28,7 @@ enum class MissedData {
 // The reader of one opened PDF source. Loads objects on demand, decrypts and keeps them, and knows the page tree. Any
 // number of threads may ask at once; what it returns is shared and must not be changed. An ObjectSource follows the
 // references in it.
-class PdfParserContext {
+class PdfParserContext : public std::enable_shared_from_this<PdfParserContext> {
   public:
     // A damaged file or a wrong password does not throw: it gives a context without `hasTrailer`.
     PdfParserContext(const IPtr<IPdfStream>& source, const std::string& password, int securityFlag);
@@ -64,6 +64,7 @@ class PdfParserContext {
     bool GetPageContents(int32_t index, std::string& out);  // as far as ObjectSource::JoinStreams gives them
 
     const SecurityHandlerState* Security() const;
+    bool IsInMemory() const;  // else it reads from the file
     // Makes the context independent of its file; false when it is larger than the limit.
     bool ReadAllIntoMemory(int64_t limit);
     // The same with a copy of the file that someone else has read, so that loads did not have to wait for it.

@@ -312,7 +312,8 @@ class ObjectDecryptor {
             return;
         }
         if (cipher != kCipherNone) {
-            const std::string_view data(reinterpret_cast<const char*>(stream.Data()), stream.DataSize());
+            const StreamBytes bytes(stream);
+            const std::string_view data = bytes.View();
             const Secret key(ComputeObjectKey(state_, cipher, objNum_, generation_));
             const auto plain = std::make_shared<const std::string>(DecryptObjectData(cipher, key, data));
             stream.SetSharedData({plain, reinterpret_cast<const uint8_t*>(plain->data())}, plain->size());
@@ -625,7 +626,7 @@ IPtr<IPdfObj> BesideLockedAttachments(const IPtr<IPdfObj>& object) {
     if (!stream || GetNameStr(stream->Get("Type")) != "EmbeddedFile" || OwnCryptFilter(*stream)) return object;
     const IPtr<IPdfStreamObj> plain = NewPdfStreamObj();
     SetEntries(plain, stream);
-    plain->SetSharedData(stream->SharedData(), stream->DataSize());
+    plain->ShareDataOf(*stream);
     NameCryptFilter(*plain, "Identity");
     return plain;
 }

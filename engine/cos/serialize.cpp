@@ -112,9 +112,9 @@ class Serializer {
         bool hasLength = false;
         bool isEncrypted = false;
         std::string encrypted = {};
+        StreamBytes plain = {};
 
-        uint64_t DataSize() const { return isEncrypted ? encrypted.size() : stream->DataSize(); }
-        const void* Data() const { return isEncrypted ? encrypted.data() : static_cast<const void*>(stream->Data()); }
+        std::string_view Data() const { return isEncrypted ? std::string_view(encrypted) : plain.View(); }
     };
 
     void Begin(const IPtr<IPdfObj>& object, bool keepPlain) {
@@ -163,9 +163,10 @@ class Serializer {
         Container container{.dict = &dict, .stream = stream};
         container.isSignature = encryption.IsActive() && IsSignatureDictionary(dict);
         if (container.stream && encryption.IsActive() && !HasIdentityCryptFilter(dict)) {
-            const char* data = reinterpret_cast<const char*>(container.stream->Data());
-            container.encrypted = EncryptForCurrentObject({data, container.stream->DataSize()});
+            container.encrypted = EncryptForCurrentObject(StreamBytes(*stream).View());
             container.isEncrypted = true;
+        } else if (stream) {
+            container.plain = StreamBytes(*stream);
         }
         open_.push_back(std::move(container));
     }
@@ -209,14 +210,14 @@ class Serializer {
     void AppendLength(Container& container) {
         container.hasLength = true;
         text_ += "/Length ";
-        AppendInteger(text_, static_cast<int64_t>(container.DataSize()));
+        AppendInteger(text_, static_cast<int64_t>(container.Data().size()));
     }
 
     void WriteData(const Container& container) {
         text_ += "\nstream\n";
-        if (container.DataSize() > 0) {
+        if (const std::string_view data = container.Data(); !data.empty()) {
             Flush();
-            out_->Write(container.Data(), container.DataSize());
+            out_->Write(data.data(), data.size());
         }
         text_ += "\nendstream";
     }

@@ -119,8 +119,8 @@ class ObjectScanner {
         if (!ParseIndirectObject(lexer, parsed, lengths)) return 0;
         const IPtr<IPdfStreamObj> stream = AsStream(parsed.object);
         if (!stream) return 0;
-        const auto* data = reinterpret_cast<const char*>(stream->Data());
-        const size_t end = static_cast<size_t>(data - bytes_.data()) + stream->DataSize();
+        const StreamBytes bytes(stream);  // they are a part of the file's own
+        const size_t end = static_cast<size_t>(bytes.View().data() - bytes_.data()) + bytes.View().size();
         return bytes_.substr(end, 16).find("endstream") != std::string_view::npos ? end : 0;
     }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <iterator>
+#include <unordered_set>
 
 #include "engine/cos/doc_importer.h"
 #include "engine/document/pages/page_labels.h"
@@ -58,57 +60,72 @@ TTavroPdfPage& TTavroPdfDoc::AppendPage(std::unique_ptr<TTavroPdfPage> page) {
     return added;
 }
 
-void TTavroPdfDoc::RemovePage(int32_t index) {
-    TTavroPdfPage* page = PageAt(index);
-    if (!page) return;
-    page->stoodForSource_ = PageOfSource(page->sourcePage) == index;
-    page->indexBeforeRemoval_ = index;
-    page->index_ = -1;
-    page->owner_ = nullptr;
-    removedPages_.push_back(std::move(pages_[static_cast<size_t>(index)]));
-    pages_.erase(pages_.begin() + index);
-    if (page->stoodForSource_) {
-        // Another copy of the same page takes its place.
-        const auto copy =
-            std::ranges::find(pages_, page->sourcePage, [](const auto& each) { return each->sourcePage; });
-        if (copy != pages_.end()) MapSourcePage(page->sourcePage, **copy);
+void TTavroPdfDoc::RemovePages(std::span<const int32_t> indices) {
+    const PageOrder before = CurrentOrder();
+    std::unordered_set<uint64_t> orphaned;
+    int32_t open = openPage;
+    for (const int32_t index : indices) {
+        std::unique_ptr<TTavroPdfPage>& page = pages_[static_cast<size_t>(index)];
+        page->stoodForSource_ = PageOfSource(page->sourcePage) == index;
+        if (page->stoodForSource_) orphaned.insert(KeyOf(page->sourcePage));
+        page->indexBeforeRemoval_ = index;
+        open -= openPage > index;
     }
-    const int32_t open = openPage > index ? openPage - 1 : std::min(openPage, PageCount() - 1);
-    Renumber(index, [number = index + 1, id = page->id_](int32_t old) {
-        return old == number ? -id : old > number ? old - 1 : old;
-    });
-    openPage = open;
+    for (const int32_t index : indices) {
+        std::unique_ptr<TTavroPdfPage>& page = pages_[static_cast<size_t>(index)];
+        page->index_ = -1;
+        page->owner_ = nullptr;
+        removedPages_.push_back(std::move(page));
+    }
+    std::erase(pages_, nullptr);
+    // Another copy of the same page takes its place.
+    for (auto page = pages_.begin(); page != pages_.end() && !orphaned.empty(); ++page) {
+        if (orphaned.erase(KeyOf((*page)->sourcePage))) MapSourcePage((*page)->sourcePage, **page);
+    }
+    Renumber(before);
+    openPage = std::min(open, PageCount() - 1);
 }
 
-bool TTavroPdfDoc::RestorePage(TTavroPdfPage& page, int32_t index) {
-    const auto removed = std::ranges::find(removedPages_, &page, &std::unique_ptr<TTavroPdfPage>::get);
-    if (removed == removedPages_.end()) return false;
-    index = std::min(index < 0 ? page.indexBeforeRemoval_ : index, PageCount());
-    pages_.insert(pages_.begin() + index, std::move(*removed));
-    removedPages_.erase(removed);
-    page.owner_ = this;
-    if (page.stoodForSource_) pageOfSource_[KeyOf(page.sourcePage)] = &page;
-    if (page.sourcePage) MapSourcePage(page.sourcePage, page);
-    Renumber(index, [number = index + 1, id = page.id_](int32_t old) {
-        return old == -id ? number : old >= number ? old + 1 : old;
-    });
+bool TTavroPdfDoc::RestorePages(std::span<const PagePlace> places) {
+    std::unordered_map<const TTavroPdfPage*, std::unique_ptr<TTavroPdfPage>*> removed;
+    for (std::unique_ptr<TTavroPdfPage>& page : removedPages_) removed.emplace(page.get(), &page);
+    std::vector<std::unique_ptr<TTavroPdfPage>*> wanted;
+    for (const PagePlace& place : places) {
+        const auto found = removed.extract(place.page);
+        if (!found) return false;
+        wanted.push_back(found.mapped());
+    }
+    const PageOrder before = CurrentOrder();
+    std::vector<std::unique_ptr<TTavroPdfPage>> pages;
+    pages.reserve(pages_.size() + places.size());
+    auto next = pages_.begin();
+    for (size_t i = 0; i < places.size(); ++i) {
+        TTavroPdfPage* page = places[i].page;
+        const auto index = static_cast<size_t>(places[i].index < 0 ? page->indexBeforeRemoval_ : places[i].index);
+        while (pages.size() < index && next != pages_.end()) pages.push_back(std::move(*next++));
+        pages.push_back(std::move(*wanted[i]));
+        page->owner_ = this;
+        if (page->stoodForSource_) pageOfSource_[KeyOf(page->sourcePage)] = page;
+        if (page->sourcePage) MapSourcePage(page->sourcePage, *page);
+    }
+    std::move(next, pages_.end(), std::back_inserter(pages));
+    pages_ = std::move(pages);
+    std::erase(removedPages_, nullptr);
+    Renumber(before);
     return true;
 }
 
-void TTavroPdfDoc::MovePage(int32_t from, int32_t to) {
-    if (!PageAt(from) || !PageAt(to) || from == to) return;
-    const auto first = pages_.begin() + from, last = pages_.begin() + to;
+void TTavroPdfDoc::MovePages(int32_t from, int32_t count, int32_t to) {
+    if (count < 1 || !PageAt(from) || !PageAt(from + count - 1) || !PageAt(to) || !PageAt(to + count - 1) || from == to)
+        return;
+    const PageOrder before = CurrentOrder();
+    const auto first = pages_.begin() + from, target = pages_.begin() + to;
     if (from < to) {
-        std::rotate(first, first + 1, last + 1);
+        std::rotate(first, first + count, target + count);
     } else {
-        std::rotate(last, first, first + 1);
+        std::rotate(target, first, first + count);
     }
-    Renumber(std::min(from, to), [source = from + 1, target = to + 1](int32_t old) {
-        if (old == source) return target;
-        if (source < old && old <= target) return old - 1;
-        if (target <= old && old < source) return old + 1;
-        return old;
-    });
+    Renumber(before);
 }
 
 void TTavroPdfDoc::MapSourcePage(SourcePage source, const TTavroPdfPage& page) {
@@ -126,12 +143,33 @@ int32_t TTavroPdfDoc::PageNumberOfSource(SourcePage page) const {
     return found->second->Owner() ? found->second->Index() + 1 : -found->second->Id();
 }
 
-void TTavroPdfDoc::Renumber(int32_t firstIndex, const PageNumberMap& newNumber) {
+TTavroPdfDoc::PageOrder TTavroPdfDoc::CurrentOrder() const {
+    PageOrder order;
+    order.reserve(pages_.size());
+    for (const auto& page : pages_) order.push_back(page.get());
+    return order;
+}
+
+void TTavroPdfDoc::Renumber(const PageOrder& before) {
     ++pageChanges;
-    for (int32_t i = firstIndex; i < PageCount(); ++i) pages_[static_cast<size_t>(i)]->index_ = i;
+    std::unordered_map<int32_t, const TTavroPdfPage*> cameBack;  // by their ids
+    for (int32_t i = 0; i < PageCount(); ++i) {
+        TTavroPdfPage& page = *pages_[static_cast<size_t>(i)];
+        if (page.index_ < 0) cameBack.emplace(page.id_, &page);
+        page.index_ = i;
+    }
+    const auto newNumber = [&](int32_t old) {
+        if (old < 0) {
+            const auto page = cameBack.find(-old);
+            return page == cameBack.end() ? old : page->second->index_ + 1;
+        }
+        if (old == 0 || old > std::ssize(before)) return old;
+        const TTavroPdfPage& page = *before[static_cast<size_t>(old) - 1];
+        return page.index_ < 0 ? -page.id_ : page.index_ + 1;
+    };
     RenumberRecords(*this, newNumber);
     UpdatePageLabels(*this);
-    if (openPage >= 0) openPage = newNumber(openPage + 1) - 1;
+    if (openPage >= 0) openPage = std::max(newNumber(openPage + 1), 0) - 1;
 }
 
 FieldDescriptor& TTavroPdfDoc::Descriptor(int32_t kind, int32_t index) {

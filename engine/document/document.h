@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -67,12 +68,20 @@ class TTavroPdfDoc : public LObject {
         return index >= 0 && index < PageCount() ? pages_[static_cast<size_t>(index)].get() : nullptr;
     }
     TTavroPdfPage& AppendPage(std::unique_ptr<TTavroPdfPage> page);
+    // Pages that go, come back or move together do so in one step: each step looks at all of the document. Indices are
+    // ascending.
+    //
     // A removed page stays with the document, with its annotations and all else, but has no index and is not saved.
-    void RemovePage(int32_t index);
-    // Puts it back, with all that led to it: at `index`, or where it was for -1. False for any other page.
-    bool RestorePage(TTavroPdfPage& page, int32_t index = -1);
+    void RemovePages(std::span<const int32_t> indices);
+    // Puts them back, with all that led to them: each at its index, or where it was for -1. False, and nothing done,
+    // for any other pages.
+    struct PagePlace {
+        TTavroPdfPage* page;
+        int32_t index = -1;
+    };
+    bool RestorePages(std::span<const PagePlace> places);
     const std::vector<std::unique_ptr<TTavroPdfPage>>& RemovedPages() const { return removedPages_; }
-    void MovePage(int32_t from, int32_t to);
+    void MovePages(int32_t from, int32_t count, int32_t to);  // the first of them gets the index `to`
     // Where a page of a file stands now: the first one, when it is there more than once; -1 when it is not.
     int32_t PageOfSource(SourcePage page) const;
     // The same as records name a page that they lead to: from 1; 0 for none; a removed page by its negated id.
@@ -123,7 +132,9 @@ class TTavroPdfDoc : public LObject {
 
   private:
     static uint64_t KeyOf(SourcePage page) { return uint64_t{page.source} << 32 | static_cast<uint32_t>(page.index); }
-    void Renumber(int32_t firstIndex, const PageNumberMap& newNumber);
+    using PageOrder = std::vector<const TTavroPdfPage*>;
+    PageOrder CurrentOrder() const;
+    void Renumber(const PageOrder& before);
 
     std::vector<std::unique_ptr<TTavroPdfPage>> pages_, removedPages_;
     int32_t lastPageId_ = 0;

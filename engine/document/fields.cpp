@@ -39,8 +39,10 @@ bool AnyOfFamily(Doc& doc, int32_t handle, Visit visit) {
     return false;
 }
 
+// A field that shows on no page goes with those of its file.
 bool IsPresentItself(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
-    return entry.HasWidget ? PageOfField(doc, entry) >= 0 : entry.KidHandles.empty() && !entry.DeletedWith;
+    if (entry.HasWidget) return PageOfField(doc, entry) >= 0;
+    return entry.KidHandles.empty() && !entry.DeletedWith && !HasLostItsPages(doc, entry.Source);
 }
 
 // The kids that are left; null when the field never had any.
@@ -202,7 +204,9 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
         namedBy[RefObjNum(annot.dict->Get("Parent"))].push_back(annot.object);
     }
     for (const FormFieldEntry& entry : doc.forms->Fields) {
-        if (entry.DeletedWith && entry.SourceObjectNumber) changes[entry.SourceObjectNumber] = nullptr;
+        const bool isGone =
+            entry.DeletedWith || (!entry.HasWidget && entry.KidHandles.empty() && HasLostItsPages(doc, entry.Source));
+        if (isGone && entry.SourceObjectNumber) changes[entry.SourceObjectNumber] = nullptr;
     }
     for (size_t i = doc.forms->importedNodes.size(); i-- > 0;) {
         const int32_t number = doc.forms->importedNodes[i];

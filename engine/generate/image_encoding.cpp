@@ -107,7 +107,8 @@ IPtr<IPdfStreamObj> DownsampleJpegImage(const IPtr<IPdfStreamObj>& image, double
 
     int columns = 0, rows = 0;
     std::vector<uint8_t> pixels;
-    const std::string_view file(reinterpret_cast<const char*>(image->Data()), image->DataSize());
+    const StreamBytes bytes(image);
+    const std::string_view file = bytes.View();
     if (!DecodeImageWithGdiplus(file, columns, rows, pixels) || columns != oldWidth || rows != oldHeight)
         return nullptr;
     RasterReducer reducer(static_cast<uint32_t>(columns), static_cast<uint32_t>(rows), 3, static_cast<uint32_t>(width),

@@ -45,7 +45,6 @@ IPtr<IPdfObj> SingleValue(const ObjectSource& source, const IPtr<IPdfDict>& dict
 bool OpenInflatedSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& image, const ImageHeader& header,
                          ImageSamples& samples) {
     constexpr uint64_t kLongestRow = 1 << 20;
-    const std::string_view data(reinterpret_cast<const char*>(image->Data()), image->DataSize());
     const IPtr<IPdfObj> parameters = SingleValue(source, image, "DecodeParms");
     if (GetNameStr(SingleValue(source, image, "Filter")) != "FlateDecode" || AsArray(parameters) || image->Has("DP"))
         return false;
@@ -63,7 +62,8 @@ bool OpenInflatedSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& 
         if (pixelBits > 512 || static_cast<uint64_t>(layout.columns * pixelBits + 7) / 8 != samples.RowBytes())
             return false;
     }
-    auto rows = std::make_unique<InflatedRows>(std::vector{data});
+    samples.packed = StreamBytes(image);
+    auto rows = std::make_unique<InflatedRows>(std::vector{samples.packed.View()});
     rows->Start(layout);
     if (rows->AtEnd()) return false;
     samples.inflated = std::move(rows);

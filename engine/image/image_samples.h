@@ -40,7 +40,8 @@ struct ImageSamples {
     std::string text;
     std::vector<uint8_t> bytes;
     std::unique_ptr<base::JpegReader> jpeg;
-    std::unique_ptr<InflatedRows> inflated;  // reads the data of the image
+    std::unique_ptr<InflatedRows> inflated;  // reads `packed`
+    StreamBytes packed;
 
   private:
     uint64_t position_ = 0;

@@ -112,6 +112,7 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
     int32_t handle = 0;
     if (source.importFlags & kImportFields) {
         entry.ParentHandle = parentHandle;
+        entry.Source = source.id;
         const IPtr<IPdfDict> field = entry.FieldDict;
         handle = RegisterField(doc, std::move(entry));
         RegisterFieldActions(doc, field, handle);

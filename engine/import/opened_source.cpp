@@ -22,8 +22,6 @@ namespace {
 // Files up to this size are held in memory: every later look is a look into memory, and nobody can change the file
 // below us or take its disk away. Only for small ones does opening wait for that.
 constexpr int64_t kHeldInMemory = int64_t{96} << 20, kReadAtOnce = int64_t{8} << 20;
-// A closed file that is still needed is read up to this size. From a larger one everything is copied at once.
-constexpr int64_t kReadAtClose = int64_t{512} << 20;
 
 constexpr uint32_t kMissingFile = 0x20, kBadFile = 2;  // message flags, with kMessageNeedsPassword
 
@@ -37,7 +35,7 @@ class TDocImportSink final : public IPdfImportSink {
     TTavroPdfDoc& doc_;
 };
 
-bool InstallImportSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, const std::string& path) {
+bool InstallImportSource(TTavroPdfDoc& doc, std::shared_ptr<PdfParserContext> reader, const std::string& path) {
     if (!reader->hasTrailer) return false;
     doc.import->current = std::make_shared<OpenedSource>(doc, std::move(reader), path);
     doc.import->hasRead = true;
@@ -52,6 +50,7 @@ uint64_t DigestInMemory(const IPtr<IPdfStream>& file) {
 }
 
 bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
+    if (source->importer->HasLeftPictures()) return true;
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
         if (doc.PageAt(i)->source == source) return true;
     }
@@ -93,11 +92,14 @@ bool HasPagesOf(const TTavroPdfDoc& doc, const ImportSource& source) {
     return false;
 }
 
-// Frees the file on disk of a source that is still needed. False when it is too large for memory.
-bool MoveIntoMemory(ImportSource& source) {
+// A source that is still needed frees its file on disk, unless that is as large as one that an open document would go
+// on reading there. False when it cannot be read.
+bool Keep(ImportSource& source) {
+    const IPtr<WatchedFile>& file = static_cast<OpenedSource&>(source).diskFile;
+    if (file && file->Size() > kHeldInMemory) return true;
     FinishReadingAhead(source);
-    if (!source.parser->ReadAllIntoMemory(kReadAtClose)) return false;
-    if (const IPtr<WatchedFile>& file = static_cast<OpenedSource&>(source).diskFile) file->Close();
+    if (!source.parser->ReadAllIntoMemory(kHeldInMemory)) return false;
+    if (file) file->Close();
     return true;
 }
 
@@ -112,7 +114,7 @@ void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
 
 }  // namespace
 
-OpenedSource::OpenedSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, std::string filePath)
+OpenedSource::OpenedSource(TTavroPdfDoc& doc, std::shared_ptr<PdfParserContext> reader, std::string filePath)
     : destinations(*reader) {
     path = std::move(filePath);
     parser = std::move(reader);
@@ -206,7 +208,7 @@ void CloseImportFile(TTavroPdfDoc& doc) {
     doc.import->current.reset();
     if (!source) return;
     if (IsNeeded(doc, source)) {
-        if (!IsIntact(*source) || MoveIntoMemory(*source)) return;
+        if (!IsIntact(*source) || Keep(*source)) return;
         ImportAllAnnotations(doc);
         ResolveAllBookmarks(doc);
         if (doc.import->primary == source) ImportCatalog(doc);

@@ -23,7 +23,7 @@ struct CarriedScripts;
 // An opened file together with what importing from it has found out so far.
 class OpenedSource final : public ImportSource {
   public:
-    OpenedSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, std::string filePath);
+    OpenedSource(TTavroPdfDoc& doc, std::shared_ptr<PdfParserContext> reader, std::string filePath);
 
     void ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) override;
     void ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,

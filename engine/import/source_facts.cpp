@@ -141,8 +141,7 @@ std::string GetImportMetadata(const TTavroPdfDoc& doc) {
     if (!source) return {};
     const IPtr<IPdfStreamObj> metadata =
         AsStream(source->Objects().ResolveKey(source->parser->GetCatalog(), "Metadata"));
-    if (!metadata) return {};
-    return {reinterpret_cast<const char*>(metadata->Data()), static_cast<size_t>(metadata->DataSize())};
+    return std::string(StreamBytes(metadata).View());
 }
 
 std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key) {

@@ -9,7 +9,7 @@
 namespace tavro {
 
 std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations,
-                                           ContentObserver* observer) {
+                                           ContentObserver* observer, bool withColors) {
     PageContent page;
     // A file that is open but was not imported is read where it is.
     const bool isOfSource = doc.PageCount() == 0 && doc.import->current;
@@ -24,7 +24,8 @@ std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t page
     const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
     // Few annotations are nothing but text.
     if (observer && !above.empty()) observer->Image({}, false);
-    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers, observer});
+    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache,
+                           {above, &layers, observer, withColors});
 }
 
 }  // namespace tavro

@@ -10,6 +10,6 @@ namespace tavro {
 
 // The text of a page, from 0, by itself or with that of its annotations and fields. Null when there is no such page.
 std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations,
-                                           ContentObserver* observer = nullptr);
+                                           ContentObserver* observer = nullptr, bool withColors = false);
 
 }  // namespace tavro

@@ -19,7 +19,7 @@ constexpr int kMaxComparisons = 8;  // inside of each other: equal streams can r
 
 // Of all the data: to compare it with an earlier stream, that one has to be read from its file again.
 uint64_t Digest(const IPdfStreamObj& stream) {
-    return std::hash<std::string_view>()({reinterpret_cast<const char*>(stream.Data()), stream.DataSize()});
+    return std::hash<std::string_view>()(StreamBytes(stream).View());
 }
 
 // An indirect object may be no more than a reference to another (ISO 32000-2, 7.3.10). 0 when they go round in a ring.
@@ -121,8 +121,8 @@ uint32_t CarriedObjects::SameStream(const ObjectSource& from, const IPtr<IPdfStr
     for (size_t i = 0; i < candidates.size() && !result; ++i) {
         const WrittenStream candidate = candidates[i];
         const IPtr<IPdfStreamObj> other = AsStream(ObjectOf(candidate.from, candidate.objectNumber));
-        const bool hasSameData = other && other->DataSize() == stream->DataSize() &&
-                                 std::memcmp(other->Data(), stream->Data(), stream->DataSize()) == 0;
+        const bool hasSameData =
+            other && other->DataSize() == stream->DataSize() && StreamBytes(other).View() == StreamBytes(stream).View();
         if (hasSameData && DictText(candidate.from, other) == DictText(from, stream)) result = candidate.number;
     }
     --comparing_;
@@ -190,7 +190,7 @@ IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPd
         if (carried->Type() != kPdfNull) copy->Set(key, carried);
     }
     if (!copy) return dict;
-    if (stream) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
+    if (stream) AsStream(copy)->ShareDataOf(*stream);
     return copy;
 }
 

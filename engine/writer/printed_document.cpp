@@ -83,12 +83,12 @@ class PaperLayers {
         const IPtr<IPdfStreamObj> plain = NewPdfStreamObj();
         SetEntries(plain, stream);
         plain->Remove("OC");
-        plain->SetSharedData(stream->SharedData(), stream->DataSize());
+        plain->ShareDataOf(*stream);
         if (flat) {
             for (const char* const key : {"Filter", "DecodeParms"}) plain->Remove(key);
             const IPtr<IPdfStreamObj> data = NewDataStream(*flat, 1);
             SetEntries(plain, data);
-            plain->SetSharedData(data->SharedData(), data->DataSize());
+            plain->ShareDataOf(*data);
         }
         return plain;
     }
@@ -119,7 +119,7 @@ IPtr<IPdfObj> AsForm(const IPtr<IPdfObj>& appearance) {
     SetEntries(form, stream);
     form->Set("Type", NewPdfName("XObject"));
     form->Set("Subtype", NewPdfName("Form"));
-    form->SetSharedData(stream->SharedData(), stream->DataSize());
+    form->ShareDataOf(*stream);
     return form;
 }
 

@@ -37,7 +37,7 @@ std::string ExecArgument(std::string_view argument) {
 std::string EntryText(const DesktopEntry& entry) {
     return "[Desktop Entry]\nType=Application\nName=" + entry.name + "\nComment=" + entry.description +
            "\nExec=" + ExecArgument(entry.program) + " %F\nIcon=" + entry.id + "\nMimeType=" + entry.mimeType +
-           ";\nCategories=Office;Viewer;\nTerminal=false\n";
+           ";\nCategories=Office;Viewer;\nTerminal=false\nStartupNotify=true\n";
 }
 
 bool WriteWithFolders(const std::string& path, const std::string& text, std::string* error) {

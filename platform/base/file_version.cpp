@@ -52,6 +52,10 @@ std::optional<uint64_t> DigestOfFile(const std::string& path) {
     return count == 0 ? std::optional(digest.Value()) : std::nullopt;
 }
 
+bool IsSameVersion(const FileVersion& a, const FileVersion& b) {
+    return a.stamp == b.stamp || (a.digest && a.stamp.size == b.stamp.size && a.digest == b.digest);
+}
+
 bool IsStillThere(const std::string& path, FileVersion& version) {
     const FileStamp now = StampOfFile(path);
     if (now == version.stamp) return true;

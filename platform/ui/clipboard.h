@@ -21,6 +21,7 @@ HGLOBAL SetClipboardData(UINT format, HGLOBAL data);
 HGLOBAL GetClipboardData(UINT format);  // valid until CloseClipboard; null when there is none
 BOOL IsClipboardFormatAvailable(UINT format);
 BOOL CloseClipboard();
+DWORD GetClipboardSequenceNumber();  // another one whenever somebody has copied something since the last call
 
 constexpr UINT GMEM_MOVEABLE = 0x0002, GMEM_ZEROINIT = 0x0040;
 HGLOBAL GlobalAlloc(UINT flags, size_t size);

@@ -19,15 +19,17 @@ constexpr UINT NM_CLICK = UINT32_MAX - 1, NM_DBLCLK = UINT32_MAX - 2, NM_RETURN 
 
 // What a screen reader calls a control that has neither a text nor a label.
 void SetAccessibleName(HWND control, LPCWSTR name);
-// The check box or radio button that has the focus in a window which paints it itself. Screen readers hear of it, and
-// of each change. Null: none.
-struct PAINTEDBOX {
+// The control that has the focus in a window which paints it itself. Screen readers hear of it, and of each change.
+// Null: none.
+enum class PaintedRole { CheckBox, RadioButton, Button, Tab };
+struct PAINTEDCONTROL {
     int id;  // among those of its window
     LPCWSTR name;
-    bool isRadioButton, isChecked;
-    RECT rect;  // in the window's client area
+    PaintedRole role;
+    bool isChecked;  // or the tab that is shown
+    RECT rect;       // in the window's client area
 };
-void SetPaintedFocus(HWND window, const PAINTEDBOX* box);
+void SetPaintedFocus(HWND window, const PAINTEDCONTROL* control);
 
 // ---- Buttons: WM_COMMAND with BN_CLICKED
 
@@ -63,9 +65,11 @@ struct LINESPACING {
 };
 // The same, for a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their number.
 constexpr UINT EM_SETLINESPACING = 0x15F0, EM_MEASURELINES = 0x15F1;
+// Also our own: the RECT in lParam becomes that of the caret, in the control.
+constexpr UINT EM_GETCARETRECT = 0x15F3;
 // The std::vector<size_t> in lParam becomes the places where the lines begin that the control shows; a line break of
 // the text counts as one character.
-constexpr UINT EM_GETLINESTARTS = 0x15F3;
+constexpr UINT EM_GETLINESTARTS = 0x15F4;
 // Also our own: ES_LEFT, ES_CENTER or ES_RIGHT in wParam, whatever the direction of the text.
 constexpr UINT EM_SETALIGNMENT = 0x15F2;
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;

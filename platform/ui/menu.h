@@ -20,6 +20,9 @@ BOOL SetMenuPicture(HMENU menu, HBITMAP picture);  // the same in front of the i
 BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face);
 BOOL DestroyMenu(HMENU menu);
 bool IsMenuOpen();  // or a drop-down list
+// A press beside an open pop-up closes it and counts where it lands. The button under which it stood would open it
+// again then: false for that place, until the next press.
+bool MayOpenPopup(int x, int y);
 
 // Shows the menu at a point of the screen until the user chose. With TPM_RETURNCMD the id of the item (0: none);
 // otherwise the window gets WM_COMMAND and the answer is TRUE.

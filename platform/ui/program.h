@@ -24,6 +24,24 @@ std::vector<std::u16string> Arguments();
 // All at the top level that take input.
 std::vector<HWND> EnabledWindows();
 
+// While it lives, all input waits, to arrive afterwards where it was meant. Only `window`, which shows how far some
+// work is, takes the mouse, and Esc from wherever it is pressed as WM_CLOSE.
+class WaitingInput {
+  public:
+    explicit WaitingInput(HWND window);
+    ~WaitingInput();
+    WaitingInput(const WaitingInput&) = delete;
+    WaitingInput& operator=(const WaitingInput&) = delete;
+
+  private:
+    const HWND window_;
+};
+
+// What the desktop told this program when it was started for a click of the user. A window may come to the front of
+// others for it, also that of another process.
+std::string StartupId();
+void ComeForwardFor(HWND window, const std::string& startupId);
+
 std::u16string DocumentsFolder();  // where the user keeps them
 
 // The colours of everything that the layer draws itself: controls, menus, tooltips, dialogs. A control whose parent

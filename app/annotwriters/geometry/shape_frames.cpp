@@ -112,9 +112,13 @@ PdfPt ToShapeFrame(const Created& shape, PdfPt point) {
     return RotatePoint(point, CentreOf(shape.Box()), -shape.style.rotation);
 }
 
+PdfRect SeenBounds(const Created& shape) {
+    const bool isText = IsTextKind(shape.kind) || shape.type == tavro::kTypeFreeText;
+    return isText ? BoundsOf(TextBoxCorners(shape)) : ShapeBounds(shape);
+}
+
 void KeepOnPage(Created& shape, const PdfRect& page) {
-    const PdfRect seen = IsTextKind(shape.kind) || shape.type == tavro::kTypeFreeText ? BoundsOf(TextBoxCorners(shape))
-                                                                                      : ShapeBounds(shape);
+    const PdfRect seen = SeenBounds(shape);
     const PdfRect kept = PushedInto(seen, page);
     const tavro::Matrix move = tavro::Matrix::Translate(kept.x0 - seen.x0, kept.y0 - seen.y0);
     for (PdfRect& rect : shape.rects) rect = move.Apply(rect);

@@ -31,6 +31,7 @@ std::array<PdfPt, 4> TextBoxCorners(const Created& shape);
 PdfPt RotationHandlePoint(const Created& shape, double zoom);
 PdfPt ToShapeFrame(const Created& shape, PdfPt point);  // where the point is when the box is turned back
 
+PdfRect SeenBounds(const Created& shape);              // of a text, its box as it is turned
 void KeepOnPage(Created& shape, const PdfRect& page);  // moves it, when a part of it lies beyond the edge
 void OffsetShape(Created& shape, double dx, double dy);
 // Takes every point and box from its place in `from` to the same place in `to`.

@@ -6,7 +6,9 @@
 
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/merging.h"
+#include "app/comments/exchange/moved_pages.h"
 #include "app/comments/exchange/summary.h"
+#include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/exchange/xfdf_reader.h"
 #include "app/comments/exchange/xfdf_writer.h"
 #include "app/comments/records/comment_texts.h"
@@ -15,6 +17,8 @@
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
@@ -61,12 +65,30 @@ bool ForEachComment(const std::u16string& title, const std::u16string& text, siz
     return RunWithProgress(title, text, all, Appears::WhenItTakesLong);
 }
 
+bool IsMark(const AnnotInfo& record) {
+    return tavro::IsTextMarkupType(record.type);
+}
+
 enum class Written { Yes, No, Cancelled };
 
 Written SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
+    constexpr size_t kMostForStamps = kLargestXfdf / 2;
     std::vector<CommentSpec> specs(records.size());
+    const auto pictures = std::make_shared<PictureData>();
+    MarkedWords words(ActiveDocument());
+    size_t forStamps = 0;
     const auto describe = [&, document = ActiveDocument()](size_t i) {
         specs[i] = DescribeComment(document, records[i]);
+        if (IsMark(records[i])) specs[i].markedWords = words.Of(records[i]);
+        std::string& appearance = specs[i].appearance;
+        if (specs[i].type != tavro::kTypeStamp) return;
+        const PictureData before = *pictures;
+        if (pictures->Fold(appearance)) specs[i].pictures = pictures;
+        if (forStamps + appearance.size() > kMostForStamps) {
+            appearance.clear();
+            *pictures = before;  // the next one of the same picture can't refer to this one
+        }
+        forStamps += appearance.size();
     };
     if (!ForEachComment(kExportTitle, u"Reading the comments", records.size(), describe)) return Written::Cancelled;
     for (CommentSpec& spec : specs) {
@@ -85,7 +107,8 @@ std::u16string FirstLines(const std::vector<std::u16string>& lines) {
     return lines.size() > kMostLines ? text + u"  ...\n" : text;
 }
 
-void TellWhatWasLeftOut(const XfdfReport& report) {
+void TellWhatWasLeftOut(const XfdfReport& report, const char16_t* title) {
+    if (!report.skipped && !report.plain) return;
     std::u16string text = base::IntToWide(report.written) + u" comment(s) exported";
     if (report.skipped)
         text += u", " + base::IntToWide(report.skipped) + u" not exportable:\n" + FirstLines(report.messages);
@@ -93,7 +116,7 @@ void TellWhatWasLeftOut(const XfdfReport& report) {
         text += (report.skipped ? u"\n" : u".\n\n") + base::IntToWide(report.plain) +
                 u" of them may look plainer elsewhere: their pictures are too large for such a file.";
     }
-    Inform(text, kExportTitle);
+    Inform(text, title);
 }
 
 // Takes a copy: the list may be read anew while the dialog is open.
@@ -105,7 +128,7 @@ void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& endi
     if (!path) return;
     XfdfReport report;
     if (SaveCommentsXfdf(records, *path, report) == Written::No) return WarnOfFailedWrite();
-    if (report.skipped || report.plain) TellWhatWasLeftOut(report);
+    TellWhatWasLeftOut(report, kExportTitle);
 }
 
 // With the parts that belong to them, as the strikeout of a replaced text does.
@@ -113,13 +136,13 @@ void ExportSelectedComments() {
     std::unordered_set<int32_t> chosen;
     for (const std::vector<int32_t>& ids : {SelectedComments(), tools::SelectedShapeHandles()}) {
         for (const int32_t id : ids) {
-            const AnnotInfo* record = FindComment(id);
-            if (record) chosen.insert(record->isGrouped ? record->inReplyTo : id);
+            if (FindComment(id)) chosen.insert(WholeOf(id));
         }
     }
     std::vector<AnnotInfo> records;
     for (const AnnotInfo& record : AllComments()) {
-        if (chosen.contains(record.isGrouped ? record.inReplyTo : record.id)) records.push_back(record);
+        if (chosen.contains(record.id) || (record.isGrouped && chosen.contains(record.inReplyTo)))
+            records.push_back(record);
     }
     if (!records.empty())
         return ExportXfdf(records, chosen.size() > 1 ? u" - selected comments.xfdf" : u" - selected comment.xfdf");
@@ -127,10 +150,6 @@ void ExportSelectedComments() {
         u"No comment is selected.\n\nClick a comment on the page, or a row in the Comments panel, and then export "
         u"again.",
         u"Export Selected Comment");
-}
-
-bool IsMark(const AnnotInfo& record) {
-    return tavro::IsTextMarkupType(record.type);
 }
 
 // The comments, where those that are wanted have the words that they mark for their contents. Nothing when the user
@@ -168,10 +187,12 @@ void LeaveOutPagesThatAreMissing(std::vector<CommentSpec>& specs, std::vector<st
 }
 
 std::u16string WhatCameIn(const MergedComments& merged) {
-    std::u16string text = base::IntToWide(std::ssize(merged.added)) + u" comment(s) imported";
+    const auto isWhole = [](int32_t id) { return !FindComment(id) || !FindComment(id)->IsPart(); };
+    std::u16string text = base::IntToWide(std::ranges::count_if(merged.added, isWhole)) + u" comment(s) imported";
     if (merged.known) text += u", " + base::IntToWide(merged.known) + u" were in the document already";
     if (!merged.renewed.empty())
-        text += u" (" + base::IntToWide(std::ssize(merged.renewed)) + u" of them taken over in a newer version)";
+        text += u" (" + base::IntToWide(std::ranges::count_if(merged.renewed, isWhole)) +
+                u" of them taken over in a newer version)";
     return text + u".";
 }
 
@@ -182,6 +203,28 @@ std::u16string ListOfComments(const std::vector<int32_t>& ids, const std::u16str
             lines.push_back(AnnotTypeName(record->type) + (u" on page " + base::IntToWide(record->page)));
     }
     return lines.empty() ? u"" : u"\n\n" + base::IntToWide(std::ssize(lines)) + heading + u"\n" + FirstLines(lines);
+}
+
+std::u16string WhatMayBeMisplaced(const MergedComments& merged) {
+    return ListOfComments(merged.unsure,
+                          u" new comment(s) may belong on another page, since pages have come or gone since the file "
+                          u"was made:");
+}
+
+// The text of the document may be a newer one than that which was marked.
+std::u16string WhatLiesOnOtherWords(const MergedComments& merged) {
+    MarkedWords words(ActiveDocument());
+    const auto isOther = [&](const std::pair<int32_t, std::u16string>& mark) {
+        const AnnotInfo* record = FindComment(mark.first);
+        return record && words.Of(*record) != mark.second;
+    };
+    std::vector<int32_t> others;
+    for (const auto& mark : merged.marks) {
+        if (isOther(mark)) others.push_back(mark.first);
+    }
+    return ListOfComments(others,
+                          u" new mark(s) lie on other words than those that were marked, since the text has "
+                          u"changed:");
 }
 
 // A file does not tell what its sender has deleted.
@@ -219,6 +262,7 @@ std::u16string FreeSummaryPath(const std::u16string& extension) {
 }  // namespace
 
 void ExportComments(int32_t kind) {
+    const HeldWork held;
     if (!CommitTyping()) return;
     if (AllComments().empty()) return Inform(u"This document has no comments to export.", kExportTitle);
     if (kind == kExportSelected) return ExportSelectedComments();
@@ -227,6 +271,7 @@ void ExportComments(int32_t kind) {
 }
 
 void EmailCommentsXfdf() {
+    const HeldWork held;
     if (!CommitTyping()) return;
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(NameEndingIn(u" - comments.xfdf"));
@@ -237,6 +282,7 @@ void EmailCommentsXfdf() {
     if (isWritten == Written::No) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
     if (!mail::IsMapiAvailable()) return Warn(u"No email program is set up on this computer.", kMailTitle);
+    TellWhatWasLeftOut(report, kMailTitle);
     const mail::Message message{u"Comments: " + ActiveFileName(),
                                 {path},
                                 u"Comments exported from " + ActiveFileName() + u" (XFDF, " +
@@ -281,6 +327,7 @@ ImportedComments ImportCommentsOfFile(const std::u16string& path) {
         const WaitCursor wait;
         std::vector<CommentSpec> specs = ReadCommentsXfdfFile(path, error, &leftOut);
         if (!error.empty()) return {.text = error};
+        FollowMovedPages(specs);
         LeaveOutPagesThatAreMissing(specs, leftOut);
         merged = MergeComments(u"Import comments", std::move(specs));
     }
@@ -294,18 +341,19 @@ ImportedComments ImportCommentsOfFile(const std::u16string& path) {
                                   : WhatCameIn(merged);
     if (!leftOut.empty())
         text += u"\n\n" + base::IntToWide(std::ssize(leftOut)) + u" left out:\n" + FirstLines(leftOut);
+    const std::u16string misplaced = WhatMayBeMisplaced(merged) + WhatLiesOnOtherWords(merged);
     return {.isRead = true,
             .isEmpty = isEmpty,
-            .hasNews = merged.known || !leftOut.empty() || !merged.absent.empty(),
-            .text = text + WhatStays(merged)};
+            .hasNews = merged.known || !leftOut.empty() || !merged.absent.empty() || !misplaced.empty(),
+            .text = text + misplaced + WhatStays(merged)};
 }
 
 void SummarizeComments() {
+    const HeldWork held;
     if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
     std::optional<std::vector<AnnotInfo>> read = ReadMarkedWords(kSummaryTitle, AllComments(), IsBareMark);
     if (!read) return;
-    std::erase_if(*read, [](const AnnotInfo& record) { return record.isGrouped && record.contents.empty(); });
     const std::vector<AnnotInfo>& records = *read;
     bool isWritten = false;
     const auto write = [&, name = ActiveFileName()](Progress& progress) {
@@ -314,7 +362,7 @@ void SummarizeComments() {
     if (!RunWithProgress(kSummaryTitle, u"Writing the summary", write, Appears::WhenItTakesLong)) return;
     if (isWritten) {
         base::RememberAsMade(base::EncodeUtf8(pdf));
-        OpenDocument(pdf);
+        if (OpenDocument(pdf)) CountAsUnsaved();
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
         base::RememberAsMade(base::EncodeUtf8(text));
         if (!OpenWithDesktop(text)) Inform(u"The summary is here:\n" + text, kSummaryTitle);

@@ -148,8 +148,9 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     std::vector<CommentSpec> newer;
     GiveNames(specs);
     FindTwins(specs, newer, merged.differing);
-    merged.known = static_cast<int32_t>(std::ranges::count_if(
-        specs, [](const CommentSpec& spec) { return spec.existing && spec.type != tavro::kTypeUnknown; }));
+    merged.known = static_cast<int32_t>(std::ranges::count_if(specs, [](const CommentSpec& spec) {
+        return spec.type != tavro::kTypeUnknown && spec.existing && !FindComment(spec.existing)->IsPart();
+    }));
     merged.absent = CommentsThatAreAbsent(specs);
     EditScope scope(label, 0);
     if (!scope.IsOpen()) return {};
@@ -177,7 +178,12 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     };
     const bool isComplete = RunWithProgress(label, u"Importing comments", merge, Appears::WhenItTakesLong);
     if (isComplete) {
-        for (size_t i = 0; i < specs.size(); ++i) merged.refused += !specs[i].existing && merged.added[i] <= 0;
+        for (size_t i = 0; i < specs.size(); ++i) {
+            merged.refused += !specs[i].existing && merged.added[i] <= 0;
+            if (merged.added[i] <= 0) continue;
+            if (specs[i].isPageUnsure) merged.unsure.push_back(merged.added[i]);
+            if (!specs[i].markedWords.empty()) merged.marks.emplace_back(merged.added[i], specs[i].markedWords);
+        }
     }
     std::erase_if(merged.added, [](int32_t handle) { return handle <= 0; });
     if (!isComplete) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/comments/records/comment_spec.h"
@@ -15,7 +16,9 @@ struct MergedComments {
     int32_t known = 0;                 // how many the document had already
     std::vector<int32_t> differing{};  // that say something else in the file, but not in a newer version
     std::vector<int32_t> absent{};     // those of the document that the file lacks
-    int32_t refused = 0;               // too small to be made, or with a damaged picture
+    std::vector<int32_t> unsure{};     // new ones that may belong on another page
+    std::vector<std::pair<int32_t, std::u16string>> marks{};  // new ones, with the words that they are meant for
+    int32_t refused = 0;                                      // too small to be made, or with a damaged picture
 };
 
 // Brings comments of a file into the active document, as one step of undo. One that the document has already comes in

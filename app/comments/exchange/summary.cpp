@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 
 #include "app/comments/records/comment_list.h"
 #include "app/comments/records/comment_texts.h"
@@ -38,13 +39,27 @@ std::u16string ReplyEntry(const AnnotInfo& record, int depth) {
            WithLineBreaks(record.contents, u" ") + u"\r\n\r\n";
 }
 
-std::u16string SummaryEntry(const AnnotInfo& record) {
+// What a replaced text was before, by the comment that says what it is now.
+using ReplacedWords = std::unordered_map<int32_t, std::u16string>;
+
+ReplacedWords FindReplacedWords(std::span<const AnnotInfo> records) {
+    ReplacedWords words;
+    for (const AnnotInfo& record : records) {
+        if (record.IsPart() && record.type == kTypeStrikeOut && !record.contents.empty())
+            words[record.inReplyTo] += (words[record.inReplyTo].empty() ? u"" : u" ") + record.contents;
+    }
+    return words;
+}
+
+std::u16string SummaryEntry(const AnnotInfo& record, const ReplacedWords& replaced) {
     const Rect& r = record.rect;
     std::u16string text = u"[" + std::u16string(AnnotTypeName(record.type)) + u"] " + AuthorText(record.author) +
                           u"   at (" + Rounded(r.x0) + u", " + Rounded(r.y0) + u") " + Rounded(r.Width()) + u"x" +
                           Rounded(r.Height()) + u" pt\r\n";
     if (!record.subject.empty()) text += u"    Subject: " + record.subject + u"\r\n";
     if (!record.contents.empty()) text += u"    " + WithLineBreaks(record.contents, u" ") + u"\r\n";
+    if (const auto words = replaced.find(record.id); words != replaced.end())
+        text += u"    In place of: " + WithLineBreaks(words->second, u" ") + u"\r\n";
     return text + u"\r\n";
 }
 
@@ -100,12 +115,15 @@ class SummaryPages {
 }  // namespace
 
 std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, const std::u16string& documentName) {
-    std::u16string text = kSummaryTitle + documentName + u"\r\n" + base::IntToWide(std::ssize(records)) +
-                          (records.size() == 1 ? u" comment" : u" comments") + u"\r\n\r\n";
+    const auto count = std::ranges::count_if(records, [](const AnnotInfo& record) { return !record.IsPart(); });
+    std::u16string text = kSummaryTitle + documentName + u"\r\n" + base::IntToWide(count) +
+                          (count == 1 ? u" comment" : u" comments") + u"\r\n\r\n";
+    const ReplacedWords replaced = FindReplacedWords(records);
     int32_t page = -1;
     for (const auto& [record, depth] : InThreads(records)) {
+        if (record->IsPart()) continue;
         if (record->page != page) text += u"---- Page " + base::IntToWide(page = record->page) + u" ----\r\n";
-        text += depth ? ReplyEntry(*record, depth) : SummaryEntry(*record);
+        text += depth ? ReplyEntry(*record, depth) : SummaryEntry(*record, replaced);
     }
     return text;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string_view>
 
 #include "engine/api/annotation_codes.h"
@@ -17,6 +18,10 @@ constexpr struct XfdfElement {
                      {tavro::kTypeSquare, "square"},     {tavro::kTypeSquiggly, "squiggly"},
                      {tavro::kTypeStamp, "stamp"},       {tavro::kTypeStrikeOut, "strikeout"},
                      {tavro::kTypeText, "text"},         {tavro::kTypeUnderline, "underline"}};
+
+// Of a whole file, so that what is written can be read. Tags take far more memory than texts and pictures, and have a
+// limit of their own.
+constexpr size_t kLargestXfdf = 128 << 20;
 
 // In the order of TFreeTextAlign.
 constexpr std::string_view kXfdfAlignments[] = {"left", "centered", "right"};

@@ -27,7 +27,6 @@ using base::XmlElement;
 using Floats = std::vector<float>;
 
 // A tag takes some thirty times its bytes in memory, and a comment far more than that.
-constexpr size_t kLargestFile = 64 << 20;
 constexpr ptrdiff_t kMostTags = 1'000'000;
 constexpr size_t kMostComments = 100'000;
 constexpr char16_t kTooLarge[] = u"the file is too large";
@@ -237,7 +236,9 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
         case kTypePolyLine:
             return ReadVertices(source, spec);
         default:
-            if (IsTextMarkupType(spec.type)) ReadCoords(source, spec);
+            if (!IsTextMarkupType(spec.type)) return;
+            spec.markedWords = source.Text("words");
+            ReadCoords(source, spec);
     }
 }
 
@@ -282,6 +283,7 @@ const char16_t* WhyLeftOut(const Source& source) {
 std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std::u16string>* leftOut) {
     std::vector<CommentSpec> specs;
     std::vector<std::string_view> answered;
+    const auto pictures = std::make_shared<PictureData>();
     std::unordered_map<std::string_view, int32_t> idOfName;
     for (const XmlElement& element : annots.children) {
         const Source source{element};
@@ -292,6 +294,7 @@ std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std:
                                    base::IntToWide(PageOf(source.Value("page"))) + u": " + why);
             continue;
         }
+        if (pictures->Learn(spec->appearance)) spec->pictures = pictures;
         spec->id = static_cast<int32_t>(specs.size()) + 1;
         if (!source.Value("name").empty()) idOfName.emplace(source.Value("name"), spec->id);
         answered.push_back(source.Value("inreplyto"));
@@ -327,7 +330,7 @@ std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string
 
 std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error,
                                               std::vector<std::u16string>* leftOut) {
-    if (base::StampOfFile(base::EncodeUtf8(path)).size > kLargestFile) return Fail(kTooLarge, error);
+    if (base::StampOfFile(base::EncodeUtf8(path)).size > kLargestXfdf) return Fail(kTooLarge, error);
     const std::optional<std::string> text = base::ReadWholeFile(base::EncodeUtf8(path));
     return text ? ParseCommentsXfdf(*text, error, leftOut) : Fail(u"cannot open " + path, error);
 }

@@ -131,9 +131,9 @@ std::string TypeAttributes(const CommentSpec& record) {
     }
 }
 
-// The standard has pictures for stamps alone.
+// The standard has pictures for stamps alone, and whole ones.
 bool HasExtraPicture(const CommentSpec& record) {
-    return !record.appearance.empty() && record.type != kTypeStamp;
+    return !record.appearance.empty() && (record.type != kTypeStamp || record.pictures);
 }
 
 std::string OwnAttributes(const CommentSpec& record) {
@@ -141,7 +141,7 @@ std::string OwnAttributes(const CommentSpec& record) {
     // Readers give a colour to what comes without one, except for these.
     const bool mayLackColor = record.type == kTypeText || record.type == kTypeFreeText || record.type == kTypeStamp;
     if (!record.HasColor() && !mayLackColor) text += Attribute("own:no-color", "yes");
-    text += NumberAttribute("own:turns", record.turns);
+    text += NumberAttribute("own:turns", record.turns) + TextAttribute("own:words", record.markedWords);
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {
         text += Attribute("own:scale", base::FormatShortest(scale->factor)) + TextAttribute("own:unit", scale->unit) +
                 TextAttribute("own:area-unit", scale->areaUnit) + TextAttribute("own:viewport", scale->viewportName) +
@@ -174,6 +174,9 @@ std::string_view ElementName(TAnnotType type) {
 // Why a comment cannot be written as XFDF; null when it can.
 const char16_t* WhyLeftOut(const CommentSpec& record) {
     if (ElementName(record.type).empty()) return u"a file of comments (XFDF) cannot hold this kind";
+    const bool isDrawnEverywhere = std::ranges::count(kXfdfStamps, record.iconName) > 0;
+    if (record.type == kTypeStamp && record.appearance.empty() && !isDrawnEverywhere)
+        return u"its picture is missing, or too large for such a file";
     if (HasEnoughPoints(record)) return nullptr;
     return record.type == kTypeInk ? u"its strokes could not be read" : u"its corners could not be read";
 }
@@ -242,9 +245,11 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
                                       u": " + why);
             continue;
         }
-        ++report.written;
-        if (HasExtraPicture(record)) pictures += record.appearance.size();
-        if (pictures <= kMostPictures || !HasExtraPicture(record)) {
+        report.written += !record.IsPart();
+        const bool canGoWithout = record.type != kTypeStamp;
+        if (canGoWithout) pictures += record.appearance.size();
+        if (pictures <= kMostPictures || !canGoWithout || record.appearance.empty()) {
+            report.plain += record.pictures != nullptr;  // only this program finds it
             text += CommentElement(record);
             continue;
         }

@@ -10,7 +10,7 @@
 namespace rireriredor::comments {
 
 struct XfdfReport {
-    int32_t written = 0, skipped = 0;
+    int32_t written = 0, skipped = 0;      // comments; what is a part of one does not count
     int32_t plain = 0;                     // of the written ones: without their pictures, which would be too much
     std::vector<std::u16string> messages;  // why, for each that was skipped
 };

@@ -76,6 +76,33 @@ bool IsSeenAt(const AnnotInfo& record, Point point) {
     return true;
 }
 
+// The second stroke of a cross is only known by its name. What the file groups stays as it is.
+void TieSecondParts(std::vector<AnnotInfo>& records) {
+    std::unordered_map<std::u16string, int32_t> firstParts;  // by the names of the second ones
+    for (const AnnotInfo& record : records) {
+        if (!record.isGrouped && tools::KindOfName(record.name))
+            firstParts.emplace(tools::SecondPartName(record.name), record.id);
+    }
+    for (AnnotInfo& record : records) {
+        const auto first = record.inReplyTo ? firstParts.end() : firstParts.find(record.name);
+        if (first == firstParts.end()) continue;
+        record.inReplyTo = first->second;
+        record.isGrouped = true;
+    }
+}
+
+// Two that are each a part of the other would both be left out. The one with words of its own is the whole.
+void OpenCircles(std::vector<AnnotInfo>& records) {
+    for (AnnotInfo& record : records) {
+        const auto other =
+            record.isGrouped ? std::ranges::find(records, record.inReplyTo, &AnnotInfo::id) : records.end();
+        if (other == records.end() || !other->isGrouped || other->inReplyTo != record.id) continue;
+        AnnotInfo& whole = record.contents.empty() ? *other : record;
+        whole.inReplyTo = 0;
+        whole.isGrouped = false;
+    }
+}
+
 }  // namespace
 
 bool ReadAnnotation(Handle document, int32_t handle, AnnotInfo& record) {
@@ -87,8 +114,7 @@ std::vector<AnnotInfo> ReadPageComments(Handle document, int32_t page) {
     std::vector<AnnotInfo> records;
     if (pdfHasOnlyPendingLinks(document, page)) return records;
     const std::vector<int32_t> handles = pdfGetPageAnnots(document, page);
-    std::unordered_map<std::u16string, int32_t> firstParts;  // by the names of the second ones
-    std::vector<std::u16string> names;                       // read when one has none of its own
+    std::vector<std::u16string> names;  // read when one has none of its own
     for (size_t i = 0; i < handles.size(); ++i) {
         AnnotInfo record;
         if (!NamesOf(pdfGetAnnotType(document, handles[i])).icon || !ReadAnnotation(document, handles[i], record))
@@ -99,14 +125,10 @@ std::vector<AnnotInfo> ReadPageComments(Handle document, int32_t page) {
             if (i < names.size()) record.name = names[i];
         }
         record.page = page;  // one annotation may be listed by several pages
-        if (tools::KindOfName(record.name)) firstParts.emplace(tools::SecondPartName(record.name), record.id);
-        const auto first = record.inReplyTo ? firstParts.end() : firstParts.find(record.name);
-        if (first != firstParts.end()) {
-            record.inReplyTo = first->second;
-            record.isGrouped = true;
-        }
         records.push_back(std::move(record));
     }
+    TieSecondParts(records);
+    OpenCircles(records);
     return records;
 }
 

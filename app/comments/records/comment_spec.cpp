@@ -84,6 +84,10 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
     }
 }
 
+std::string WholeAppearance(const CommentSpec& spec) {
+    return spec.pictures ? spec.pictures->Unfold(spec.appearance) : spec.appearance;
+}
+
 Rect TurnedAQuarter(const Rect& box) {
     const double shift = (box.Width() - box.Height()) / 2;
     return {box.x0 + shift, box.y0 - shift, box.x1 - shift, box.y1 + shift};
@@ -145,7 +149,7 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
         pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
         if (spec.turns) pdfSetStampTurns(document, handle, spec.turns);
         pdfSetAnnotOpacity(document, handle, spec.opacity);  // before its picture, which shows it already
-        if (!spec.appearance.empty() && !pdfSetAnnotAppearance(document, handle, spec.appearance)) {
+        if (!spec.appearance.empty() && !pdfSetAnnotAppearance(document, handle, WholeAppearance(spec))) {
             pdfDeleteAnnot(document, handle);
             return 0;
         }
@@ -178,7 +182,7 @@ void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     const Rect& r = spec.rect;
     pdfSetAnnotFrame(document, handle, r.x0, r.y0, r.Width(), r.Height());
     if (spec.type != kTypeStamp && !spec.IsReply() && !spec.appearance.empty())
-        pdfSetAnnotAppearance(document, handle, spec.appearance, &spec.rect);
+        pdfSetAnnotAppearance(document, handle, WholeAppearance(spec), &spec.rect);
     for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
                                      std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
         if (!date->empty() || spec.mayLackDates) pdfSetAnnotString(document, handle, kind, date->c_str());
@@ -301,8 +305,9 @@ bool RenewComment(Handle document, const CommentSpec& newer) {
         isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
     if (old.style.richText != newer.style.richText) isRenewed |= SetRichText(document, newer.existing, newer);
     // The picture shows all of that already.
-    if (!record.IsReply() && !newer.appearance.empty() && (isRenewed || old.appearance != newer.appearance))
-        isRenewed |= pdfSetAnnotAppearance(document, newer.existing, newer.appearance, &newer.rect) != 0;
+    const std::string appearance = record.IsReply() ? "" : WholeAppearance(newer);
+    if (!appearance.empty() && (isRenewed || old.appearance != appearance))
+        isRenewed |= pdfSetAnnotAppearance(document, newer.existing, appearance, &newer.rect) != 0;
     if (isRenewed) pdfSetAnnotString(document, newer.existing, kAnnotModificationDate, newer.modificationDate.c_str());
     return isRenewed;
 }

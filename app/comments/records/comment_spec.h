@@ -2,12 +2,14 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "app/comments/records/annot_info.h"
+#include "app/comments/records/picture_data.h"
 #include "engine/api/annotation_details.h"
 #include "engine/api/annotations.h"
 
@@ -22,16 +24,19 @@ struct CommentSpec : AnnotInfo {
     std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
-    std::string appearance;  // pdfGetAnnotAppearance
-    int32_t turns = 0;       // of a stamp without one: pdfSetStampTurns
+    std::string appearance;                       // pdfGetAnnotAppearance
+    std::shared_ptr<const PictureData> pictures;  // when it lacks what another one of the list has
+    int32_t turns = 0;                            // of a stamp without one: pdfSetStampTurns
 
     tavro::TLineDetails line;
     std::optional<tavro::TAnnotMeasurement> measurement;
     std::string measureUnits;  // pdfGetMeasureUnits
 
+    std::u16string markedWords;       // those under a mark when its file was made
     std::optional<int32_t> newFlags;  // without them it gets those that are usual for its type
     bool mayLackDates = false;        // else a date that is missing is that of now
     std::u16string answeredName;      // of the comment that it replies to or belongs to
+    bool isPageUnsure = false;        // pages have come or gone since the file was made: see FollowMovedPages
     int32_t existing = 0;             // the handle of the document's comment that it is already: none is made
 };
 

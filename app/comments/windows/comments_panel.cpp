@@ -255,9 +255,7 @@ bool CommentsPanel::OnKey(const KeyPress& press) {
 }
 
 void CommentsPanel::OnWheel(int delta) {
-    const int turned = wheelRemainder_ + delta;
-    wheelRemainder_ = turned % kWheelNotch;
-    ScrollTo(scrollPos_ - turned / kWheelNotch * 2 * Scaled(kRowHeight));
+    ScrollTo(scrollPos_ + wheel_.Notches(delta) * 2 * Scaled(kRowHeight));
 }
 
 bool CommentsPanel::OnMouse(const MouseInput& mouse) {

@@ -9,6 +9,7 @@
 #include "app/chrome/painter.h"
 #include "app/comments/windows/panel_rows.h"
 #include "app/shell/window/child_window.h"
+#include "app/shell/window/wheel.h"
 
 namespace rireriredor::comments {
 
@@ -69,7 +70,8 @@ class CommentsPanel : public ChildWindow {
     std::vector<int> tops_{0};  // of each row from the top of the list, and last the bottom of all
     int64_t commentCount_ = 0;
     int32_t selected_ = kNoComment;
-    int scrollPos_ = 0, wheelRemainder_ = 0;
+    int scrollPos_ = 0;
+    Wheel wheel_;
 };
 
 }  // namespace rireriredor::comments

@@ -36,7 +36,7 @@ int32_t CommentAtPoint(int x, int y, Reading reading) {
     if (!point || AreCommentsHidden()) return kNoComment;
     if (reading == Reading::IfNeeded) ReadCommentsOfPage(point->page);
     const AnnotInfo* hit = HitTestComment(CommentsOnPage(point->page), {point->x, point->y});
-    return hit ? hit->id : kNoComment;
+    return hit ? WholeOf(hit->id) : kNoComment;
 }
 
 bool FillsFieldInstead(int32_t id, POINT at) {
@@ -172,7 +172,7 @@ bool OnKey(const KeyPress& press) {
 void ShowCommentInPanel(int32_t id) {
     AllComments();  // rows that came later would push its row out of view
     if (!IsCommentsPanelShown()) ToggleCommentsPanel();
-    SetSelectedComment(id);
+    SetSelectedComment(WholeOf(id));
     ShowSelectionInPanel();
 }
 

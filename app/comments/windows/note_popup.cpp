@@ -77,7 +77,7 @@ void NotePopup::BeginTyping() const {
 }
 
 void NotePopup::GiveUpFocus() const {
-    if (edit_.HasFocus()) FocusPages();
+    if (edit_.HasFocus()) LeaveTyping();
 }
 
 std::optional<std::pair<int, int>> NotePopup::Typing() const {

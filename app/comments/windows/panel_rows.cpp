@@ -67,8 +67,7 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     std::unordered_map<std::u16string, int64_t> sizes;
     entries.reserve(records.size());
     for (const ThreadedComment& comment : InThreads(records)) {
-        // The strikeout of a replaced text belongs to the caret, which says by what.
-        if (comment.record->isGrouped) continue;
+        if (comment.record->IsPart()) continue;
         ++sizes[entries.emplace_back(EntryOf(comment, mode)).group];
     }
     if (mode != CommentSortMode::Page) std::ranges::stable_sort(entries, {}, &Entry::order);

@@ -10,10 +10,12 @@
 #include "app/export/targets/office_conversion.h"
 #include "app/export/targets/onenote.h"
 #include "app/export/targets/printer_export.h"
+#include "app/export/word/word_document.h"
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/pages.h"
@@ -140,18 +142,30 @@ class CopyForProgram {
     ExportResult result_;
 };
 
+ExportResult ExportToOldWord(const std::u16string& target) {
+    const std::u16string caption = RowOf(OfficeTarget::Word97).title;
+    if (exports::IsOfficeFakeMode()) return exports::WriteTextDocx({u"(Word 97-2003 format requested)"}, target);
+    if (!exports::IsOfficeInstalled()) return exports::ConvertToOldWord({}, target);
+    const base::TemporaryFolder folder;
+    if (folder.Path().empty()) return Failure(u"There is no temporary folder.");
+    const std::string document = base::JoinPath(folder.Path(), "document.docx");
+    const ExportResult written = WritePages(caption, base::DecodePath(document), exports::WriteWordDocument);
+    if (!written.ok) return written;
+    ExportResult result = ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...",
+                                         [&](const exports::KeepWaiting& keepWaiting) {
+                                             return exports::ConvertToOldWord(document, target, keepWaiting);
+                                         });
+    result.pages = written.pages;
+    result.advice = written.advice;
+    return result;
+}
+
 ExportResult ExportToWord(OfficeTarget kind, const std::u16string& target) {
-    const std::u16string caption = RowOf(kind).title;
     const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
-    if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
+    if (answer == Answer::Yes) return WritePages(RowOf(kind).title, target, exports::WriteDocx);
     if (answer != Answer::No) return {.cancelled = true};
-    const CopyForProgram source(WriteShownCopy);
-    if (!source.Result().ok) return source.Result();
-    const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
-        const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
-        return exports::ConvertWithOffice(source.Path(), target, format, keepWaiting);
-    };
-    return ThroughProgram(caption, u"Converting " + ActiveFileName() + u"...", convert);
+    if (kind == OfficeTarget::Word97) return ExportToOldWord(target);
+    return WritePages(RowOf(kind).title, target, exports::WriteWordDocument);
 }
 
 std::u16string Pages(int32_t count) {
@@ -176,7 +190,8 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
     }
     if (!result.flaw.empty()) return Warn(result.flaw + u".\n\nThe other pages are right: " + target, caption);
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
-    const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
+    const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) +
+                                (result.advice.empty() ? u"" : u"\n\n" + result.advice) + u"\n\nOpen it now?";
     if (!Ask(text, caption, Tone::Information)) return;
     if (!OpenWithDesktop(AbsolutePath(target)))
         Warn(u"No program on this computer opens files of this kind. The file is here:\n" + target, caption);
@@ -195,6 +210,7 @@ void ShowSendResult(const ExportResult& result, const std::u16string& program) {
 
 void ExportToOffice(OfficeTarget kind) {
     if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
+    const HeldWork held;
     if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);
     const std::u16string target = ChooseExportTarget(kind);
@@ -217,6 +233,7 @@ void ExportToOffice(OfficeTarget kind) {
 
 void EvernoteCommand() {
     const std::u16string program = u"Evernote";
+    const HeldWork held;
     if (!CommitTyping()) return;
     const auto send = [&](const std::u16string& path) {
         return ThroughProgram(program, u"Sending " + ActiveFileName() + u"...",
@@ -234,6 +251,7 @@ void EvernoteCommand() {
 
 void OneNoteCommand() {
     const std::u16string program = u"OneNote";
+    const HeldWork held;
     if (!CommitTyping()) return;
     const auto send = [&](const PageProgress& goOn) {
         return exports::SendToOneNote(ActiveDocument(), ActivePath(), ActiveFileName(), goOn);

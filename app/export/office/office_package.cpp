@@ -1,5 +1,7 @@
 #include "app/export/office/office_package.h"
 
+#include <algorithm>
+
 #include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
@@ -26,6 +28,24 @@ std::optional<ExportResult> RefuseEmptyDocument(tavro::Handle document) {
     if (!document) return Failure(u"No document.");
     if (tavro::pdfPageCount(document) < 1) return Failure(u"The document has no pages.");
     return std::nullopt;
+}
+
+std::u16string PagesNamed(const std::vector<int32_t>& pages, int32_t count) {
+    constexpr size_t kMost = 8;
+    if (pages.size() == 1) return u"Page " + base::IntToWide(pages[0]);
+    if (pages.size() == static_cast<size_t>(count)) return u"All pages";
+    std::u16string text = u"Pages ";
+    for (size_t i = 0; i < std::min(pages.size(), kMost); ++i) {
+        const bool isLast = i + 1 == pages.size();
+        text += (i == 0 ? u"" : isLast ? u" and " : u", ") + base::IntToWide(pages[i]);
+    }
+    return pages.size() > kMost ? text + u" and others" : text;
+}
+
+std::u16string AdviceForScans(const std::vector<int32_t>& pages, int32_t count) {
+    return PagesNamed(pages, count) +
+           (pages.size() == 1 ? u" is a picture without text." : u" are pictures without text.") +
+           u" Recognize Text finds it; then export again.";
 }
 
 bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u16string* error) {
@@ -84,8 +104,10 @@ void OfficePackage::DeclareType(const std::string& part, const std::string& type
 
 void OfficePackage::AddRoot(const std::string& mainPart, bool hasPictures) {
     Add(base::kContentTypesPart,
-        base::ContentTypesXml(base::DefaultTypeXml("xml", "application/xml") +
-                              (hasPictures ? base::DefaultTypeXml("png", "image/png") : "") + overrides_));
+        base::ContentTypesXml(
+            base::DefaultTypeXml("xml", "application/xml") +
+            (hasPictures ? base::DefaultTypeXml("png", "image/png") + base::DefaultTypeXml("jpeg", "image/jpeg") : "") +
+            overrides_));
     AddRelationships("", {{"officeDocument", mainPart}});
 }
 

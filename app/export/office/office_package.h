@@ -22,12 +22,18 @@ struct ExportResult {
     int32_t missingPages = 0;    // that could not be drawn and are not in the file
     std::u16string status = {};  // what was done, where the result is no file
     std::u16string flaw = {};    // words for the user, about a file that is not right
+    std::u16string advice = {};  // about one that could be better
 };
 inline ExportResult Failure(std::u16string error) {
     return {.error = std::move(error)};
 }
 // The failure for a document that is not there or has no pages.
 std::optional<ExportResult> RefuseEmptyDocument(tavro::Handle document);
+
+// "Page 3", "Pages 2, 4 and 7", "All pages".
+std::u16string PagesNamed(const std::vector<int32_t>& pages, int32_t count);
+// That these pages have no text yet, and what finds it.
+std::u16string AdviceForScans(const std::vector<int32_t>& pages, int32_t count);
 
 // Whatever fails, a file that was there stays as it was.
 bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u16string* error = nullptr);

@@ -207,10 +207,12 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
     package.DeclareType(kWorkbookPart, "spreadsheetml.sheet.main");
     package.DeclareType(kStylesPart, "spreadsheetml.styles");
     std::string sheetList;
+    std::vector<int32_t> scans;
     std::vector<PackageRelationship> parts;
     NumberFormats formats;
     const PageRequest request{.dpi = kPictureDpi, .withText = true, .onlyGraphics = true};
     const bool isComplete = ForEachSheet(document, request, goOn, [&](const auto& page, const auto& numbers) {
+        if (page.text.rows.empty() && !page.png.empty()) scans.push_back(page.number);
         parts.push_back({"worksheet", FillXml("worksheets/sheet{0}.xml", {page.number})});
         sheetList +=
             FillXml(R"(<sheet name="{0}" sheetId="{1}" r:id="rId{1}"/>)", {PageSheetName(page.number), page.number});
@@ -225,15 +227,19 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
                                        {kSpreadsheetNamespace, kRelationshipsNamespace, sheetList}));
     package.Add(kStylesPart, BuildStylesXml(formats));
     package.AddRelationships(kWorkbookPart, parts);
-    return package.Commit(pages);
+    ExportResult result = package.Commit(pages);
+    if (!scans.empty()) result.advice = AdviceForScans(scans, pages);
+    return result;
 }
 
 ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     std::string sheets, styles;
+    std::vector<int32_t> empty;
     NumberFormats formats;
     const bool isComplete =
         ForEachSheet(document, {.withText = true}, goOn, [&](const auto& page, const auto& numbers) {
+            if (page.text.rows.empty()) empty.push_back(page.number);
             sheets += BuildXmlssWorksheetXml(page.text, numbers, base::DecodeUtf8(PageSheetName(page.number)), formats);
             return true;
         });
@@ -244,6 +250,7 @@ ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16strin
     }
     if (!styles.empty()) styles = "<Styles>" + styles + "</Styles>";
     ExportResult result{.pages = tavro::pdfPageCount(document)};
+    if (static_cast<int32_t>(empty.size()) == result.pages) return Failure(AdviceForScans(empty, result.pages));
     result.ok = WriteBytesToFile(path, kXmlssHeader + styles + sheets + "</Workbook>", &result.error);
     return result;
 }

@@ -20,15 +20,24 @@ constexpr char kPictureDocument[] =
     R"(<w:body>{4}<w:sectPr><w:pgSz w:w="{5}" w:h="{6}"/><w:pgMar w:top="0" w:right="0" w:bottom="0" w:left="0" )"
     R"(w:header="0" w:footer="0" w:gutter="0"/></w:sectPr></w:body></w:document>)";
 
-constexpr char kPictureParagraph[] =
-    R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr><w:r><w:drawing>)"
-    R"(<wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="{1}" cy="{2}"/>)"
-    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/><wp:docPr id="{0}" name="Page {0}"/><wp:cNvGraphicFramePr>)"
+constexpr char kPictureRun[] =
+    R"(<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="{1}" cy="{2}"/>)"
+    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{3}</wp:inline></w:drawing></w:r>)";
+
+constexpr char kFloatingPictureRun[] =
+    R"(<w:r><w:drawing><wp:anchor distT="0" distB="0" distL="114300" distR="114300" simplePos="0" relativeHeight="{0}" )"
+    R"(behindDoc="{7}" locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/>)"
+    R"(<wp:positionH relativeFrom="{8}"><wp:posOffset>{4}</wp:posOffset></wp:positionH>)"
+    R"(<wp:positionV relativeFrom="{9}"><wp:posOffset>{5}</wp:posOffset></wp:positionV><wp:extent cx="{1}" cy="{2}"/>)"
+    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{6}{3}</wp:anchor></w:drawing></w:r>)";
+
+constexpr char kGraphic[] =
+    R"(<wp:docPr id="{0}" name="Picture {0}"/><wp:cNvGraphicFramePr>)"
     R"(<a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr><a:graphic><a:graphicData uri="{3}"><pic:pic>)"
-    R"(<pic:nvPicPr><pic:cNvPr id="{0}" name="Page {0}"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill>)"
-    R"(<a:blip r:embed="rIdImg{0}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm>)"
+    R"(<pic:nvPicPr><pic:cNvPr id="{0}" name="Picture {0}"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill>)"
+    R"(<a:blip r:embed="{4}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm>)"
     R"(<a:off x="0" y="0"/><a:ext cx="{1}" cy="{2}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom>)"
-    R"(</pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>)";
+    R"(</pic:spPr></pic:pic></a:graphicData></a:graphic>)";
 
 constexpr char kTextDocument[] =
     R"(<w:document xmlns:w="{0}"><w:body>{1}<w:sectPr><w:pgSz w:w="12240" w:h="15840"/></w:sectPr></w:body></w:document>)";
@@ -42,8 +51,12 @@ PageSize WithinLargestPaper(PageSize size) {
 std::string PictureParagraph(int32_t page, PageSize size) {
     constexpr double kRoomForLine = 16, kLowPage = 40;
     const double scale = size.height > kLowPage ? (size.height - kRoomForLine) / size.height : 1;
-    return FillXml(kPictureParagraph, {page, static_cast<int64_t>(scale * size.width * kEmuPerPoint),
-                                       static_cast<int64_t>(scale * size.height * kEmuPerPoint), kPictureNamespace});
+    return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr>)" +
+           PictureRun(page, FillXml("rIdImg{0}", {page}), scale * size.width, scale * size.height) + "</w:p>";
+}
+
+int64_t Emu(double points) {
+    return static_cast<int64_t>(points * kEmuPerPoint);
 }
 
 int64_t PaperTwips(double points) {
@@ -51,6 +64,20 @@ int64_t PaperTwips(double points) {
 }
 
 }  // namespace
+
+std::string PictureRun(int64_t number, const std::string& relationship, double width, double height) {
+    const int64_t x = Emu(width), y = Emu(height);
+    return FillXml(kPictureRun, {number, x, y, FillXml(kGraphic, {number, x, y, kPictureNamespace, relationship})});
+}
+
+std::string FloatingPictureRun(int64_t number, const std::string& relationship, double width, double height, double x,
+                               double y, bool isOnPaper) {
+    const int64_t across = Emu(width), down = Emu(height);
+    return FillXml(kFloatingPictureRun,
+                   {number, across, down, FillXml(kGraphic, {number, across, down, kPictureNamespace, relationship}),
+                    Emu(x), Emu(y), isOnPaper ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="bothSides"/>)",
+                    isOnPaper ? 1 : 0, isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
+}
 
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;

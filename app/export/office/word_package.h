@@ -8,6 +8,14 @@ namespace rireriredor::exports {
 
 constexpr double kLeastPaper = 7.2, kMostPaper = 1584;  // points a side: Word opens no other
 
+// A picture in a line of text. Numbers count over the document.
+std::string PictureRun(int64_t number, const std::string& relationship, double width, double height);
+
+// One that text runs beside, or that stands on the paper. Its place counts from the column and the paragraph, or from
+// the paper's corner.
+std::string FloatingPictureRun(int64_t number, const std::string& relationship, double width, double height, double x,
+                               double y, bool isOnPaper);
+
 // A picture of every page that can be drawn, and no text.
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});
 

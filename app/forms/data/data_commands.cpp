@@ -175,7 +175,8 @@ ImportedFormData ImportFormDataFdf(const std::u16string& path) {
             if (!isRead || data.fieldCount == 0) return false;
             for (FormField& field : model.fields) RefreshField(model, field);
             for (const FormField& field : model.fields) {
-                if (field.changed && IsLongerThanItsBoxes(field)) tooLong.emplace_back(field.name, field.value);
+                const bool fits = !IsLongerThanItsBoxes(field) && DoesFitItsBoxes(model, field, field.value);
+                if (field.changed && !fits) tooLong.emplace_back(field.name, field.value);
             }
             return true;
         });

@@ -131,6 +131,14 @@ bool IsLongerThanItsBoxes(const FormField& field) {
     return hasBoxes && characters > field.maxLength;
 }
 
+bool DoesFitItsBoxes(const FormModel& model, const FormField& field, const std::u16string& text) {
+    return std::ranges::all_of(Namesakes(model, field), [&](size_t record) {
+        const FormField& box = model.fields[record];
+        const bool mayScroll = box.type != tavro::kFieldText || !(box.flags & tavro::kFieldFlagDoNotScroll);
+        return mayScroll || !box.IsFillable() || tavro::pdfDoesTextFitField(model.document, box.number, text.c_str());
+    });
+}
+
 std::u16string TextToEdit(const FormField& field) {
     constexpr int32_t kDotAndComma = 2, kCommaAlone = 3;
     std::u16string text = field.value;

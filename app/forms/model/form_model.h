@@ -59,6 +59,8 @@ std::vector<std::u16string> FieldValueList(const FormModel& model, const FormFie
 std::u16string DefaultValueText(const FormModel& model, const FormField& field);  // the first, in the same form
 // Whether a value that a script or a file has set needs more boxes than its field has, one for each character.
 bool IsLongerThanItsBoxes(const FormField& field);
+// Whether a text is to be seen as a whole wherever a field is shown that must not scroll.
+bool DoesFitItsBoxes(const FormModel& model, const FormField& field, const std::u16string& text);
 std::u16string TextToEdit(const FormField& field);  // a number as the field's format writes one
 std::u16string FieldValueText(const FormModel& model, const FormField& field);  // FieldValueList, joined by commas
 

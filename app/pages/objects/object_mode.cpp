@@ -171,13 +171,18 @@ void OnHover(int x, int y) {
     if (std::exchange(mode->hover, hover) != hover) InvalidateDocumentArea();
 }
 
-// How far the selection was dragged, in the user space of its page.
+// How far the selection was dragged, in the user space of its page. It does not leave that.
 tavro::Point DraggedWay(const PageMapping& mapping) {
     const std::optional<Press>& press = mode->press;
     if (!press || !press->isDragging) return {};
     const tavro::Point now =
         mapping.ToUser(tavro::Point{static_cast<double>(press->current.x), static_cast<double>(press->current.y)});
-    return {now.x - press->onPage.x, now.y - press->onPage.y};
+    const std::optional<RECT> sheet = PageRectInClient(mode->list->page);
+    const tavro::Point way{now.x - press->onPage.x, now.y - press->onPage.y};
+    if (!sheet || !mode->selection) return way;
+    const tavro::Rect page = mapping.ToUser(*sheet), box = BoxOf(*mode->selection);
+    return {std::clamp(way.x, std::min(0.0, page.x0 - box.x0), std::max(0.0, page.x1 - box.x1)),
+            std::clamp(way.y, std::min(0.0, page.y0 - box.y0), std::max(0.0, page.y1 - box.y1))};
 }
 
 void OnRelease(int x, int y) {

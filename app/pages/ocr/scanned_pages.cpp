@@ -1,7 +1,11 @@
 #include "app/pages/ocr/scanned_pages.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
 #include <string_view>
+#include <vector>
 
 #include "app/pages/common/page_edits.h"
 #include "app/rendering/page_objects.h"
@@ -56,6 +60,27 @@ double PictureShare(tavro::Handle document, int32_t page) {
     return static_cast<double>(covered) / (kCells * kCells);
 }
 
+// Some programs draw each letter as a shape: shapes of a letter's height and of many widths that stand on lines.
+bool HasDrawnLetters(tavro::Handle document, int32_t page) {
+    constexpr double kLowest = 3, kHighest = 72, kSameLine = 0.5;
+    constexpr size_t kLettersOfALine = 5, kWidthsOfALine = 3, kLettersOfAPage = 20;
+    PageObjectList shapes;
+    LoadPageObjects(document, shapes, page, static_cast<uint32_t>(PageObjectKind::Path));
+    std::map<long, std::vector<long>> lines;  // the widths on each, in tenths of points
+    for (const PageObject& shape : shapes.objects) {
+        const double height = shape.maxY - shape.minY;
+        if (height >= kLowest && height <= kHighest)
+            lines[std::lround(shape.minY / kSameLine)].push_back(std::lround(10 * (shape.maxX - shape.minX)));
+    }
+    size_t letters = 0;
+    for (const auto& [line, widths] : lines) {
+        const bool isText =
+            widths.size() >= kLettersOfALine && std::set<long>(widths.begin(), widths.end()).size() >= kWidthsOfALine;
+        if (isText) letters += widths.size();
+    }
+    return letters >= kLettersOfAPage;
+}
+
 }  // namespace
 
 bool HasPictures(tavro::Handle document, int32_t page) {
@@ -69,10 +94,11 @@ bool IsScan(tavro::Handle document, int32_t page) {
 }
 
 bool IsUnread(tavro::Handle document, int32_t page) {
-    if (!MayHaveImages(document, page)) return false;
     const Letters letters = LettersOf(document, page);
     if (letters.invisible >= kLettersOfAText || letters.seen > kLettersOfANote) return false;
-    return PictureShare(document, page) > (letters.seen < kLettersOfAText ? 0.1 : 0.5);
+    const bool hasNoText = letters.seen < kLettersOfAText;
+    return (MayHaveImages(document, page) && PictureShare(document, page) > (hasNoText ? 0.1 : 0.5)) ||
+           (hasNoText && letters.hasGraphics && HasDrawnLetters(document, page));
 }
 
 }  // namespace rireriredor::pages

@@ -11,7 +11,8 @@ namespace rireriredor::pages {
 bool HasPictures(tavro::Handle document, int32_t page);
 // Whether it is a picture of a page, be it in pieces, and whatever was written on it since.
 bool IsScan(tavro::Handle document, int32_t page);
-// Whether it shows large pictures but has next to no text, not even an invisible one.
+// Whether it shows large pictures, or letters that are drawn as shapes, but has next to no text, not even an invisible
+// one.
 bool IsUnread(tavro::Handle document, int32_t page);
 
 }  // namespace rireriredor::pages

@@ -10,7 +10,9 @@
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 #include "engine/api/pages.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -24,6 +26,7 @@ struct NewPages {
     int32_t count = 0;
 };
 PerDocument<NewPages> newPages;
+PerDocument<std::u16string> lastFolder;  // that files were taken from, for this document
 
 int32_t PageToInsertAfter() {
     const int32_t first = CurrentPage(), last = first + newPages->count - 1;
@@ -91,7 +94,8 @@ void InsertFiles(FileList files, const std::u16string& caption, const std::u16st
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position || files.paths.empty()) return;
     std::vector<PageSource> sources;
-    std::u16string leftOut, remarks;
+    std::u16string leftOut, damaged, attachments;
+    bool hadTags = false;
     {
         const WaitCursor wait;
         for (const std::u16string& path : files.paths) {
@@ -115,7 +119,9 @@ void InsertFiles(FileList files, const std::u16string& caption, const std::u16st
         for (const PageSource& source : sources) {
             const int32_t came = ImportPagesAt(document, source, position + count);
             if (!came) leftOut += LeftOut(source.path, {});
-            if (came && !source.remark.empty()) remarks += LeftOut(source.path, source.remark);
+            if (came && !source.damage.empty()) damaged += LeftOut(source.path, source.damage);
+            if (came && !source.attachedFiles.empty()) attachments += LeftOut(source.path, source.attachedFiles);
+            hadTags |= came && source.hasTags;
             count += came;
         }
         return count;
@@ -124,11 +130,17 @@ void InsertFiles(FileList files, const std::u16string& caption, const std::u16st
         InsertWithUndo(position, {caption, caption, insert,
                                   [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s)"; },
                                   [&] { return u"No pages could be inserted.\n" + leftOut; }});
-    if (!isInserted || (leftOut.empty() && remarks.empty())) return;
-    if (!leftOut.empty()) leftOut = u"These files were left out:\n" + leftOut;
-    if (!leftOut.empty() && !remarks.empty()) leftOut += u"\n\n";
-    if (!remarks.empty()) leftOut += u"Inserted, but not all of it:\n" + remarks;
-    Warn(leftOut, caption);
+    if (!isInserted) return;
+    std::u16string text;
+    const auto say = [&text](const std::u16string& heading, const std::u16string& lines) {
+        if (!lines.empty()) text += (text.empty() ? u"" : u"\n\n") + heading + lines;
+    };
+    say(u"These files were left out:\n", leftOut);
+    say(u"Inserted, but not all of it:\n", damaged);
+    const bool isAlarming = !text.empty();
+    say(u"Only pages were inserted. What is attached to these files stayed behind:\n", attachments);
+    if (hadTags) say({}, u"The pages came without the tags that screen readers use.");
+    if (!text.empty()) (isAlarming ? Warn : Inform)(text, caption);
 }
 
 }  // namespace
@@ -143,8 +155,10 @@ bool InsertPages(const PageSource& source, int32_t position, const std::u16strin
 
 void InsertPagesFromFileCommand() {
     const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
-    const std::vector<std::u16string> paths = ChooseOpenFiles({.title = title, .types = PageFileTypes()});
+    const std::vector<std::u16string> paths = ChooseOpenFiles(
+        {.title = title, .types = PageFileTypes(), .folder = lastFolder->empty() ? FolderOfWork() : *lastFolder});
     if (paths.empty()) return;
+    *lastFolder = base::DecodePath(base::Directory(base::EncodeUtf8(paths[0])));
     if (paths.size() > 1) return InsertFiles({paths}, title, u"Files (in order)", 7, Passwords::Asked);
     const std::u16string& path = paths[0];
     std::u16string range, problem;
@@ -156,7 +170,9 @@ void InsertPagesFromFileCommand() {
     Dialog dialog(title);
     dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(source->pageCount) + u")", range);
     dialog.check = [&] { return ReadPageRange(dialog, range, source->pageCount, source->pages); };
-    if (!source->remark.empty()) dialog.Note(source->remark);
+    for (const std::u16string& remark : {source->damage, source->remark}) {
+        if (!remark.empty()) dialog.Note(remark);
+    }
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
     if (!TakeSnapshot(*source, problem)) return refuse();

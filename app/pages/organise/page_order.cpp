@@ -14,11 +14,7 @@ namespace rireriredor::pages {
 namespace {
 
 // A page that is taken out stays with its document, comments and values included, until it is put back.
-struct PlacedPage {
-    int32_t number;
-    tavro::Handle handle;
-};
-using PlacedPages = std::vector<PlacedPage>;  // ascending
+using PlacedPages = std::vector<tavro::TPlacedPage>;  // ascending
 
 PlacedPages PagesAt(const PageList& pages) {
     PlacedPages placed;
@@ -28,18 +24,17 @@ PlacedPages PagesAt(const PageList& pages) {
 
 bool TakeOut(const PlacedPages& pages) {
     const tavro::Handle document = ActiveDocument();
-    const auto isThere = [&](const PlacedPage& page) {
-        return page.handle && tavro::GetPageHandle(document, page.number) == page.handle;
+    const auto isThere = [&](const tavro::TPlacedPage& each) {
+        return each.page && tavro::GetPageHandle(document, each.number) == each.page;
     };
     if (std::ssize(pages) >= tavro::pdfPageCount(document) || !std::ranges::all_of(pages, isThere)) return false;
-    for (auto page = pages.rbegin(); page != pages.rend(); ++page) tavro::pdfDeletePage(document, page->number);
-    return true;
+    PageList numbers;
+    for (const tavro::TPlacedPage& each : pages) numbers.push_back(each.number);
+    return tavro::pdfDeletePages(document, numbers) > 0;
 }
 
 bool PutBack(const PlacedPages& pages) {
-    return std::ranges::all_of(pages, [](const PlacedPage& page) {
-        return tavro::pdfRestorePage(ActiveDocument(), page.handle, page.number) == page.number;
-    });
+    return tavro::pdfRestorePages(ActiveDocument(), pages) != 0;
 }
 
 std::u16string CountOf(const PageList& pages) {
@@ -75,8 +70,8 @@ bool DeletePagesWithUndo(const PageList& pages) {
 bool RotatePageList(const PageList& pages, int32_t angle) {
     EditScope scope(u"Rotate pages", pages[0]);
     const PlacedPages placed = PagesAt(pages);
-    const auto canTurn = [](const PlacedPage& page) {
-        return page.handle && tavro::pdfPageHandleRotation(page.handle) % 90 == 0;
+    const auto canTurn = [](const tavro::TPlacedPage& each) {
+        return each.page && tavro::pdfPageHandleRotation(each.page) % 90 == 0;
     };
     if (!std::ranges::all_of(placed, canTurn)) return scope.Cancel(), false;
     for (const auto& [number, handle] : placed) {

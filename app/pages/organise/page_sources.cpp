@@ -19,6 +19,7 @@
 #include "engine/api/templates.h"
 #include "platform/base/files.h"
 #include "platform/base/jpeg.h"
+#include "platform/base/natural_order.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -41,33 +42,6 @@ void MoveLastPageTo(Handle document, int32_t position) {
     if (position < last) tavro::pdfMovePage(document, last, std::max(position, 1));
 }
 
-// The number at the front of a text, without its zeros.
-std::u16string_view TakeNumber(std::u16string_view& text) {
-    const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
-    std::u16string_view number = text.substr(0, length);
-    number.remove_prefix(std::min(number.find_first_not_of(u'0'), length));
-    text.remove_prefix(length);
-    return number;
-}
-
-// "Scan 2" comes before "Scan 10".
-bool ComesBefore(std::u16string_view a, std::u16string_view b) {
-    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-    while (!a.empty() && !b.empty()) {
-        if (isDigit(a[0]) && isDigit(b[0])) {
-            const std::u16string_view left = TakeNumber(a), right = TakeNumber(b);
-            if (left.size() != right.size()) return left.size() < right.size();
-            if (left != right) return left < right;
-        } else {
-            const auto left = base::FoldCase(a[0]), right = base::FoldCase(b[0]);
-            if (left != right) return left < right;
-            a.remove_prefix(1);
-            b.remove_prefix(1);
-        }
-    }
-    return a.size() < b.size();
-}
-
 // Scans take a second each to be packed. `problem` is cleared when the user gives up.
 std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16string& problem) {
     PageSource source{.path = path};
@@ -78,7 +52,7 @@ std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16str
         const Handle document = owner.get();
         if (!file || !tavro::pdfCreateNewPDF(document, nullptr)) return;
         source.pageCount = tavro::pdfAppendImagePages(document, file->data(), file->size());
-        if (base::IsJpegCutOff(*file)) source.remark = u"The picture is cut off: a part of it is missing.";
+        if (base::IsJpegCutOff(*file)) source.damage = u"The picture is cut off: a part of it is missing.";
         uint64_t length = 0;
         const void* bytes = source.pageCount > 0 ? tavro::pdfSaveCopyToMemory(document, &length) : nullptr;
         if (bytes) source.bytes.emplace(static_cast<const char*>(bytes), length);
@@ -89,6 +63,38 @@ std::optional<PageSource> PagesOfPicture(const std::u16string& path, std::u16str
         return {};
     }
     return source.bytes ? std::optional(std::move(source)) : std::nullopt;
+}
+
+std::u16string CountOf(int64_t count, const char16_t* thing) {
+    return count > 0 ? base::IntToWide(count) + thing + (count == 1 ? u"" : u"s") : std::u16string();
+}
+
+// What is larger is not taken into memory, and the document reads from it when it needs to.
+constexpr uint64_t kLarge = uint64_t{96} << 20;
+
+// A stick may be gone when the document is saved. Without room for a copy the file itself has to do. False when the
+// user gave up.
+bool CopyLargeFile(PageSource& source, uint64_t size) {
+    const auto copy = std::make_shared<base::UnnamedFile>(size);
+    const auto isWhole = std::make_shared<bool>(false);
+    const std::u16string text = u"Copying " + FileNameOfPath(source.path) + u"...";
+    const auto work = [copy, isWhole, text, path = base::EncodeUtf8(source.path)](Progress& progress) {
+        *isWhole = copy->CopyFrom(path, [&](int64_t done, int64_t total) {
+            progress.Report(text, done, total);
+            return !progress.Cancelled();
+        });
+    };
+    if (!RunOrLeave(u"Insert Pages", text, work, Appears::WhenItTakesLong)) return false;
+    if (*isWhole) source.copy = copy;
+    return true;
+}
+
+// Notes what stays behind in the document.
+PageSource SourceWith(Handle document, PageSource source) {
+    source.remark = RemarkOnPagesOf(document);
+    source.attachedFiles = AttachedFilesOf(document);
+    source.hasTags = tavro::pdfImportIsTagged(document) == 1;
+    return source;
 }
 
 }  // namespace
@@ -129,7 +135,7 @@ FolderFiles FilesOfFolder(const std::u16string& folder) {
         }
     }
     std::erase_if(files.documents, [](const std::u16string& path) { return SameFile(path, ActivePath()); });
-    std::ranges::sort(files.documents, ComesBefore);
+    std::ranges::sort(files.documents, base::ComesBefore);
     return files;
 }
 
@@ -163,60 +169,74 @@ OpenedFile::~OpenedFile() {
     CloseWorking(record_);
 }
 
+std::u16string AttachedFilesOf(Handle document) {
+    const auto files = tavro::pdfListImportAttachments(document);
+    return CountOf(files ? std::ssize(*files) : 0, u" attached file");
+}
+
 std::u16string RemarkOnPagesOf(Handle document) {
-    const auto countOf = [](int64_t count, const char16_t* thing) {
-        return count > 0 ? base::IntToWide(count) + thing + (count == 1 ? u"" : u"s") : std::u16string();
-    };
-    const auto attachments = tavro::pdfListImportAttachments(document);
-    const std::u16string bookmarks = countOf(tavro::pdfBookmarkCount(document), u" bookmark"),
-                         files = countOf(attachments ? std::ssize(*attachments) : 0, u" attached file");
-    const std::u16string things = bookmarks + (bookmarks.empty() || files.empty() ? u"" : u" and ") + files;
-    return things.empty() ? things : u"Only pages are inserted, without " + things + u".";
+    std::vector<std::u16string> things = {CountOf(tavro::pdfBookmarkCount(document), u" bookmark"),
+                                          AttachedFilesOf(document)};
+    if (tavro::pdfImportIsTagged(document) == 1) things.push_back(u"the tags that screen readers use");
+    std::erase(things, u"");
+    std::u16string text = things.empty() ? u"" : u"Only pages are inserted, without ";
+    for (size_t i = 0; i < things.size(); ++i)
+        text += (i == 0 ? u"" : i + 1 == things.size() ? u" and " : u", ") + things[i];
+    return text + (things.empty() ? u"" : u".");
 }
 
 std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem) {
     if (const int32_t tab = TabShowing(path); tab >= 0) {
         const TabInfo info = Tabs()[static_cast<size_t>(tab)];
-        return PageSource{.path = path, .pageCount = info.pageCount, .remark = RemarkOnPagesOf(info.document)};
+        return SourceWith(info.document, {.path = path, .pageCount = info.pageCount});
     }
     const OpenedFile file(path, passwords);
     problem = file.Problem();
     if (!file.Document()) {
         const bool isOther = ExtensionOf(path) != ".pdf";
-        if (isOther && problem == WhyNotOpened(OpenResult::NotAPdf)) {
+        if (isOther && (problem == WhyNotOpened(OpenResult::NotAPdf) || problem == WhyNotOpened(OpenResult::Picture))) {
             problem =
                 u"It is neither a PDF file nor a JPEG, PNG, TIFF, GIF or BMP picture, or it is damaged or too large.";
         }
         return PagesOfPicture(path, problem);
     }
-    std::u16string remark = RemarkOnPagesOf(file.Document());
-    if (const std::u16string damage = DamageOf(file.Document()); !damage.empty()) {
-        remark = u"It is damaged: " + damage + (remark.empty() ? u"" : u" ") + remark;
-    }
-    return PageSource{.path = path,
-                      .pageCount = tavro::pdfPageCount(file.Document()),
-                      .password = FindDocumentFacts(file.Document())->password,
-                      .remark = remark};
+    const std::u16string damage = DamageOf(file.Record());
+    return SourceWith(file.Document(), {.path = path,
+                                        .pageCount = tavro::pdfPageCount(file.Document()),
+                                        .password = file.Record().file.password,
+                                        .damage = damage.empty() ? damage : u"It is damaged: " + damage});
 }
 
 bool TakeSnapshot(PageSource& source, std::u16string& problem) {
     const int32_t tab = TabShowing(source.path);
-    if (tab < 0) return true;
+    const uint64_t size = base::StampOfFile(base::EncodeUtf8(source.path)).size;
+    if (tab < 0) return source.bytes || size <= kLarge || CopyLargeFile(source, size);
     // Only a whole document has the fields that show on no page, which its scripts may use.
     const bool isWhole = std::ssize(source.pages) == source.pageCount;
-    source.bytes = TabBytes(tab, &problem, isWhole ? PageList() : source.pages);
-    if (!source.pages.empty()) source.pageCount = static_cast<int32_t>(source.pages.size());
+    const PageList pages = isWhole ? PageList() : std::move(source.pages);
+    if (size > kLarge) {
+        source.copy = std::make_shared<base::UnnamedFile>(size);
+        if (!CopyTab(
+                tab, [&](std::string_view piece) { return source.copy->Write(piece); }, &problem, pages))
+            return false;
+    } else {
+        source.bytes = TabBytes(tab, &problem, pages);
+    }
+    if (!pages.empty()) source.pageCount = static_cast<int32_t>(pages.size());
     source.pages.clear();  // the copy has no others
-    return source.bytes.has_value();
+    return source.copy || source.bytes;
 }
 
 int32_t ImportPagesAt(Handle document, const PageSource& source, int32_t position) {
     const int32_t* pages = source.pages.empty() ? nullptr : source.pages.data();
     const auto wanted = static_cast<int32_t>(source.pages.size());
+    const std::u16string path = source.copy ? base::DecodePath(source.copy->Path()) : source.path;
     const int32_t count = source.bytes ? tavro::pdfInsertPagesOfBuffer(document, source.bytes->data(),
                                                                        source.bytes->size(), position, pages, wanted)
-                                       : tavro::pdfInsertPagesOfFile(document, source.path.c_str(),
-                                                                     source.password.c_str(), pages, wanted, position);
+                                       : tavro::pdfInsertPagesOfFile(document, path.c_str(), source.password.c_str(),
+                                                                     pages, wanted, position);
+    if (DocumentFacts* facts = FindDocumentFacts(document))
+        facts->isReadFromDisk |= tavro::pdfImportIsOnDisk(document) != 0;
     return std::max(count, 0);
 }
 
@@ -250,7 +270,7 @@ Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& sourc
         error = std::move(text);
         return Written::No;
     };
-    if (const std::u16string damage = DamageOf(document); !damage.empty()) {
+    if (const std::u16string damage = DamageOf(target.Record()); !damage.empty()) {
         return fail(u"The target is damaged: " + damage + u" To insert pages there all the same, open it first.");
     }
     const int32_t wanted = source.pages.empty() ? source.pageCount : static_cast<int32_t>(source.pages.size());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,6 +11,7 @@
 #include "app/shell/documents/tabs/working_document.h"
 #include "engine/api/handles.h"
 #include "platform/base/files.h"
+#include "platform/base/unnamed_file.h"
 
 // Pages into a document, and from file to file. A file that a tab shows counts as it is shown there, with all edits.
 namespace rireriredor::pages {
@@ -39,7 +41,8 @@ class OpenedFile {
     OpenedFile& operator=(const OpenedFile&) = delete;
 
     tavro::Handle Document() const { return record_.document; }  // null when it cannot be opened
-    const base::FileVersion& Version() const { return KnownVersion(record_); }
+    WorkingDocument& Record() { return record_; }
+    const WorkingDocument& Record() const { return record_; }
     const std::u16string& Problem() const { return problem_; }  // why; empty when the user gave up
 
   private:
@@ -54,12 +57,18 @@ struct PageSource {
     int32_t pageCount = 0;
     std::string password{};
     PageList pages{};  // none means all
-    // The PDF file that they are taken from when it is not the one at `path`: a tab has changed that, or it is a
-    // picture.
+    // The PDF file that they are taken from when it is not the one at `path`: a tab has changed that, it is a picture,
+    // or so large that the document goes on reading it, whatever becomes of its disk.
     std::optional<std::string> bytes{};
-    std::u16string remark{};  // what the user has to know of the pages: a sentence, or nothing
+    std::shared_ptr<base::UnnamedFile> copy{};
+    // Sentences for the user, or nothing: what is missing of the pages themselves, and what the file has beside them,
+    // which stays behind.
+    std::u16string damage{}, remark{};
+    std::u16string attachedFiles{};  // "2 attached files", which are a part of that
+    bool hasTags = false;            // they stay behind as well
 };
-std::u16string RemarkOnPagesOf(tavro::Handle document);  // what it has beside them stays behind
+std::u16string RemarkOnPagesOf(tavro::Handle document);
+std::u16string AttachedFilesOf(tavro::Handle document);
 // A picture counts as a file with a page for it. Nothing, with the reason, when the file cannot be opened; without one
 // when the user gave up.
 std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem);

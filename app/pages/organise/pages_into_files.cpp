@@ -8,7 +8,7 @@
 #include "app/pages/organise/page_sources.h"
 #include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
-#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/settings/settings.h"
@@ -48,8 +48,8 @@ bool MayChangeTarget(const std::u16string& target, bool isOfLastTime, const std:
            MayPartFromOtherNames(target, caption);
 }
 
-bool MayBreakSignature(tavro::Handle document, const std::u16string& caption) {
-    return !FindDocumentFacts(document)->signedFile ||
+bool MayBreakSignature(int32_t holding, const std::u16string& caption) {
+    return !holding ||
            Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
                caption, Tone::Warning, Enter::Declines);
 }
@@ -59,7 +59,7 @@ void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool
                    const std::u16string& caption) {
     const int32_t from = ActiveTab();
     const TabInfo target = Tabs()[static_cast<size_t>(tab)];
-    if (!MayBreakSignature(target.document, caption) || !ActivateTab(tab)) return;
+    if (!MayBreakSignature(HoldingSignatures(tab), caption) || !ActivateTab(tab)) return;
     if (!InsertPages(source, std::min(position, PageCount() + 1), caption) || staysThere) return;
     ActivateTab(from);
     Inform(u"The pages are in the tab of " + FileNameOfPath(target.path) + u". Save it there to keep them.", caption);
@@ -116,13 +116,13 @@ void InsertPagesIntoFileCommand() {
     }
 
     if (intoTarget) output = target;
-    const OpenedFile file(target, Passwords::Asked);
-    const base::FileVersion agreed = intoTarget ? file.Version() : VersionNow(output);
+    OpenedFile file(target, Passwords::Asked);
+    const base::FileVersion agreed = intoTarget ? KnownVersion(file.Record()) : VersionNow(output);
     if (!file.Document()) {
         if (!file.Problem().empty()) Warn(u"Could not open " + target + u"\n\n" + file.Problem(), caption);
         return;
     }
-    if (!MayBreakSignature(file.Document(), caption)) return;
+    if (!MayBreakSignature(HoldingSignatures(file.Record()), caption)) return;
     const AgreedReplacement replacement(output, agreed);
     const Written written = WriteWithInsertedPages(file, source, position, output, problem);
     if (replacement.WasRefused()) {
@@ -135,7 +135,7 @@ void InsertPagesIntoFileCommand() {
     if (written == Written::No) return Warn(u"The file could not be built.\n" + problem, caption);
     if (intoTarget) MoveReadingBookmarks(target, position, source.pageCount);
     if (!opensResult) return Inform(u"Written: " + output, caption);
-    OpenDocument(output, FindDocumentFacts(file.Document())->password);
+    OpenDocument(output, file.Record().file.password);
 }
 
 void ExtractPagesCommand() {
@@ -150,9 +150,11 @@ void ExtractPagesCommand() {
     dialog.Check(u"One file per page", onePerPage);
     dialog.Path(u"Save as", output, PathKind::Save, {.title = u"Save as", .asksToReplace = false});
     dialog.Check(u"Open the extracted file", opensResult);
+    if (const std::u16string files = AttachedFilesOf(ActiveDocument()); !files.empty())
+        dialog.Note(u"Only pages are extracted, without " + files + u".");
     if (protect::NewProtection(ActiveTab())) {
         dialog.Note(u"The new file gets the security that you have set for this document.");
-    } else if (!FindDocumentFacts(ActiveDocument())->password.empty()) {
+    } else if (!FileOf().password.empty()) {
         dialog.Note(u"The new file keeps this document's password.");
     }
     dialog.Buttons(u"Extract");

@@ -180,23 +180,35 @@ int32_t ApplyWatermark(Handle document, const WatermarkSettings& settings, std::
     return count;
 }
 
-bool HasWatermark(Handle document, int32_t page) {
-    return !pdfGetWatermarks(document, page).empty();
-}
-
-std::optional<WatermarkSettings> WatermarkOf(Handle document, int32_t page) {
-    const std::vector<std::string> marks = pdfGetWatermarks(document, page);
-    std::optional<WatermarkSettings> settings = marks.empty() ? std::nullopt : ReadMark(marks.back());
-    for (int32_t each = 1; settings && each <= pdfPageCount(document); ++each) {
-        const std::vector<std::string> others = pdfGetWatermarks(document, each);
-        if (!others.empty() && others.back() == marks.back()) settings->pages.push_back(each);
+std::vector<PresentWatermark> PresentWatermarks(Handle document) {
+    std::vector<PresentWatermark> present;
+    for (int32_t page = 1; page <= pdfPageCount(document); ++page) {
+        for (const std::string& mark : pdfGetWatermarks(document, page)) {
+            auto known = std::ranges::find(present, mark, &PresentWatermark::mark);
+            if (known == present.end()) known = present.insert(known, {mark, {}, ReadMark(mark)});
+            if (known->pages.empty() || known->pages.back() != page) known->pages.push_back(page);
+        }
     }
-    return settings;
+    return present;
 }
 
-int32_t RemoveWatermarks(Handle document, const PageList& pages) {
+std::vector<PresentWatermark> WatermarksToChange(Handle document, int32_t page) {
+    std::vector<PresentWatermark> present = PresentWatermarks(document);
+    std::vector<PresentWatermark> onPage;
+    const std::vector<std::string> marks = pdfGetWatermarks(document, page);
+    for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark) {
+        const auto found = std::ranges::find(present, *mark, &PresentWatermark::mark);
+        if (found == present.end()) continue;  // a page may have one twice
+        onPage.push_back(std::move(*found));
+        present.erase(found);
+    }
+    return onPage.empty() ? present : onPage;
+}
+
+int32_t RemoveWatermarks(Handle document, const PageList& pages, const std::string* mark) {
     int32_t count = 0;
-    for (const int32_t page : pages) count += std::max(pdfRemoveWatermark(document, page), 0);
+    for (const int32_t page : pages)
+        count += std::max(pdfRemoveWatermark(document, page, mark ? mark->c_str() : nullptr), 0);
     return count;
 }
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "app/pages/common/fields.h"
 #include "engine/api/handles.h"
@@ -13,9 +14,9 @@ struct WatermarkSettings {
     double fontSize = 48;
     int32_t colour = 0xFF0000;  // 0x00BBGGRR
     double opacity = 0.3;
-    double angle = 45;   // degrees, counter-clockwise
-    double scale = 0.5;  // of an image, as a part of the page's width
-    PageList pages = {};
+    double angle = 45;           // degrees, counter-clockwise
+    double scale = 0.5;          // of an image, as a part of the page's width
+    PageList pages = {};         // that it goes on
     std::string imageHash = {};  // when they are read from a page: a file does not tell where its images came from
 };
 
@@ -23,12 +24,17 @@ struct WatermarkSettings {
 // marked; with 0, `error` says why.
 int32_t ApplyWatermark(tavro::Handle document, const WatermarkSettings& settings, std::u16string& error);
 
-// These know the watermarks that this program has added, also those that came with the file. One of another program is
-// a part of its page.
-bool HasWatermark(tavro::Handle document, int32_t page);
-// What the topmost one of a page was added with, and all pages that have the same; nothing when there is none, or it
-// does not say.
-std::optional<WatermarkSettings> WatermarkOf(tavro::Handle document, int32_t page);
-int32_t RemoveWatermarks(tavro::Handle document, const PageList& pages);  // how many there were
+// One that this program has added, also in an earlier file. A watermark of another program is a part of its page.
+struct PresentWatermark {
+    std::string mark;                             // that it is known by
+    PageList pages;                               // that have it
+    std::optional<WatermarkSettings> settings{};  // what it was added with; an old one does not say
+};
+std::vector<PresentWatermark> PresentWatermarks(tavro::Handle document);
+// The same, but of several only those that stand on the page, the topmost first.
+std::vector<PresentWatermark> WatermarksToChange(tavro::Handle document, int32_t page);
+
+// How many there were; without a mark they are all taken off.
+int32_t RemoveWatermarks(tavro::Handle document, const PageList& pages, const std::string* mark = nullptr);
 
 }  // namespace rireriredor::pages

@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "engine/api/templates.h"
 #include "platform/base/files.h"
 #include "platform/base/hash.h"
 #include "platform/base/numbers.h"
@@ -40,11 +41,17 @@ struct WatermarkFields {
     std::u16string range;
     PageList pages;
 
+    void BeginWith(const PresentWatermark& present) {
+        range = std::ssize(present.pages) < PageCount() ? PageRangeText(present.pages) : u"";
+        if (present.settings) BeginWith(*present.settings);
+    }
+
     // A file has no room for the path of an image. It is the remembered one, or has to be chosen anew.
     void BeginWith(const WatermarkSettings& settings) {
         const bool isImage = !settings.imageHash.empty();
         kind = isImage ? kImageKind : 0;
         if (!isImage) text = settings.text;
+        if (isImage) imagePath = ReadSettingPath(u"wmImage");
         if (isImage &&
             base::HashText(base::ReadWholeFile(base::EncodeUtf8(imagePath)).value_or("")) != settings.imageHash)
             imagePath.clear();
@@ -54,7 +61,6 @@ struct WatermarkFields {
         scale.value = settings.scale * 100;
         const auto known = std::ranges::find(kColours, settings.colour);
         if (known != std::end(kColours)) colour.value = static_cast<double>(known - kColours);
-        if (std::ssize(settings.pages) < PageCount()) range = PageRangeText(settings.pages);
     }
 
     void Remember() const {
@@ -66,13 +72,31 @@ struct WatermarkFields {
     }
 };
 
-bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& accept, WatermarkFields& fields) {
+std::u16string NameOf(const PresentWatermark& present) {
+    const bool isText = present.settings && present.settings->imageHash.empty();
+    return (isText             ? present.settings->text
+            : present.settings ? u"An image"
+                               : u"An older one") +
+           (present.pages.size() == 1 ? u" (page " : u" (pages ") + PageRangeText(present.pages) + u")";
+}
+
+// `present` are those of which one is to be changed, and `chosen` the one.
+bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& accept, WatermarkFields& fields,
+                        const std::vector<PresentWatermark>& present, int& chosen) {
     const FileTypes images{{u"Images", u"*.png;*.jpg;*.jpeg;*.bmp;*.tif;*.tiff;*.gif"}, PdfFileTypes().back()};
     Dialog dialog(caption);
     const auto addNumber = [&dialog](const char16_t* label, RememberedNumber& number) {
         return dialog.Number(label, number.value, number.least, number.most);
     };
     int colour = static_cast<int>(fields.colour.value);
+    if (present.size() > 1) {
+        Dialog::Texts names;
+        for (const PresentWatermark& each : present) names.push_back(NameOf(each));
+        dialog.Choice(u"Watermark to change", names, chosen).OnChange([&] {
+            fields.BeginWith(present[static_cast<size_t>(std::max(chosen, 0))]);
+            colour = static_cast<int>(fields.colour.value);
+        });
+    }
     dialog.Choice(u"Type", {u"Text", u"Image"}, fields.kind);
     const auto isImage = [&] { return fields.kind == kImageKind; };
     const auto isText = [&] { return !isImage(); };
@@ -105,10 +129,10 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
 }
 
 std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& caption, const std::u16string& accept,
-                                                      const std::optional<WatermarkSettings>& present) {
+                                                      const std::vector<PresentWatermark>& present, int& chosen) {
     WatermarkFields fields;
-    if (present) fields.BeginWith(*present);
-    if (!RunWatermarkDialog(caption, accept, fields)) return {};
+    if (!present.empty()) fields.BeginWith(present[0]);
+    if (!RunWatermarkDialog(caption, accept, fields, present, chosen)) return {};
     const bool isImage = fields.kind == kImageKind;
     fields.Remember();
     return WatermarkSettings{.text = isImage ? u"" : fields.text,
@@ -136,27 +160,37 @@ bool ChangeWithUndo(const std::u16string& label, const PageList& pages, const st
     return true;
 }
 
-void AddWithUndo(const std::u16string& caption, const WatermarkSettings& settings, bool isUpdate) {
+// In place of the old one, if there is one.
+void AddWithUndo(const std::u16string& caption, const WatermarkSettings& settings, const PresentWatermark* old) {
     std::u16string error;
     const bool isAdded = ChangeWithUndo(caption, settings.pages, [&] {
-        if (isUpdate) RemoveWatermarks(ActiveDocument(), settings.pages);
+        if (old) RemoveWatermarks(ActiveDocument(), settings.pages, &old->mark);
         return ApplyWatermark(ActiveDocument(), settings, error) > 0;
     });
     if (!isAdded) Warn(u"The watermark could not be added.\n" + error, caption);
 }
 
-// Leaves out the pages whose watermark, if they have one, would show through the new one, unless the user wants it
-// there.
-void AskAboutPagesWithoutWatermark(const std::u16string& caption, PageList& pages) {
+// Leaves out the pages that do not have the old watermark, where the new one would stand over others, unless the user
+// wants it there.
+void AskAboutPagesWithoutWatermark(const std::u16string& caption, const PresentWatermark* old, PageList& pages) {
     PageList known, others;
-    for (const int32_t page : pages) (HasWatermark(ActiveDocument(), page) ? known : others).push_back(page);
+    for (const int32_t page : pages)
+        (old && std::ranges::binary_search(old->pages, page) ? known : others).push_back(page);
     if (others.empty()) return;
+    const bool haveOthers = std::ranges::any_of(
+        others, [](int32_t page) { return !tavro::pdfGetWatermarks(ActiveDocument(), page).empty(); });
+    const std::u16string which = (others.size() == 1 ? u"Page " : u"Pages ") + PageRangeText(others);
+    const std::u16string why =
+        haveOthers ? (others.size() == 1 ? u" does" : u" do") +
+                         std::u16string(
+                             u" not have the watermark that you change. What stands there stays, and the "
+                             u"new one would stand over it.")
+                   : (others.size() == 1 ? u" has" : u" have") +
+                         std::u16string(
+                             u" no watermark that this program has added. One of another program cannot be "
+                             u"removed, and the new one would stand over it.");
     const bool isAdded =
-        Ask((others.size() == 1 ? u"Page " : u"Pages ") + PageRangeText(others) +
-                (others.size() == 1 ? u" has" : u" have") +
-                u" no watermark that this program has added. One of another program cannot be removed, "
-                u"and the new one would stand over it.\n\nAdd the new one there all the same?",
-            caption, Tone::Question, Enter::Declines);
+        Ask(which + why + u"\n\nAdd the new one there all the same?", caption, Tone::Question, Enter::Declines);
     if (!isAdded) pages = known;
 }
 
@@ -164,17 +198,20 @@ void AskAboutPagesWithoutWatermark(const std::u16string& caption, PageList& page
 
 void AddWatermarkCommand() {
     const std::u16string caption = u"Add Watermark";
-    const std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, u"Add", {});
-    if (settings && PrepareForPageEdit(caption)) AddWithUndo(caption, *settings, false);
+    int none = 0;
+    const std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, u"Add", {}, none);
+    if (settings && PrepareForPageEdit(caption)) AddWithUndo(caption, *settings, nullptr);
 }
 
 void UpdateWatermarkCommand() {
     const std::u16string caption = u"Update Watermark";
-    std::optional<WatermarkSettings> settings =
-        AskWatermarkSettings(caption, u"Update", WatermarkOf(ActiveDocument(), CurrentPage()));
+    const std::vector<PresentWatermark> present = WatermarksToChange(ActiveDocument(), CurrentPage());
+    int chosen = 0;
+    std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, u"Update", present, chosen);
     if (!settings || !PrepareForPageEdit(caption)) return;
-    AskAboutPagesWithoutWatermark(caption, settings->pages);
-    if (!settings->pages.empty()) AddWithUndo(caption, *settings, true);
+    const PresentWatermark* old = present.empty() ? nullptr : &present[static_cast<size_t>(std::max(chosen, 0))];
+    AskAboutPagesWithoutWatermark(caption, old, settings->pages);
+    if (!settings->pages.empty()) AddWithUndo(caption, *settings, old);
 }
 
 void RemoveWatermarksCommand() {

@@ -1,13 +1,17 @@
 #include "app/protect/passwords/password_command.h"
 
 #include <algorithm>
+#include <memory>
+#include <optional>
+#include <vector>
 
 #include "app/protect/passwords/password_dialog.h"
 #include "app/protect/passwords/security_summary.h"
 #include "app/protect/saving/copies.h"
 #include "app/shell/dialogs/password_prompt.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
-#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "engine/api/imports.h"
 #include "platform/base/text.h"
@@ -17,18 +21,24 @@ namespace {
 
 constexpr char16_t kTitle[] = u"Password Security", kRemoveTitle[] = u"Remove Security";
 
-bool IsRestricted(const DocumentFacts& facts) {
-    return (facts.deniedPermissions & ~uint32_t{tavro::kMetadataInClear}) != 0;
+bool IsRestricted(const FileOnDisk& file) {
+    return (file.deniedPermissions & ~uint32_t{tavro::kMetadataInClear}) != 0;
 }
 
-std::u16string Summary() {
+// Of the file on disk. Nothing when the user does not wait for it.
+std::optional<std::u16string> Summary() {
     constexpr std::u16string_view kShown[] = {u"Security Method",      u"Encryption", u"Open Password",
                                               u"Permissions Password", u"Printing",   u"Changing the Document",
                                               u"Content Copying"};
     constexpr int kInLine = 3;
+    const auto properties = std::make_shared<std::vector<SecurityProperty>>();
+    const auto read = [properties, path = ActivePath(), password = OpenPassword()](Progress&) {
+        *properties = SecurityPropertiesOfFile(path, password);
+    };
+    if (!RunOrLeave(kTitle, u"Reading " + ActiveFileName() + u"...", read, Appears::WhenItTakesLong)) return {};
     std::u16string text;
     int written = 0;
-    for (const auto& [name, value] : SecurityPropertiesOfFile(ActivePath(), OpenPassword())) {
+    for (const auto& [name, value] : *properties) {
         if (!std::ranges::count(kShown, name)) continue;
         if (written) text += written % kInLine ? u"    " : u"\n";
         text += name + u": " + value;
@@ -46,20 +56,20 @@ bool IsOwners(const std::string& password) {
 // What the next save would write. Of the file's two passwords one may never have been given here.
 EncryptionSettings CurrentSettings() {
     if (const Protection waiting = ActiveProtection(); waiting.encryption) return *waiting.encryption;
+    const FileOnDisk& file = FileOf();
+    if (!file.isEncrypted) return {};  // perhaps by another program, which has taken it off
     if (ActiveHistory().savedEncryption) return *ActiveHistory().savedEncryption;
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    if (!facts || !facts->encrypted) return {};
     const auto opens = [](const std::string& password) {
         return tavro::pdfImportIsOpenPassword(ActiveDocument(), password.c_str()) != 0;
     };
-    const bool needsPassword = !opens(""), isOpens = opens(facts->password), isOwners = IsOwners(facts->password);
-    EncryptionSettings settings{.keyStrength = facts->cipher,
-                                .deniedPermissions = static_cast<int32_t>(facts->deniedPermissions)};
+    const bool needsPassword = !opens(""), isOpens = opens(file.password), isOwners = IsOwners(file.password);
+    EncryptionSettings settings{.keyStrength = file.cipher,
+                                .deniedPermissions = static_cast<int32_t>(file.deniedPermissions)};
     settings.keepsOpenPassword = needsPassword && !isOpens;
-    if (needsPassword && isOpens) settings.openPassword = facts->password;
+    if (needsPassword && isOpens) settings.openPassword = file.password;
     // One password for everything is the open one.
-    if (isOwners && !isOpens) settings.permissionsPassword = facts->password;
-    settings.keepsPermissionsPassword = !isOwners || (isOpens && IsRestricted(*facts));
+    if (isOwners && !isOpens) settings.permissionsPassword = file.password;
+    settings.keepsPermissionsPassword = !isOwners || (isOpens && IsRestricted(file));
     return settings;
 }
 
@@ -71,8 +81,8 @@ std::optional<std::string> AskPermissionsPassword(const std::u16string& title) {
 
 // New security takes the place of the file's restrictions, so it is for those who may lift them.
 bool MayChangeSecurity(const EncryptionSettings& before, const EncryptionSettings& wanted) {
-    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
-    if (!facts || !IsRestricted(*facts) || ActiveProtection().encryption || IsOwners(facts->password) ||
+    const FileOnDisk& file = FileOf();
+    if (!IsRestricted(file) || ActiveProtection().encryption || IsOwners(file.password) ||
         IsOwners(before.permissionsPassword) || IsOwners(wanted.permissionsPassword))
         return true;
     const std::optional<std::string> given = AskPermissionsPassword(kTitle);
@@ -136,7 +146,9 @@ void RemoveSecurity() {
 void ApplyPasswordSecurity() {
     const EncryptionSettings before = CurrentSettings();
     EncryptionSettings settings = before;
-    const PasswordAnswer answer = RunPasswordDialog(Summary(), IsFileEncrypted(), settings);
+    const std::optional<std::u16string> summary = Summary();
+    if (!summary) return;
+    const PasswordAnswer answer = RunPasswordDialog(*summary, IsFileEncrypted(), settings);
     if (answer == PasswordAnswer::RemoveSecurity) return RemoveSecurity();
     if (answer == PasswordAnswer::Cancel || !MayChangeSecurity(before, settings)) return;
     answer == PasswordAnswer::ApplyOnSave ? ApplyOnSave(settings) : SaveEncryptedCopy(settings);

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/protect/saving/engine_document.h"
+#include "app/shell/documents/tabs/document_facts.h"
 #include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
@@ -63,7 +64,8 @@ std::vector<SecurityProperty> SecurityPropertiesOfFile(const std::u16string& pat
         {u"Security Method", isEncrypted ? u"Password Security" : u"No Security"},
         {u"Encryption", isEncrypted ? EncryptionMethodName(encryption.cipher) : u"None"},
         {u"Open Password", YesOrNo(isEncrypted && needsPassword)},
-        {u"Permissions Password", YesOrNo(isEncrypted)},
+        {u"Permissions Password",
+         YesOrNo(isEncrypted && HasPermissionsPassword(file.handle, needsPassword ? password : ""))},
         {u"Printing", denies(kDenyPrinting)       ? u"Not Allowed"
                       : denies(kDenyFinePrinting) ? u"Low Resolution"
                                                   : u"Allowed"}};

@@ -7,11 +7,13 @@
 #include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
+#include "engine/api/listings.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
 
@@ -28,7 +30,7 @@ constexpr char16_t kEncryptedNote[] =
 // it has changes, and where it has layers: they are saved as they are shown.
 UpdateAnswer CanAppend(Handle document, const Protection& protection) {
     const DocumentFacts* facts = FindDocumentFacts(document);
-    const bool isSigned = pdfImportSignatureCount(document) > 0 || (facts && facts->hasLockedAttachments);
+    const bool isSigned = FileOf().signatures || (facts && facts->hasLockedAttachments);
     const bool isFirst = protection.IsSigning() && !IsDocumentEdited() && !pdfLayerCount(document);
     const bool keepsProtection = !protection.encryption && !protection.isTakenOff;
     return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(!protection.signatures.empty())
@@ -65,7 +67,7 @@ Written WriteSigned(Handle document, const std::u16string& path, const Protectio
     const Written written = SaveInBackground(path, [&](Progress& progress) {
         if (!signing.timeStampServer.empty()) progress.Report(u"Waiting for " + protection.timeStampServer);
         signing.isCancelled = [&] { return progress.Cancelled(); };
-        signing.mayReplace = [&] { return mayReplace = MayReplace(path); };
+        signing.mayReplace = [&] { return !progress.Cancelled() && (mayReplace = MayReplace(path)); };
         return pdfSaveSignedCopy(document, path.c_str(), signing, &options) != 0;
     });
     if (!mayReplace) return Written::Cancelled;
@@ -89,7 +91,6 @@ bool OfferToDoWithout(Protection& protection, const std::u16string& error) {
     return true;
 }
 
-// Asked about each time: it was this change that was agreed to.
 bool ConfirmOtherComments(const char16_t* title) {
     return Confirm(
         u"Comments that were there when this document was signed are different now, or gone. Its signatures stay "
@@ -98,8 +99,19 @@ bool ConfirmOtherComments(const char16_t* title) {
         title, Tone::Warning, Enter::Declines);
 }
 
-std::u16string LossOfSignatures(Handle document, const Protection& protection, UpdateAnswer answer) {
-    if (pdfImportSignatureCount(document) < 1 || IsPossible(answer)) return {};
+// What is signed has its layers as they are shown, but for a file that has signatures already.
+bool ConfirmLayers(Handle document, const Protection& protection, UpdateAnswer answer, const char16_t* title) {
+    if (!IsPossible(answer) || !protection.IsSigning() || !pdfHasSwitchedLayers(document)) return true;
+    return Confirm(
+        u"This document is signed already, and what was signed stays as it is. The layers that you have hidden or "
+        u"shown "
+        u"here are in the file as they were before, not as you see them now.\n\nContinue and save?",
+        title, Tone::Warning, Enter::Declines);
+}
+
+// Of those that the file has by now, what a save under any name ends.
+std::u16string LossOfSignatures(const Protection& protection, UpdateAnswer answer) {
+    if (IsPossible(answer) || !HoldingSignatures()) return {};
     const char16_t* cause = protection.encryption               ? u"new passwords change the whole file"
                             : answer == UpdateAnswer::Forbidden ? u"its signatures allow no such changes"
                             : protection.isTakenOff             ? u"the copy has to be written as a whole"
@@ -141,16 +153,17 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
 bool ConfirmCopy(Handle document, const Protection& protection) {
     const char16_t* const title = u"Save Copy";
     const UpdateAnswer answer = CanAppend(document, protection);
-    const std::u16string loss = LossOfSignatures(document, protection, answer);
+    const std::u16string loss = LossOfSignatures(protection, answer);
     if (!loss.empty()) return Confirm(loss + u"\n\n" + WhoKeepsSignatures() + u"\n\nWrite the copy?", title);
-    return answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments(title);
+    return (answer != UpdateAnswer::ChangesSignedComments || ConfirmOtherComments(title)) &&
+           ConfirmLayers(document, protection, answer, title);
 }
 
 bool DeclinesSave(Handle document, const std::u16string& target) {
     ProtectionHistory& history = ActiveHistory();
     const Protection protection = ActiveProtection();
     const UpdateAnswer answer = CanAppend(document, protection);
-    std::u16string warning = ActiveLosses().signatures == target ? u"" : LossOfSignatures(document, protection, answer);
+    std::u16string warning = LossOfSignatures(protection, answer);
     const bool isReplaced = SameName(target, ActivePath());
     const bool isLoss = !warning.empty() && (isReplaced || !IsActiveFileUnchanged());
     if (!warning.empty()) {
@@ -162,14 +175,11 @@ bool DeclinesSave(Handle document, const std::u16string& target) {
         warning += kEncryptedNote;
     }
     if (warning.empty()) {
-        if (answer != UpdateAnswer::ChangesSignedComments || ActiveLosses().signedComments == target) return false;
-        if (!ConfirmOtherComments(u"Save")) return true;
-        ActiveLosses().signedComments = target;
-        return false;
+        return (answer == UpdateAnswer::ChangesSignedComments && !ConfirmOtherComments(u"Save")) ||
+               !ConfirmLayers(document, protection, answer, u"Save");
     }
     if (!Confirm(warning + u"Continue and save?", u"Save", Tone::Warning, isLoss ? Enter::Declines : Enter::Agrees))
         return true;
-    ActiveLosses().signatures = target;
     history.knowsWhatIsKept = true;
     return false;
 }
@@ -185,8 +195,6 @@ Written SaveWithPendingProtection(Handle document, const std::u16string& path, s
         }
         if (!OfferToDoWithout(protection, error)) return written;
     }
-    // Nobody has agreed to lose the signature that was just made.
-    if (protection.IsSigning()) ActiveLosses() = {};
     if (protection.encryption) {
         ActiveHistory().savedEncryption = protection.encryption;
         password = PasswordFor(*protection.encryption, password);

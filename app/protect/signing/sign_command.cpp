@@ -9,6 +9,7 @@
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
+#include "engine/api/fields.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -24,6 +25,11 @@ std::u16string SignersOf(const Protection& protection) {
     std::u16string text;
     for (const std::u16string& name : names) text += (text.empty() ? u"" : u", ") + name;
     return text;
+}
+
+std::u16string FieldName(int32_t field) {
+    tavro::TFieldInfo info;
+    return field && tavro::pdfGetFieldInfo(ActiveDocument(), field, &info) ? info.name : u"";
 }
 
 // The copy has what waits for the save, too: it is what the next save would make, and one signature more.
@@ -51,6 +57,17 @@ void SaveTimeStampedCopy(const std::u16string& server) {
     if (!error.empty()) Warn(u"The time-stamped copy could not be written.\n\n" + error, kStampTitle);
 }
 
+// A signature stands behind the file as it was saved last. Where the document is opened anew for that, the field has
+// another number.
+void BeginToSign(int32_t& field) {
+    const std::u16string name = FieldName(field);
+    ReadSavedFile();
+    if (!field) return;
+    const std::vector<int32_t> fields = WaitingFields();
+    const auto same = std::ranges::find(fields, name, FieldName);
+    field = same == fields.end() ? 0 : *same;
+}
+
 }  // namespace
 
 void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t waitingField) {
@@ -58,6 +75,7 @@ void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t wa
     signature.field = waitingField;
     const SignAnswer answer = RunSignDialog(signature, placement ? &*placement : nullptr);
     if (answer == SignAnswer::Cancel) return;
+    BeginToSign(signature.field);
     if (answer == SignAnswer::SaveCopy) return SaveSignedCopy(signature, placement ? &*placement : nullptr);
     std::u16string problem;
     if (placement) signature.field = PlaceSignatureField(*placement, problem);
@@ -94,6 +112,7 @@ void TimeStampDocumentCommand() {
     const int answer = dialog.Run();
     if (!answer) return;
     WriteSettingString(kTimeStampServerSetting, server);
+    ReadSavedFile();
     if (answer == kSaveCopy) return SaveTimeStampedCopy(server);
     Protection protection = ActiveProtection();
     protection.timeStampServer = server;

@@ -1,17 +1,19 @@
 #include "app/protect/validation/validate_command.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "app/protect/certificates/certificate_window.h"
 #include "app/protect/pending_protection.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
 #include "app/shell/trace_log.h"
-#include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -25,8 +27,6 @@ using tavro::Verdict;
 using Results = std::vector<SignatureCheckResult>;
 
 constexpr char16_t kTitle[] = u"Validate Signatures";
-
-PerDocument<std::optional<bool>> carriesSignatures;
 
 std::u16string OrElse(const std::u16string& text, const char16_t* otherwise) {
     return text.empty() ? otherwise : text;
@@ -105,9 +105,9 @@ bool CanTrust(const SignatureCheckResult& result) {
     return result.verdict == Verdict::Valid && !result.unknownCertificate.empty();
 }
 
-std::u16string Summary(const Results& results) {
+std::u16string Summary(const Results& results, bool isOfShownFile) {
     std::u16string text = Counts(results);
-    if (!IsActiveFileUnchanged())
+    if (!isOfShownFile)
         text += u"  (Another program has changed the file since it was opened: this is NOT about the pages shown.)";
     if (IsDocumentDirty()) text += u"  (Unsaved changes are not part of the file's signatures.)";
     if (!ActiveProtection().signatures.empty())
@@ -182,9 +182,23 @@ void Log(const ValidationRow& row) {
     log("%s", base::EncodeUtf8(line).c_str());
 }
 
-std::optional<Results> CheckActiveFile() {
+struct Checked {
+    bool isOver = false;  // else the user has given up
+    std::optional<Results> results;
+};
+
+// The disk may be slow, or never answer.
+Checked CheckActiveFile() {
     const WaitCursor wait;
-    return tavro::pdfVerifySignatures(ActivePath().c_str(), OpenPassword().c_str());
+    const auto checked = std::make_shared<Checked>();
+    const auto check = [checked, path = ActivePath(), password = OpenPassword()](Progress&) {
+        checked->results = tavro::pdfVerifySignatures(path.c_str(), password.c_str());
+    };
+    if (!RunOrLeave(kTitle, u"Checking the signatures of " + ActiveFileName() + u"...", check,
+                    Appears::WhenItTakesLong))
+        return {};
+    checked->isOver = true;
+    return std::move(*checked);
 }
 
 std::vector<ListView::Column> Columns() {
@@ -223,8 +237,11 @@ class ValidationWindow {
             details_ += (details_.empty() ? u"" : u"\n") + Details(result, results_);
             Log(row);
         }
-        summary_ = Summary(results_);
-        panels::RememberSignatureValidation(ActivePath(), Counts(results_), rows);
+        const auto summary = [results = results_, isOfShownFile = IsActiveFileUnchanged()] {
+            return Summary(results, isOfShownFile);
+        };
+        summary_ = summary();
+        panels::RememberSignatureValidation(summary, rows);
         list_.SetRows(std::move(cells));
         const auto stranger = std::ranges::find_if(results_, CanTrust);
         if (stranger != results_.end()) list_.Choose(static_cast<int>(stranger - results_.begin()));
@@ -233,7 +250,7 @@ class ValidationWindow {
     void TrustSigner() {
         const std::vector<crypto::Certificate> certificates = crypto::ReadCertificates(Chosen().unknownCertificate);
         if (certificates.empty() || !TrustCertificate(certificates.front())) return;
-        if (std::optional<Results> results = CheckActiveFile()) Show(std::move(*results));
+        if (std::optional<Results> results = CheckActiveFile().results) Show(std::move(*results));
     }
 
     Results results_;
@@ -245,14 +262,12 @@ class ValidationWindow {
 }  // namespace
 
 bool FileCarriesSignatures() {
-    if (!HasDocument()) return false;
-    std::optional<bool>& known = *carriesSignatures;
-    if (!known) known = tavro::pdfImportHasSignatureField(ActiveDocument()) != 0;
-    return *known;
+    return HasDocument() && FileOf().hasSignatureFields;
 }
 
 void ValidateSignatures() {
-    std::optional<Results> results = CheckActiveFile();
+    auto [isOver, results] = CheckActiveFile();
+    if (!isOver) return;
     if (!results) return Warn(u"The file could not be read:\n" + ActivePath(), kTitle);
     if (results->empty()) return Inform(u"The file has no signatures any more:\n" + ActivePath(), kTitle);
     ValidationWindow window(std::move(*results));

@@ -126,7 +126,7 @@ void Loupe::ChangeFactor(bool up) {
 
 bool Loupe::OnMouse(const MouseInput& mouse) {
     if (mouse.action != MouseAction::Wheel) return false;
-    ChangeFactor(mouse.wheel > 0);
+    for (int notches = wheel_.Notches(mouse.wheel); notches; notches += notches < 0 ? 1 : -1) ChangeFactor(notches < 0);
     return true;
 }
 

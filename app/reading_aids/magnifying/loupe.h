@@ -5,6 +5,7 @@
 
 #include "app/reading_aids/magnifying/page_region.h"
 #include "app/shell/window/child_window.h"
+#include "app/shell/window/wheel.h"
 
 namespace rireriredor::reading_aids {
 
@@ -40,7 +41,8 @@ class Loupe final : public ChildWindow {
     float loupeFactor_ = 3, magnifierFactor_ = 2.5f;
     bool frozen_ = false, dirty_ = false;
     POINT point_{-1, -1};  // in the main window
-    PageRegion image_;     // its place is in this window
+    Wheel wheel_;
+    PageRegion image_;  // its place is in this window
     std::future<PageRegion> rendering_;
     std::atomic<bool> cancel_ = false;
 };

@@ -52,10 +52,10 @@ void ReflowView::ScrollReflowTo(int position) {
     Repaint();
 }
 
-void ReflowView::ScrollOrTurn(int delta) {
-    if (delta > 0 && scroll_ >= LastScroll()) return TurnReflowPage(1);
-    if (delta < 0 && scroll_ == 0) return TurnReflowPage(-1);
+bool ReflowView::ScrollWithinPage(int delta) {
+    if (delta > 0 ? scroll_ >= LastScroll() : scroll_ == 0) return false;
     ScrollReflowTo(scroll_ + delta);
+    return true;
 }
 
 void ReflowView::TurnReflowPage(int32_t delta) {
@@ -69,7 +69,8 @@ void ReflowView::TurnReflowPage(int32_t delta) {
 bool ReflowView::OnKey(const KeyPress& press) {
     const int key = press.key, screen = ClientRect().bottom - lineHeight_;
     if (key == kKeyPageUp || key == kKeyPageDown || key == kKeySpace) {
-        ScrollOrTurn(key == kKeyPageUp ? -screen : screen);
+        const bool isBack = key == kKeyPageUp;
+        if (!ScrollWithinPage(isBack ? -screen : screen)) TurnReflowPage(isBack ? -1 : 1);
     } else if (key == kKeyLeft || key == kKeyRight) {
         TurnReflowPage(key == kKeyLeft ? -1 : 1);
     } else if (key == kKeyUp || key == kKeyDown) {
@@ -85,7 +86,9 @@ bool ReflowView::OnKey(const KeyPress& press) {
 bool ReflowView::OnMouse(const MouseInput& mouse) {
     if (mouse.action == MouseAction::Press) TakeFocus();
     if (mouse.action != MouseAction::Wheel || mouse.control) return false;
-    ScrollOrTurn(-mouse.wheel * lineHeight_ * kWheelLines / kWheelNotch);
+    wheel_.Scroll(
+        mouse.wheel, lineHeight_ * kWheelLines, [this](int pixels) { return ScrollWithinPage(pixels); },
+        [this](int direction) { TurnReflowPage(direction); });
     return true;
 }
 

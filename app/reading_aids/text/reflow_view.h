@@ -3,6 +3,7 @@
 #include "app/chrome/painter.h"
 #include "app/reading_aids/text/plain_text.h"
 #include "app/shell/window/child_window.h"
+#include "app/shell/window/wheel.h"
 
 namespace rireriredor::reading_aids {
 
@@ -19,7 +20,7 @@ class ReflowView final : public ChildWindow {
     int LineStep(const ReflowLine& line) const { return lineHeight_ + (line.endsParagraph ? lineHeight_ / 2 : 0); }
     int LastScroll() const;
     void ScrollReflowTo(int position);
-    void ScrollOrTurn(int delta);
+    bool ScrollWithinPage(int delta);  // false at its end
     void TurnReflowPage(int32_t delta);
     bool OnKey(const KeyPress& press) override;
     bool OnMouse(const MouseInput& mouse) override;
@@ -32,6 +33,7 @@ class ReflowView final : public ChildWindow {
     std::u16string text_;
     std::vector<ReflowLine> lines_;
     int scroll_ = 0, lineHeight_ = 0, totalHeight_ = 0;
+    Wheel wheel_;
 };
 
 }  // namespace rireriredor::reading_aids

@@ -183,6 +183,7 @@ struct Dialog::State {
     std::u16string lastLabel;  // while the controls are being made
     bool showing = false;      // what the controls report meanwhile is not the user's doing
     std::function<void(int)> onAnswer;
+    bool takesKeyboard = true;
 };
 
 // ---- The open dialog
@@ -223,8 +224,8 @@ void Dialog::State::Create() {
     type.lpfnWndProc = Procedure;
     type.lpszClassName = kDialogClass;
     RegisterClassExW(&type);
-    window = CreateWindowExW(WS_EX_DLGMODALFRAME, kDialogClass, title.c_str(), WS_POPUP | WS_CAPTION | WS_SYSMENU, 0, 0,
-                             0, 0, owner, nullptr, nullptr, nullptr);
+    window = CreateWindowExW(WS_EX_DLGMODALFRAME | (takesKeyboard ? 0 : WS_EX_NOACTIVATE), kDialogClass, title.c_str(),
+                             WS_POPUP | WS_CAPTION | WS_SYSMENU, 0, 0, 0, 0, owner, nullptr, nullptr, nullptr);
     SetWindowLongPtrW(window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     if (!onAnswer) openDialogs.push_back(window);
     if (!accept.empty()) dialog.Answer(kAnswerOk, accept);
@@ -250,7 +251,7 @@ void Dialog::State::Create() {
         if (item.focused) return 4;
         return item.shape != Shape::Button && !readOnly ? 3 : item.id == kAnswerOk ? 2 : 1;
     };
-    if (!items.empty()) {
+    if (!items.empty() && takesKeyboard) {
         const DialogItem& first = *std::ranges::max_element(items, {}, rank);
         FocusItem(first);
         if (const auto& part = first.chosen) {
@@ -405,8 +406,9 @@ int Dialog::Run() {
     return 0;
 }
 
-void Dialog::Open(std::function<void(int answer)> onAnswer) {
+void Dialog::Open(std::function<void(int answer)> onAnswer, Keyboard keyboard) {
     state_->onAnswer = std::move(onAnswer);
+    state_->takesKeyboard = keyboard == Keyboard::Taken;
     state_->Create();
     ShowWindow(state_->window, SW_SHOW);
 }

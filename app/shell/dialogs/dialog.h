@@ -113,7 +113,8 @@ class Dialog {
     // kAnswerOk or the id of another answer; 0 when the user gave up.
     int Run();
     // Shows it and returns, for a dialog beside which the program goes on. It stays until Close or the object's end.
-    void Open(std::function<void(int answer)> onAnswer);
+    enum class Keyboard : uint8_t { Taken, StaysWhereItIs };
+    void Open(std::function<void(int answer)> onAnswer, Keyboard keyboard = Keyboard::Taken);
     void Close();
     void Refresh();                // after variables changed outside the dialog's callbacks
     WindowHandle* Window() const;  // for the shell

@@ -9,6 +9,8 @@
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/child_window.h"
+#include "app/shell/window/input.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
 
@@ -78,7 +80,11 @@ bool InPlaceEditor::Open(Request request) {
     SetLook(request_.font, request_.colour, request_.background);
     ShowWindow(frame_, SW_SHOWNA);
     if (IsList()) SendMessageW(control_, LB_SETTOPINDEX, static_cast<WPARAM>(request_.firstRow), 0);
-    SetFocus(control_);
+    if (IsKeyboardLentTo(GetFocus())) {
+        HoldKeyboard(control_);  // which comes from there
+    } else {
+        SetFocus(control_);
+    }
     const int length = GetWindowTextLengthW(control_);
     Select({request_.selectAll ? 0 : length, length});
     opened_ = Current(Ending::Asked);
@@ -211,13 +217,22 @@ void InPlaceEditor::SetAlign(Align align) {
     if (IsText()) SendMessageW(control_, EM_SETALIGNMENT, side, 0);
 }
 
-void InPlaceEditor::Move(const RECT& box, const RECT& area) {
-    if (!IsOpen() || (EqualRect(&box, &request_.box) && EqualRect(&area, &request_.area))) return;
+RECT InPlaceEditor::Caret() const {
+    RECT caret;
+    SendMessageW(control_, EM_GETCARETRECT, 0, reinterpret_cast<LPARAM>(&caret));
+    MapWindowPoints(control_, MainWindow(), &caret);
+    return caret;
+}
+
+void InPlaceEditor::Move(const RECT& box, const RECT& area, const RECT& room) {
+    const bool isThere = EqualRect(&box, &request_.box) && EqualRect(&area, &request_.area);
+    if (!IsOpen() || (isThere && EqualRect(&room, &request_.room))) return;
     const RECT& old = request_.box;
     const SIZE size{box.right - box.left, box.bottom - box.top};
     if (size.cx != old.right - old.left || size.cy != old.bottom - old.top) leastSize_ = size;
     request_.box = box;
     request_.area = area;
+    request_.room = room;
     Grow();
     Place();
 }
@@ -227,7 +242,8 @@ void InPlaceEditor::Grow() {
     RECT& box = request_.box;
     const int margin = request_.font.margin, edges = 2 * (kBorder + margin);
     const bool growsLeft = request_.align == Align::Right;
-    const LONG span = growsLeft ? box.right - request_.area.left : request_.area.right - box.left;
+    const RECT& limits = IsRectEmpty(&request_.room) ? request_.area : request_.room;
+    const LONG span = growsLeft ? box.right - limits.left : limits.right - box.left;
     const int room = std::max(span, leastSize_.cx) - edges - kCaretRoom;
     const std::u16string text = WindowText(control_) + u" ";  // an empty last line counts
     const HDC dc = GetDC(nullptr);
@@ -297,7 +313,7 @@ bool InPlaceEditor::End(Ending ending) {
     if (busy_) return false;
     busy_ = true;
     // An input method gives up the word that it is composing when the focus goes.
-    if (GetFocus() == control_) SetFocus(MainWindow());
+    if (GetFocus() == control_) LeaveTyping();
     const Result result = Current(ending);
     if (result.Committed() && request_.accept && !request_.accept(result) && IsOpen()) {
         SetFocus(control_);
@@ -350,7 +366,12 @@ LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wPara
                                          DWORD_PTR data) {
     auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
     if (message == WM_KEYDOWN && editor.OnKey(static_cast<int>(wParam))) return 0;
+    if (message == WM_SETFOCUS) {
+        HoldKeyboard(window);
+        if (const auto selection = std::exchange(editor.lent_, {})) editor.Select(*selection);
+    }
     if (message == WM_KILLFOCUS && !editor.busy_) {
+        if (editor.IsText()) editor.lent_ = editor.Selected();
         PostMessageW(editor.frame_, kEndMessage, static_cast<WPARAM>(Ending::FocusLost), 0);
     }
     if (editor.BelongsToPage(message, wParam)) return SendMessageW(MainWindow(), message, wParam, lParam);
@@ -362,11 +383,11 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
     if (!editor) return DefWindowProcW(window, message, wParam, lParam);
     switch (message) {
         case kEndMessage: {
-            // The control's own menu or list has the focus for a while without taking it away, and another program
-            // gives it back: people change windows to copy what they type here.
+            // The control's own menu or list has the focus for a while without taking it away. Others give it back:
+            // people change windows to copy what they type here.
             const auto ending = static_cast<Ending>(wParam);
-            const bool staysOpen = GetFocus() == editor->control_ || !GetActiveWindow();
-            if (ending != Ending::FocusLost || !staysOpen) editor->End(ending);
+            if (ending != Ending::FocusLost || (GetFocus() != editor->control_ && HasUserMovedOn()))
+                editor->End(ending);
             return 0;
         }
         case kDropDownMessage:

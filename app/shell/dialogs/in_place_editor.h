@@ -16,10 +16,10 @@ struct WindowHandle;
 namespace rireriredor {
 
 // A control of the desktop that lies over the page while something is typed or chosen, so that input methods, the
-// clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), the loss of the focus
-// and, where asked for, Tab commit; so does a choice from an open drop-down. What has nothing to scroll leaves the
-// wheel and the page keys to the page. It hears of its control by itself, and passes the reader's shortcuts on. Its
-// package answers the hooks isTyping and commitTyping with IsOpen and Commit.
+// clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), whatever the user turns
+// to (HasUserMovedOn) and, where asked for, Tab commit; so does a choice from an open drop-down. What has nothing to
+// scroll leaves the wheel and the page keys to the page. It hears of its control by itself, and passes the reader's
+// shortcuts on. Its package answers the hooks isTyping and commitTyping with IsOpen and Commit.
 class InPlaceEditor {
   public:
     enum class Kind { Line, Lines, Choice, Combo, List, MultiList };  // a Combo also takes any other text
@@ -53,6 +53,7 @@ class InPlaceEditor {
     struct Request {
         Kind kind = Kind::Line;
         RECT box, area;       // in the main window's client area; nothing shows outside `area`
+        RECT room = {};       // for what grows to the side, also beyond the area
         std::u16string name;  // for screen readers
         std::u16string text;
         std::vector<std::u16string> items;
@@ -68,7 +69,7 @@ class InPlaceEditor {
         std::optional<POINT> click;
         int rowHeight = 0, firstRow = 0;  // of a list, in pixels, and the row at its top; 0: as the desktop has it
         bool tabCommits = false;
-        // With its text: to the right, or to the left when it is aligned there, as far as `area` goes, then downwards.
+        // With its text: to the right, or to the left when it is aligned there, as far as `room` goes, then downwards.
         bool grows = false;
 
         std::function<void(const Result&)> onChange;
@@ -89,7 +90,8 @@ class InPlaceEditor {
     bool Commit();  // whether it is closed now
     void Cancel();
     // After scrolling or zooming.
-    void Move(const RECT& box, const RECT& area);
+    void Move(const RECT& box, const RECT& area, const RECT& room = {});
+    RECT Caret() const;  // of several lines, in the main window
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
     void SetAlign(Align align);
     // Puts something else in place of what was typed or chosen. onChange does not hear of it.
@@ -127,7 +129,8 @@ class InPlaceEditor {
     WindowHandle *frame_ = nullptr, *control_ = nullptr;  // the frame cuts the control off at the edge of the area
     FontObject* font_ = nullptr;
     BrushObject* brush_ = nullptr;
-    bool busy_ = false;  // opening or ending
+    bool busy_ = false;              // opening or ending
+    std::optional<Selection> lent_;  // while something else has the keyboard
 };
 
 }  // namespace rireriredor

@@ -9,6 +9,7 @@
 #include "app/shell/paths.h"
 #include "app/shell/settings/remembered.h"
 #include "platform/base/files.h"
+#include "platform/base/natural_order.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
@@ -18,14 +19,6 @@ namespace rireriredor {
 namespace {
 
 constexpr size_t kAnswerRoom = size_t{1} << 20;  // characters: many thousand names
-
-// That of the document, or else of the last one.
-std::u16string FolderOfWork() {
-    std::vector<std::u16string> files = ReadRecentFiles();
-    if (HasDocument() && !IsMadeByProgram(ActivePath())) files = {ActivePath()};
-    return files.empty() ? desktop::DocumentsFolder()
-                         : base::DecodePath(base::Directory(base::EncodeUtf8(files.front())));
-}
 
 std::vector<std::u16string> Choose(BOOL (*show)(OPENFILENAMEW*), const FileRequest& request, DWORD flags) {
     // The first dialog begins beside the document, and later ones where the last one ended.
@@ -63,6 +56,13 @@ std::optional<std::u16string> First(const std::vector<std::u16string>& paths) {
 
 }  // namespace
 
+std::u16string FolderOfWork() {
+    std::vector<std::u16string> files = ReadRecentFiles();
+    if (HasDocument() && !IsMadeByProgram(ActivePath())) files = {ActivePath()};
+    return files.empty() ? desktop::DocumentsFolder()
+                         : base::DecodePath(base::Directory(base::EncodeUtf8(files.front())));
+}
+
 std::u16string FolderForCopies() {
     const std::u16string folder = FolderOfWork();
     return base::IsReadOnly(base::EncodeUtf8(folder)) ? desktop::DocumentsFolder() : folder;
@@ -77,7 +77,9 @@ std::optional<std::u16string> ChooseOpenFile(const FileRequest& request) {
 }
 
 std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request) {
-    return Choose(GetOpenFileNameW, request, OFN_FILEMUSTEXIST | OFN_ALLOWMULTISELECT);
+    std::vector<std::u16string> paths = Choose(GetOpenFileNameW, request, OFN_FILEMUSTEXIST | OFN_ALLOWMULTISELECT);
+    base::OrderChosenFiles(paths);
+    return paths;
 }
 
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request) {

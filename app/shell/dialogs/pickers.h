@@ -49,6 +49,7 @@ bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16str
 // Asks before a file is written that has a hard link as well: the new one replaces it under this name alone.
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption);
 
+std::u16string FolderOfWork();  // that of the document, or else of the last one
 // Where what is made of the document is offered: beside it, unless it was made by the program itself or nothing can be
 // written there.
 std::u16string FolderForCopies();

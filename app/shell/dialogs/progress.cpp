@@ -50,12 +50,13 @@ ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string
     dialog_.Answer(kAnswerCancel, u"Cancel").EnabledIf([this] { return !Cancelled(); });
     ReleaseCapture();
     for (const HWND other : others_) EnableWindow(other, FALSE);
-    dialog_.Open([this](int) {
+    const auto cancel = [this](int) {
         Cancel();
         dialog_.Refresh();
-    });
+    };
+    dialog_.Open(cancel, Dialog::Keyboard::StaysWhereItIs);
     window_ = dialog_.Window();
-    SetFocus(window_);  // Enter and the space bar were meant for the page
+    waitingInput_ = std::make_unique<desktop::WaitingInput>(window_);
     openWindows.push_back(window_);
     SetTimer(window_, kFrameTimer, kFrameMilliseconds, nullptr);
 }
@@ -64,6 +65,7 @@ ProgressWindow::~ProgressWindow() {
     std::erase(openWindows, window_);
     for (const HWND other : others_) EnableWindow(other, TRUE);  // first, so that the desktop can activate one again
     dialog_.Close();
+    waitingInput_.reset();
     if (exitCode_) PostQuitMessage(*exitCode_);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// The window that shows long work and lets the user stop it. All others take no input, and go on painting.
+// The window that shows long work and lets the user stop it. All others go on painting, and what is typed and clicked
+// there meanwhile arrives when the work is over.
 
 #include <atomic>
 #include <functional>
@@ -12,6 +13,9 @@
 #include "app/shell/dialogs/dialog.h"
 
 struct MSG;
+namespace desktop {
+class WaitingInput;
+}
 
 namespace rireriredor {
 
@@ -79,6 +83,7 @@ class ProgressWindow : public Progress {
     std::optional<int> exitCode_;  // the program was told to end meanwhile
     Dialog dialog_;
     WindowHandle* window_ = nullptr;
+    std::unique_ptr<desktop::WaitingInput> waitingInput_;
 };
 
 // For tests: called on the thread of such work, when it begins and with each of its reports.

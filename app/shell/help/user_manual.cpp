@@ -51,8 +51,16 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Home",
      u"To Office writes the document as it is shown. Excel gets a sheet for each page, with its texts and numbers in "
      u"rows and columns; a number is one that can be added up, and what could be read in two ways stays a text. "
-     u"PowerPoint and XPS get a picture of each page. Word gets the same pages with each line of text in a box at "
-     u"its place; this takes LibreOffice, and minutes for a long document."},
+     u"PowerPoint and XPS get a picture of each page."},
+    {"Home",
+     u"To Word makes a document to go on writing in: paragraphs, headings, lists, tables, footnotes and pictures in "
+     u"the "
+     u"order in which they are read. Running heads and the numbers of pages are there once, drawings are pictures. "
+     u"Lines "
+     u"break where Word wants, so a page may end elsewhere than in the PDF. Of scanned pages it makes pictures; "
+     u"Recognize "
+     u"Text comes first there, and its text then stands below each picture. Only files of Word 97-2003 take another "
+     u"program, LibreOffice Writer."},
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, and Undo takes back "
      u"its last corner. Typing ends with Ctrl+Enter or a click beside it; Esc gives up, and Redo brings back what was "

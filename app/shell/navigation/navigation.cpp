@@ -60,6 +60,14 @@ void LayOut() {
     App().view.Relayout(document.rotation, document.zoom);
 }
 
+// What the user lays out anew fits into what he sees, beside any panel.
+void TakeWholeView() {
+    ApplicationState& app = App();
+    if (!app.hasDocument || std::exchange(app.document.stageWidth, app.ViewWidth()) == app.ViewWidth()) return;
+    app.view.SetStage(app.document.stageWidth);
+    LayOut();
+}
+
 void ShowNewView() {
     ApplicationState& app = App();
     UpdateScrollBars();
@@ -146,20 +154,6 @@ bool IsContinuous() {
     const LayoutMode mode = App().view.Mode();
     return mode == LayoutMode::Continuous || mode == LayoutMode::ContinuousFacing ||
            mode == LayoutMode::ContinuousFacingCover;
-}
-
-// Where pages are shown one at a time, or two: to the next ones from their top, and back to the foot of those before.
-void TurnPage(int32_t direction) {
-    ApplicationState& app = App();
-    int32_t page = app.view.CurrentPage() + direction;
-    if (app.view.Mode() != LayoutMode::SinglePage) {
-        LayoutRow row;
-        if (!app.view.GetRow(app.view.RowAt(app.document.scroll) + direction, &row)) return;
-        page = row.leftPage ? row.leftPage : row.rightPage;
-    }
-    if (page < 1 || page > app.document.working.pageCount) return;
-    GoToPage(page);
-    if (direction < 0) ScrollToY(app.view.ScrollInRowOf(page, INT32_MAX));
 }
 
 void SetBar(HWND bar, int32_t view, int32_t maximum, int32_t position) {
@@ -308,13 +302,33 @@ void ScrollToX(int32_t x) {
     InvalidateDocumentArea();
 }
 
-void ScrollBy(int32_t dy) {
+bool ScrollWithinPage(int32_t dy) {
     ApplicationState& app = App();
-    if (!app.hasDocument) return;
+    if (!app.hasDocument) return false;
     const int32_t now = glideTarget.value_or(app.document.scroll), page = app.view.PageAt(now);
     const int32_t from = app.view.ScrollInRowOf(page, now), to = app.view.ScrollInRowOf(page, from + dy);
-    if (to != from) return ReadPreference("smooth") ? GlideTo(to) : ScrollToY(to);
-    if (!IsContinuous() && !glideTarget) TurnPage(dy > 0 ? 1 : -1);
+    if (to == from) return false;
+    ReadPreference("smooth") ? GlideTo(to) : ScrollToY(to);
+    return true;
+}
+
+// Where pages are shown one at a time, or two: to the next ones from their top, and back to the foot of those before.
+void TurnPage(int32_t direction) {
+    ApplicationState& app = App();
+    if (!app.hasDocument || IsContinuous() || glideTarget) return;
+    int32_t page = app.view.CurrentPage() + direction;
+    if (app.view.Mode() != LayoutMode::SinglePage) {
+        LayoutRow row;
+        if (!app.view.GetRow(app.view.RowAt(app.document.scroll) + direction, &row)) return;
+        page = row.leftPage ? row.leftPage : row.rightPage;
+    }
+    if (page < 1 || page > app.document.working.pageCount) return;
+    GoToPage(page);
+    if (direction < 0) ScrollToY(app.view.ScrollInRowOf(page, INT32_MAX));
+}
+
+void ScrollBy(int32_t dy) {
+    if (!ScrollWithinPage(dy)) TurnPage(dy > 0 ? 1 : -1);
 }
 
 void FinishGliding() {
@@ -377,15 +391,20 @@ float ZoomThatFits(int32_t page, Fit fit) {
     double width = geometry.Width(), height = geometry.Height();
     if (app.document.rotation % 180) std::swap(width, height);
     const bool isFacing = app.view.Mode() >= LayoutMode::ContinuousFacing;
-    const int32_t room = std::max(app.ViewWidth() - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
+    const int32_t stage = app.document.stageWidth > 0 ? app.document.stageWidth : app.ViewWidth();
+    const int32_t room = std::max(stage - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
     double zoom = room / (isFacing ? 2 * width : width);
-    if (fit == Fit::Page) zoom = std::min(zoom, std::max(app.ViewHeight() - kFitMarginY, kSmallestFit) / height);
+    // The lower scroll bar that leads below a panel takes no room from the page.
+    const bool isCovered = stage > app.ViewWidth() && app.window.horizontalBarShown;
+    const int32_t high = app.ViewHeight() + (isCovered ? GetSystemMetrics(SM_CYHSCROLL) : 0);
+    if (fit == Fit::Page) zoom = std::min(zoom, std::max(high - kFitMarginY, kSmallestFit) / height);
     return LimitedZoom(FloorZoom(static_cast<float>(zoom)));
 }
 
 void ZoomToFit(Fit fit) {
     ApplicationState& app = App();
     const int32_t page = *fittedPage = app.CurrentPage();
+    TakeWholeView();
     // The lower scroll bar may come or go with the first try.
     for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
     RECT rect;
@@ -420,6 +439,7 @@ void RotateView(int32_t degrees) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     const int32_t page = *fittedPage = app.CurrentPage();
+    TakeWholeView();
     app.document.rotation = NormalizeRotation(app.document.rotation + degrees);
     PutPageAtTop(page);
     ShowNewView();
@@ -434,6 +454,7 @@ void SetPageLayout(LayoutMode mode) {
     app.view.SetLayoutMode(mode);
     if (!app.hasDocument) return;
     *fittedPage = page;
+    TakeWholeView();
     PutPageAtTop(page);
     ShowNewView();
     SettleRender();

@@ -32,6 +32,8 @@ void ScrollToY(int32_t y);
 void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.
 void ScrollBy(int32_t dy);
+bool ScrollWithinPage(int32_t dy);  // false at its end
+void TurnPage(int32_t direction);   // by 1 or -1, as scrolling past the end does
 void ScrollByScreen(bool down);
 void FinishGliding();  // smooth scrolling comes to its end at once
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,9 +21,9 @@ inline constexpr ValidationColumn kValidationColumns[] = {
     {u"Field", &ValidationRow::field, 110},   {u"Signature", &ValidationRow::status, 130},
     {u"Signer", &ValidationRow::signer, 165}, {u"Certificate chain", &ValidationRow::chain, 110},
     {u"Signed", &ValidationRow::time, 145},   {u"Modified since", &ValidationRow::modified, 100}};
-// For the Digital Signatures panel, which shows them at once, and for as long as the file stays as it is. The summary
-// is one sentence.
-inline Service<void(const std::u16string& path, const std::u16string& summary, const std::vector<ValidationRow>& rows)>
+// For the Digital Signatures panel, which shows them at once, and for as long as the active document's file stays as it
+// is. The summary is asked for again when the document changes.
+inline Service<void(std::function<std::u16string()> summary, const std::vector<ValidationRow>& rows)>
     RememberSignatureValidation;
 
 }  // namespace rireriredor::panels

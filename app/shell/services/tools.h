@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -24,5 +25,8 @@ inline Service<bool()> IsDrawing;
 inline Service<void()> TakeBackCorner;
 inline Service<bool()> CanCopyAnnotations;
 inline Service<void()> CopyAnnotations;  // what Cut would take
+// Asked before the active document is saved. An answer is called with the path of the new file: the user trusts the
+// document always, and that was said of the old one.
+inline Service<std::function<void(const std::u16string& path)>()> KeepTrust;
 
 }  // namespace rireriredor::tools

@@ -1,6 +1,7 @@
 #include "app/shell/window/bands.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
@@ -85,6 +86,12 @@ void GoBackTo(const Outlook& before) {
 void FitViewToArea() {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
+    int32_t whole = app.ViewWidth();
+    for (const ReservedBand& band : app.window.bands) {
+        if (band.side == Side::Right) whole += band.rect.right - band.rect.left;
+    }
+    if (std::exchange(app.document.wholeWidth, whole) != whole) app.document.stageWidth = app.ViewWidth();
+    app.view.SetStage(app.document.stageWidth);
     app.view.SetFrameSize(std::max(app.ViewWidth(), 1), std::max(app.ViewHeight(), 1));
     app.view.Relayout(app.document.rotation, app.document.zoom);
     app.document.scroll = std::clamp(app.document.scroll, 0, app.view.ScrollMax());

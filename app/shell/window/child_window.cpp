@@ -215,6 +215,7 @@ LRESULT ChildWindow::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM 
 bool HasUserMovedOn() {
     const HWND focus = GetFocus(), main = MainWindow();
     if (!focus || !IsWindowEnabled(main) || GetAncestor(focus, GA_ROOT) != main) return false;
+    if (focus == main ? KeyboardHolder() != nullptr : IsKeyboardLentTo(focus)) return false;
     for (HWND window = focus; window && window != main; window = GetParent(window)) {
         if (paletteClasses.contains(ClassOf(window))) return false;
     }

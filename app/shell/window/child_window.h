@@ -90,7 +90,8 @@ class ChildWindow {
     int hovered_ = -1, scrollLine_ = 1, scrollLineAcross_ = 1;
 };
 
-// Whether the keyboard has gone to the pages or a panel, and not just to a palette, a dialog or another program.
+// Whether the keyboard has gone to the pages or a panel, and not just for a while to a palette, a box beside the pages,
+// the ribbon, a dialog or another program.
 bool HasUserMovedOn();
 
 }  // namespace rireriredor

@@ -93,7 +93,8 @@ TextArea::TextArea(const ChildWindow& parent, Use use)
     : Control(parent, u"EDIT", u"",
               WS_VSCROLL | ES_MULTILINE | ES_AUTOVSCROLL |
                   (use == Use::Reading ? ES_NOHIDESEL | ES_READONLY : ES_WANTRETURN)) {
-    if (use == Use::Typing) PassOnShortcuts(window_, MainWindow());
+    isTyping_ = use == Use::Typing;
+    if (isTyping_) PassOnShortcuts(window_, MainWindow());
     SetWindowSubclass(window_, Procedure, 1, reinterpret_cast<DWORD_PTR>(this));
 }
 
@@ -162,6 +163,7 @@ intptr_t TextArea::Procedure(WindowHandle* window, uint32_t message, uintptr_t w
         if (area.swallowsCharacter_) return 0;
     }
     if (message == WM_CHAR && std::exchange(area.swallowsCharacter_, false)) return 0;
+    if (message == WM_SETFOCUS && area.isTyping_) HoldKeyboard(window);
     // The control is still at work, and its owner may want to end it.
     if (message == WM_KILLFOCUS && area.onFocusLost) {
         RunLater([window, &area] {

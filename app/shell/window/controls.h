@@ -94,7 +94,7 @@ class TextArea final : public Control {
 
     COLORREF text_ = 0, ground_ = 0;
     BrushObject* brush_ = nullptr;  // null: the desktop's colours
-    bool swallowsCharacter_ = false;
+    bool isTyping_ = false, swallowsCharacter_ = false;
 };
 
 }  // namespace rireriredor

@@ -2,8 +2,10 @@
 
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/shell/state.h"
 #include "app/shell/window/mouse.h"
+#include "app/shell/window/window_chrome.h"
 #include "app/shell/window/window_input.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/mouse.h"
@@ -57,12 +59,20 @@ bool IsMouseHeld() {
 }
 
 void FocusPages() {
+    const HWND focus = GetFocus();
+    if (!focus || (focus != MainWindow() && focus != KeyboardHolder())) SetFocus(MainWindow());
+}
+
+void LeaveTyping() {
+    HoldKeyboard(nullptr);
     if (GetFocus() != MainWindow()) SetFocus(MainWindow());
 }
 
 void TellFocusedBox(const std::optional<BoxOnPage>& box) {
+    if (chrome::HasRibbonKeys()) return;  // which tells of its own buttons
     if (!box) return SetPaintedFocus(MainWindow(), nullptr);
-    const PAINTEDBOX painted{box->number, box->name.c_str(), box->isRadioButton, box->isChecked, box->rect};
+    const PaintedRole role = box->isRadioButton ? PaintedRole::RadioButton : PaintedRole::CheckBox;
+    const PAINTEDCONTROL painted{box->number, box->name.c_str(), role, box->isChecked, box->rect};
     SetPaintedFocus(MainWindow(), &painted);
 }
 

@@ -60,7 +60,10 @@ void HoldMouse();
 void LetMouseGo();
 bool IsMouseHeld();
 
-void FocusPages();  // keys go to the main window
+// Keys go to the pages, or to what is being typed there. LeaveTyping: to the pages in any case, since something else is
+// begun on them.
+void FocusPages();
+void LeaveTyping();
 // The check box or radio button of a page that has the focus, as a screen reader tells it; `rect` in the main window.
 struct BoxOnPage {
     int32_t number = 0;
@@ -71,8 +74,8 @@ struct BoxOnPage {
 void TellFocusedBox(const std::optional<BoxOnPage>& box);  // after any change
 uint32_t DoubleClickMilliseconds();
 
-// How far pages move, in pixels: for an arrow key, and down for a turn of the wheel, as the user has set it.
+// How far pages move, in pixels: for an arrow key, and for a notch of the wheel, as the user has set it.
 int ArrowStep();
-int WheelScroll(int wheel, int pageLength);
+int NotchPixels(int pageLength);
 
 }  // namespace rireriredor

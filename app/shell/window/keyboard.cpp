@@ -178,7 +178,9 @@ void OnKeyDown(int key) {
     if (key == VK_ESCAPE) ForgetTypedPage();  // whatever else the key ends
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (IsMenuKey(pressed)) return ShowMenuByKey();
+    const bool hadRibbonKeys = chrome::HasRibbonKeys();
     isUsedByRibbon = chrome::OnKey(key);
+    if (hadRibbonKeys && !chrome::HasRibbonKeys()) PassKeyboardOn(App().window.main);
     if (isUsedByRibbon) return;
     if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift}))
         return ForgetTypedPage();

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/pictures.h"
 #include "app/chrome/window_numbers.h"
 #include "app/shell/diagnostics.h"
@@ -93,11 +94,14 @@ void OnDestroy() {
     PostQuitMessage(0);
 }
 
+// Each question is asked over the tab that it is about. The one that was read is in front again, also at the next
+// start.
 bool MayClose() {
-    for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (!AskSaveTab(tab)) return false;
-    }
-    return true;
+    const int32_t shown = ActiveTab();
+    int32_t tab = 0;
+    while (tab < TabCount() && AskSaveTab(tab)) ++tab;
+    ActivateTab(shown);
+    return tab == TabCount();
 }
 
 // The window keeps its last picture.
@@ -324,6 +328,9 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_NOTIFY:
             if (chrome::OnNotify(lParam)) return 0;
             break;
+        case WM_SETFOCUS:
+            if (!chrome::HasRibbonKeys()) PassKeyboardOn(main);
+            return 0;
         case WM_NCACTIVATE:
             chrome::SetActive(wParam != 0);
             break;

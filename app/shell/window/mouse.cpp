@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/links.h"
@@ -81,27 +82,16 @@ void ScrollAtEdge() {
     MoveSelection(at.x, at.y);
 }
 
-int NotchPixels(int pageLength) {
-    auto lines = static_cast<UINT>(PreferredWheelLines());
-    if (!lines) SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
-    return lines == WHEEL_PAGESCROLL ? pageLength : static_cast<int>(lines) * Scaled(kLineHeight);
-}
-
 }  // namespace
 
 int ArrowStep() {
     return Scaled(kLineStep);
 }
 
-int WheelScroll(int wheel, int pageLength) {
-    return -wheel * NotchPixels(pageLength) / kWheelNotch;
-}
-
-int WheelPixels(int delta, int& remainder, int notch) {
-    remainder += delta;
-    const int pixels = static_cast<int>(int64_t{notch} * remainder / WHEEL_DELTA);
-    remainder = notch > 0 ? remainder - static_cast<int>(int64_t{pixels} * WHEEL_DELTA / notch) : 0;
-    return pixels;
+int NotchPixels(int pageLength) {
+    auto lines = static_cast<UINT>(PreferredWheelLines());
+    if (!lines) SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
+    return lines == WHEEL_PAGESCROLL ? pageLength : static_cast<int>(lines) * Scaled(kLineHeight);
 }
 
 std::optional<POINT> PressedInView() {
@@ -143,10 +133,11 @@ void OnLeftDown(const MouseInput& mouse) {
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
-    SetFocus(app.window.main);
+    FocusPages();
     ForgetTypedPage();
     lastPress.isOfChrome = ClickTabStrip(x, y) || chrome::OnLeftDown(x, y);
-    if (lastPress.isOfChrome) return;
+    if (lastPress.isOfChrome) return PassKeyboardOn(app.window.main);
+    LeaveTyping();
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);
     if (!features::OnMouse(mouse)) BeginPageDrag(x, y);
@@ -230,22 +221,20 @@ void OnWheel(const MouseInput& mouse) {
     if (TurnWheelOverTabs(x, y, delta) || chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
     if (IsInDocumentArea(x, y) && features::OnMouse(mouse)) return;
     if (mouse.control) {
-        // Touchpads send a notch in many parts.
-        const int turned = app.pointer.wheelRemainder + delta;
-        app.pointer.wheelRemainder = turned % WHEEL_DELTA;
-        if (std::abs(turned) < WHEEL_DELTA) return;
-        StepZoom(turned > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
+        const int notches = app.pointer.zoomWheel.Notches(delta);
+        if (notches)
+            StepZoom(notches < 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
     } else if (mouse.shift && app.view.ScrollXMax() > 0) {
         OnHorizontalWheel(-delta);
-    } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, NotchPixels(app.ViewHeight()))) {
-        ScrollBy(-pixels);
+    } else {
+        app.pointer.wheel.Scroll(delta, NotchPixels(app.ViewHeight()), ScrollWithinPage, TurnPage);
     }
 }
 
 void OnHorizontalWheel(int delta) {
     ApplicationState& app = App();
     if (!app.hasDocument || app.view.ScrollXMax() <= 0) return;
-    const int pixels = WheelPixels(delta, app.pointer.horizontalWheelRemainder, NotchPixels(app.ViewWidth()));
+    const int pixels = app.pointer.horizontalWheel.Pixels(-delta, NotchPixels(app.ViewWidth()));
     if (pixels) ScrollToX(app.view.ScrollX() + pixels);
 }
 

@@ -29,7 +29,4 @@ bool OnSetCursor();
 std::optional<POINT> PressedInView();
 void RevealPressedPlace();
 
-// Whole pixels out of wheel movements, which may come in fractions of a notch; the rest waits for the next one.
-int WheelPixels(int delta, int& remainder, int notch);
-
 }  // namespace rireriredor

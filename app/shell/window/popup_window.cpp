@@ -8,6 +8,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/window_input.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/menu.h"
 
 namespace rireriredor {
 namespace {
@@ -42,6 +43,7 @@ void PopupWindow::Open(POINT at, SIZE size) {
     windowClass.lpszClassName = kClassName;
     RegisterClassExW(&windowClass);
     const RECT place = PlaceOnScreen(at, size);
+    if (!MayOpenPopup(place.left, place.top)) return;
     window_ =
         CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOOLWINDOW, kClassName, title_, WS_POPUP, place.left, place.top,
                         place.right - place.left, place.bottom - place.top, MainWindow(), nullptr, nullptr, nullptr);

@@ -11,6 +11,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/mouse.h"
+#include "app/shell/window/wheel.h"
 #include "platform/ui/program.h"
 
 namespace rireriredor {
@@ -152,8 +153,8 @@ bool ClickTabStrip(int x, int y) {
 bool TurnWheelOverTabs(int x, int y, int delta) {
     const Strip strip = LayOutStrip();
     if (!App().tabs.stripHeight || y < strip.rect.top || y >= strip.rect.bottom) return false;
-    static int remainder = 0;  // touchpads send a notch in many parts
-    App().tabs.first = FirstShown(strip) + WheelPixels(-delta, remainder, 1);
+    static Wheel wheel;
+    App().tabs.first = FirstShown(strip) + wheel.Notches(delta);
     App().tabs.first = FirstShown(strip);
     bool onClose = false;
     HoverTab(TabHitTest(x, y, onClose));

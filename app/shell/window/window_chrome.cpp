@@ -205,6 +205,10 @@ bool OnKey(int key) {
     return true;
 }
 
+bool HasRibbonKeys() {
+    return Parts().ribbon.HasKeys();
+}
+
 void OnMouseMove(int x, int y) {
     ChromeState& parts = Parts();
     if (App().window.fullScreen) return OnMouseLeave();  // the pages lie where the ribbon's buttons were

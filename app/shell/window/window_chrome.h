@@ -36,6 +36,7 @@ void ShowCommandStates();  // what is greyed or chosen since a command has run
 void OnTimer();
 
 bool OnKey(int key);
+bool HasRibbonKeys();  // they press its buttons since F10
 void OnMouseMove(int x, int y);
 bool OnLeftDown(int x, int y);
 bool OnLeftUp(int x, int y);

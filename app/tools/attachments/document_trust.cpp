@@ -1,6 +1,7 @@
 #include "app/tools/attachments/document_trust.h"
 
 #include <fstream>
+#include <memory>
 #include <optional>
 
 #include "app/annotwriters/painting/figures.h"
@@ -43,20 +44,33 @@ std::string HexOf(std::string_view bytes) {
 // How a trusted document is remembered: where it lies and what it holds. Nothing when it cannot be read.
 std::optional<std::u16string> EntryOf(const std::u16string& path) {
     constexpr size_t kPiece = size_t{16} << 20;
-    std::optional<std::string> content;
-    const auto read = [&, name = base::EncodeUtf8(path)](const Progress& progress) {
+    const auto content = std::make_shared<std::optional<std::string>>();
+    const auto read = [content, name = base::EncodeUtf8(path)](const Progress& progress) {
         std::ifstream file(name, std::ios::binary);
         std::string piece(kPiece, '\0'), sum;
         while (file && !progress.Cancelled()) {
             file.read(piece.data(), kPiece);
             sum = base::Sha256(sum + piece.substr(0, static_cast<size_t>(file.gcount())));
         }
-        if (file.eof()) content = HexOf(sum);
+        if (file.eof()) *content = HexOf(sum);
     };
     const bool isRead =
-        RunWithProgress(u"RirerIredor", u"Reading " + FileNameOfPath(path) + u"...", read, Appears::WhenItTakesLong);
-    if (!isRead || !content) return std::nullopt;
-    return Escaped(path) + kBeforeContent + base::DecodeUtf8(*content);
+        RunOrLeave(u"RirerIredor", u"Reading " + FileNameOfPath(path) + u"...", read, Appears::WhenItTakesLong);
+    if (!isRead || !*content) return std::nullopt;
+    return Escaped(path) + kBeforeContent + base::DecodeUtf8(**content);
+}
+
+// As it is now, in place of what was trusted under that name before.
+void TrustAlways(const std::u16string& path) {
+    const std::optional<std::u16string> entry = EntryOf(path);
+    if (!entry) return;
+    std::u16string trusted = *entry, others = ReadSettingString(kTrustedSetting, {});
+    while (!others.empty()) {
+        const std::u16string other = others.substr(0, others.find(kSeparator));
+        others.erase(0, other.size() + 1);
+        if (!other.empty() && !other.starts_with(Escaped(path) + kBeforeContent)) trusted += kSeparator + other;
+    }
+    WriteSettingString(kTrustedSetting, trusted);
 }
 
 void PaintWarningSign(const Painter& painter, double side) {
@@ -108,12 +122,13 @@ bool ConfirmDocumentTrust() {
     const Trust trust = TrustDialog();
     if (trust == kNotTrusted) return false;
     *isTrusted = true;
-    const std::optional<std::u16string> entry = trust == kAlways && isInItsPlace() ? EntryOf(path) : std::nullopt;
-    if (entry) {
-        const std::u16string others = ReadSettingString(kTrustedSetting, {});
-        WriteSettingString(kTrustedSetting, (others.empty() ? others : others + kSeparator) + *entry);
-    }
+    if (trust == kAlways && isInItsPlace()) TrustAlways(path);
     return true;
+}
+
+std::function<void(const std::u16string&)> TrustBeyondSave() {
+    if (!IsTrustedDocument(AbsolutePath(ActivePath()))) return nullptr;
+    return [](const std::u16string& path) { TrustAlways(AbsolutePath(path)); };
 }
 
 }  // namespace rireriredor::tools

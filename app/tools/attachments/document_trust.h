@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace rireriredor::tools {
@@ -9,5 +10,7 @@ namespace rireriredor::tools {
 bool IsTrustedDocument(const std::u16string& path);
 // Whether the attachments of the active document may be opened; asks unless the user has said so before.
 bool ConfirmDocumentTrust();
+// For services/tools.h.
+std::function<void(const std::u16string& path)> TrustBeyondSave();
 
 }  // namespace rireriredor::tools

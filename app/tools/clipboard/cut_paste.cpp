@@ -1,16 +1,21 @@
 #include "app/tools/clipboard/cut_paste.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
 #include "app/chrome/command_names.h"
+#include "app/shell/desktop.h"
 #include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/gestures/text_shapes.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotations.h"
 
@@ -29,11 +34,16 @@ struct ClipShape {
     std::vector<Part> parts;
     ToolKind tool = ToolKind::None;  // that drew the shape, if any
 };
-struct {
+struct Copies {
     std::vector<ClipShape> shapes;
-    PdfRect box;                  // around all that was copied, in page space
+    PdfRect box;                 // around all that was copied, in page space
+    std::vector<int32_t> heads;  // the annotations that were copied
+};
+struct : Copies {
     uint32_t picturesBefore = 0;  // that had been copied by then
-    int timesPasted = 0;
+    uint32_t changesBefore = 0;   // of the desktop's clipboard
+    // How many there are in this place, by document and page. The one that was copied is the first.
+    std::map<std::pair<uint64_t, int32_t>, int> placed;
 } clipboard;
 
 struct LastClick {
@@ -81,10 +91,9 @@ std::vector<int32_t> FurtherHeads(const Created& shape, std::vector<int32_t>& kn
     return heads;
 }
 
-// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
-std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
-    std::vector<ClipShape> copies;
-    std::vector<int32_t> heads;
+// Nothing when one of them cannot be copied.
+Copies CopiesOf(const std::vector<Created>& shapes) {
+    Copies copies;
     std::optional<PdfRect> around;
     for (const Created& shape : shapes) {
         const AnnotPage page = ActivePage(shape.page);
@@ -92,13 +101,24 @@ std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
         for (const int32_t handle : shape.handles) around = around ? around->United(boxOf(handle)) : boxOf(handle);
         ClipShape copy;
         if (KindOfName(InfoOf(shape.Handle()).name)) copy.tool = shape.kind;
-        for (const int32_t head : FurtherHeads(shape, heads)) {
+        for (const int32_t head : FurtherHeads(shape, copies.heads)) {
             copy.parts.push_back({pdfCopyAnnot(page.document, head), boxOf(head)});
             if (!copy.parts.back().copy) return {};
         }
-        if (!copy.parts.empty()) copies.push_back(std::move(copy));
+        if (!copy.parts.empty()) copies.shapes.push_back(std::move(copy));
     }
-    if (!copies.empty()) clipboard = {std::move(copies), *around, PicturesCopied()};
+    copies.box = around.value_or(PdfRect());
+    return copies;
+}
+
+// The annotations that were copied. None when one of them cannot be, and then the clipboard stays as it is.
+std::vector<int32_t> CopyShapes(const std::vector<Created>& shapes) {
+    Copies copies = CopiesOf(shapes);
+    const std::vector<int32_t> heads = copies.heads;
+    if (!copies.shapes.empty()) {
+        clipboard = {
+            std::move(copies), PicturesCopied(), ClipboardChanges(), {{{DocumentSerial(), shapes.front().page}, 1}}};
+    }
     return heads;
 }
 
@@ -124,10 +144,15 @@ bool IsClickInView() {
     return IsInView(lastClick->page, ActivePage(lastClick->page).toUser.Apply(PdfRect{at.x, at.y, at.x + 1, at.y + 1}));
 }
 
-// The copies go onto the click, or without one a little beside their old place; within the page as far as they fit.
+int& CopiesOn(int32_t page) {
+    return clipboard.placed[{DocumentSerial(), page}];
+}
+
+// The copies go onto the click, or without one to their old place; within the page as far as they fit. On a page that
+// has one there, the next does not cover it.
 PdfPt PasteOffset(const AnnotPage& page, bool isOnClick) {
     const PdfRect& box = clipboard.box;
-    const double shift = kPasteShift * (clipboard.timesPasted + 1);  // the next one does not cover the last
+    const double shift = kPasteShift * CopiesOn(page.number);
     PdfPt corner{box.x0 + shift, box.y0 - shift};
     if (isOnClick) corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
     return {std::max(0.0, std::min(corner.x, page.bounds.x1 - box.Width())) - box.x0,
@@ -154,9 +179,9 @@ void NameParts(const AnnotPage& page, ToolKind tool, std::vector<int32_t> parts)
 }
 
 // The handles of the new annotations. After a failure there are none, and nothing is left behind.
-std::vector<int32_t> CreateFromClipboard(const AnnotPage& page, PdfPt offset) {
+std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt offset) {
     std::vector<int32_t> handles;
-    for (const ClipShape& shape : clipboard.shapes) {
+    for (const ClipShape& shape : copies.shapes) {
         std::vector<int32_t> parts;
         for (const ClipShape::Part& part : shape.parts) {
             const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(part.box);
@@ -178,6 +203,10 @@ bool IsPictureNewer() {
     return PicturesCopied() > clipboard.picturesBefore;
 }
 
+bool IsTextNewer() {
+    return (clipboard.shapes.empty() || ClipboardChanges() != clipboard.changesBefore) && HasClipboardText();
+}
+
 void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect& box) {
     HoldShapesOf(handles);
     BringIntoView(page, ActivePage(page).toUser.Apply(box));
@@ -185,16 +214,24 @@ void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect
         lastClick->point = {lastClick->point.x + kPasteShift, lastClick->point.y - kPasteShift};
 }
 
-// Onto the click, or without one into the middle of the view.
-bool PastePicture(int32_t page, bool isOnClick) {
+// The click, or without one the middle of the view.
+PdfPt PlaceForNew(int32_t page, bool isOnClick) {
+    if (isOnClick) return lastClick->point;
     const RECT area = DocumentArea();
-    const std::optional<PageView> middle = ViewAtPoint((area.left + area.right) / 2, (area.top + area.bottom) / 2);
-    PdfPt centre = isOnClick ? lastClick->point : CentreOf(ActivePage(page).bounds);
-    if (!isOnClick && middle && middle->page == page)
-        centre = middle->ToPage((area.left + area.right) / 2, (area.top + area.bottom) / 2);
-    const std::optional<Created> stamp = PasteImageStamp(page, centre);
-    if (stamp) ShowPasted(page, stamp->handles, stamp->Box());
-    return stamp.has_value();
+    const int x = (area.left + area.right) / 2, y = (area.top + area.bottom) / 2;
+    const std::optional<PageView> middle = ViewAtPoint(x, y);
+    return middle && middle->page == page ? middle->ToPage(x, y) : CentreOf(ActivePage(page).bounds);
+}
+
+bool Show(const std::optional<Created>& pasted) {
+    if (pasted) ShowPasted(pasted->page, pasted->handles, pasted->Box());
+    return pasted.has_value();
+}
+
+bool PasteText(int32_t page, PdfPt place) {
+    const std::u16string text = ClipboardText();
+    const bool isBlank = text.find_first_not_of(u" \t\n") == text.npos;
+    return !isBlank && Show(CreateShape(u"Paste text", TypewriterText(page, place, text)));
 }
 
 void Paste() {
@@ -202,17 +239,18 @@ void Paste() {
     const bool isOnClick = IsClickInView();
     const int32_t page = isOnClick ? lastClick->page : CurrentPage();
     ClearShapeSelection();
-    if (IsPictureNewer() && PastePicture(page, isOnClick)) return;
+    if (IsPictureNewer() && Show(PasteImageStamp(page, PlaceForNew(page, isOnClick)))) return;
+    if (IsTextNewer() && PasteText(page, PlaceForNew(page, isOnClick))) return;
     if (clipboard.shapes.empty()) return Inform(u"The clipboard no longer holds anything to paste here.", u"Paste");
     const PdfPt offset = PasteOffset(ActivePage(page), isOnClick);
     std::vector<int32_t> handles;
     {
         EditScope scope(kLabel, page);
-        handles = CreateFromClipboard(ActivePage(page), offset);
+        handles = Create(clipboard, ActivePage(page), offset);
         if (handles.empty()) return scope.Cancel();
         RecordCreation(kLabel, page, handles);
     }
-    ++clipboard.timesPasted;
+    if (!isOnClick) ++CopiesOn(page);
     ShowPasted(page, handles, Matrix::Translate(offset.x, offset.y).Apply(clipboard.box));
 }
 
@@ -225,7 +263,30 @@ void OfferCopying() {
 
 std::vector<PackageCommand> CutPasteCommands() {
     return {{cmd::kCut, Cut, [] { return CanCopyAnnotations(); }},
-            {cmd::kPaste, Paste, [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer()); }}};
+            {cmd::kPaste, Paste,
+             [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer() || IsTextNewer()); }}};
+}
+
+bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) {
+    constexpr char16_t kLabel[] = u"Move";
+    const bool isFree = std::ranges::all_of(shapes, [](const Created& shape) {
+        return IsMovableShape(shape) && std::ranges::none_of(shape.handles, [](int32_t part) {
+                   return WhyUntouchable(InfoOf(part)) != nullptr;
+               });
+    });
+    const Copies copies = isFree ? CopiesOf(shapes) : Copies();
+    if (copies.shapes.empty()) return false;
+    const UndoStep step(kLabel);
+    std::vector<int32_t> handles;
+    {
+        EditScope scope(kLabel, page);
+        handles = Create(copies, ActivePage(page), offset);
+        if (handles.empty()) return scope.Cancel(), false;
+        RecordCreation(kLabel, page, handles);
+    }
+    DeleteAnnots(kLabel, PageOfAll(shapes), copies.heads);
+    HoldShapesOf(handles);
+    return true;
 }
 
 void RememberClick(int x, int y) {
@@ -234,7 +295,7 @@ void RememberClick(int x, int y) {
 }
 
 void EmptyAnnotClipboard() {
-    clipboard = {{}, {}, PicturesCopied()};
+    clipboard = {{}, PicturesCopied(), ClipboardChanges(), {}};
 }
 
 }  // namespace rireriredor::tools

@@ -95,7 +95,7 @@ void SelectTool(ToolKind kind, int32_t command) {
     ToolController& tools = Controller();
     if (!IsToolActive() && features::IsToolActive()) features::DeselectAll();  // another package has the mouse
     CloseEditor(true);
-    FinishSignature();
+    KeepSignatures();
     ResetGesture();
     tools.toolKind = kind;
     tools.toolCommand = command;
@@ -119,7 +119,7 @@ void EndTool() {
     ToolController& tools = Controller();
     ResetGesture();
     CloseEditor(true);
-    FinishSignature();
+    KeepSignatures();
     tools.toolKind = ToolKind::None;
     tools.toolCommand = 0;
     tools.stampIndex = -1;

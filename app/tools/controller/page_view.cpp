@@ -36,6 +36,12 @@ PdfPt PageView::ToPage(int x, int y) const {
     return toView.Inverted().Apply(PdfPt{static_cast<double>(x), static_cast<double>(y)});
 }
 
+PdfPt PageView::OnPage(int x, int y) const {
+    const PdfRect bounds = ActivePage(page).bounds;
+    const PdfPt point = ToPage(x, y);
+    return {std::clamp(point.x, bounds.x0, bounds.x1), std::clamp(point.y, bounds.y0, bounds.y1)};
+}
+
 RECT PageView::ToView(const PdfRect& rect) const {
     const auto pixel = [](double value) { return static_cast<int32_t>(std::clamp(value, -1e8, 1e8)); };
     const PdfRect seen = toView.Apply(rect);

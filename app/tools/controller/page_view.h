@@ -24,6 +24,7 @@ struct PageView {
 
     double Zoom() const { return toView.MeanScale(); }  // pixels a point
     PdfPt ToPage(int x, int y) const;
+    PdfPt OnPage(int x, int y) const;        // at its edge, where the point lies beyond
     RECT ToView(const PdfRect& rect) const;  // whole pixels around it
 };
 

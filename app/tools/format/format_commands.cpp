@@ -194,14 +194,25 @@ State OnUsualPage(State state, const Created& changed) {
     return state;
 }
 
+// The user goes on typing, in the new style.
+void RestyleTypedText(FormatChange change, int32_t value, const State& state) {
+    const Created shape = *TypedShape();
+    if (change == OpacityPreview) return;
+    if (const char16_t* refusal = Refusal(shape, change, state)) return Warn(refusal, u"Format");
+    RestyleTool(shape.kind, change, value, OnUsualPage(state, shape));
+    RestyleTyping([&](ToolStyle& style) { ApplyFormatChange(change, shape.kind, state, value, style); });
+}
+
 }  // namespace
 
 void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
-    const std::optional<Created> selected = Controller().selected;
     if (change == ClosePanel) {
         Controller().panelClosedByUser = true;
         return ShowFormatPanel(false);
     }
+    if (TypedShape() && !IsOneOf(change, {Arrange, Rotation})) return RestyleTypedText(change, value, state);
+    CommitAndSelectText();
+    const std::optional<Created> selected = Controller().selected;
     if (change == OpacityPreview) return PreviewOpacity(selected, state);
     if (change == Arrange) {
         ArrangeShapes(static_cast<Arrangement>(value));

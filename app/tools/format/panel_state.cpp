@@ -7,6 +7,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/editing/preview.h"
+#include "app/tools/gestures/text_shapes.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -87,7 +88,8 @@ bool CanArrange(const FormatPanelState& state, int32_t arrangement) {
 
 void FillFormatPanelState(FormatPanelState& state) {
     const ToolController& tools = Controller();
-    const Created* shape = tools.selected ? &AsShown(*tools.selected) : nullptr;
+    const Created* shape = TypedShape();
+    if (!shape && tools.selected) shape = &AsShown(*tools.selected);
     const ToolKind kind = shape ? shape->kind : tools.toolKind;
     ToolStyle style = shape ? shape->style : CurrentToolStyle();
     if (!shape && kind == FsSignType) SwapTextAndSignature(style);

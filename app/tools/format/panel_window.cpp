@@ -8,7 +8,6 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel/format_panel.h"
-#include "app/tools/gestures/text_shapes.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -29,7 +28,6 @@ bool HasRoom() {
 void CreateFormatPanel() {
     formatPanel = std::make_unique<FormatPanel>();
     formatPanel->onChange = OnFormatCommand;
-    formatPanel->onPress = CommitAndSelectText;  // a change is meant for the text that is being typed
 }
 
 }  // namespace

@@ -105,7 +105,7 @@ void OnMove(int x, int y) {
     GestureState& gesture = Controller().gesture;
     const std::optional<PageView> view = ViewOfPage(gesture.page);
     if (!view) return;
-    const PdfPt point = view->ToPage(x, y), last = std::exchange(gesture.dragCurrent, point);
+    const PdfPt point = view->OnPage(x, y), last = std::exchange(gesture.dragCurrent, point);
     if (kind == ToolKind::Eraser) return EraseAlong(last, point);
     if (GestureOf(kind) == Gesture::Freehand && AxisDistance(point, gesture.strokePoints.back()) > kSampleDistance)
         gesture.strokePoints.push_back(point);
@@ -185,7 +185,7 @@ bool OnRelease(int x, int y) {
     ResetGesture();
     const std::optional<PageView> view = ViewOfPage(gesture.page);
     if (!view) return true;
-    const PdfPt start = gesture.dragStart, end = view->ToPage(x, y);
+    const PdfPt start = gesture.dragStart, end = view->OnPage(x, y);
     const bool moved = AxisDistance(start, end) * view->Zoom() > kClickPixels + 1e-6;
     if (GestureOf(kind) == Gesture::Freehand) {
         ToolsLog("OnRelease freehand kind=%d points=%zu", static_cast<int>(kind), gesture.strokePoints.size());

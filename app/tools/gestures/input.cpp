@@ -96,10 +96,7 @@ bool OnToolMouse(const MouseInput& mouse) {
     if (mouse.action == MouseAction::Press && IsInDocumentArea(x, y)) {
         CloseStampGallery();
         comments::CommitNotePopup();
-        if (IsEditorOpen()) {
-            CloseEditor(true);
-            return true;
-        }
+        CloseEditor(true);
     }
     if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
     if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);

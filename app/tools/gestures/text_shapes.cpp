@@ -9,6 +9,7 @@
 #include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "app/rendering/document_view.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
@@ -17,6 +18,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/settings/tool_settings.h"
 #include "engine/api/free_text.h"
 #include "platform/base/text_direction.h"
@@ -24,7 +26,7 @@
 namespace rireriredor::tools {
 namespace {
 
-constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kAreaMargin = 8;
+constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kCaretMargin = 40;
 constexpr int kLongestText = 30000;  // several pages full, and still quick to edit
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
 constexpr double kEndless = 1e7;                  // a width in which no line is broken
@@ -240,19 +242,26 @@ RECT EditorBox(const Typing& now, const PageView& view) {
     return box;
 }
 
-// Text that would run off the page goes to the next line.
+// Text that would run off the page goes to the next line, however much of the page is seen.
 RECT EditorRoom(const Typing& now) {
-    RECT room = DocumentArea();
-    if (!now.grows) return room;
-    if (now.HasFixedWidth()) {
-        room.left = now.placed.left;
-        room.right = now.placed.right;
-        return room;
+    RECT room = now.placed;
+    if (const std::optional<RECT> page = PageRectInClient(now.shape.page); page && !now.HasFixedWidth()) {
+        room.left = std::min(room.left, page->left);
+        room.right = std::max(room.right, page->right);
     }
-    const RECT page = PageRectInClient(now.shape.page).value_or(room);
-    room.left = std::max(room.left, std::min(now.placed.left, std::max(room.left + kAreaMargin, page.left)));
-    room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, page.right)));
     return room;
+}
+
+void KeepCaretInView() {
+    const RECT area = DocumentArea(), caret = Editor().Caret();
+    const auto beyond = [](int32_t from, int32_t to, int32_t least, int32_t most) {
+        return from < least ? from - least : std::max(0, to - most);
+    };
+    const int margin = Scaled(kCaretMargin);
+    if (const int32_t across = beyond(caret.left, caret.right, area.left, area.right))
+        ScrollToX(View().ScrollX() + across + (across > 0 ? margin : -margin));
+    if (const int32_t down = beyond(caret.top, caret.bottom, area.top, area.bottom))
+        ScrollToY(ScrollY() + down + (down > 0 ? margin : -margin));
 }
 
 void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
@@ -285,12 +294,11 @@ void TakeOut(const Created& shape) {
     DeleteSelection();
 }
 
-// What was typed since the shape was made goes into it.
-std::optional<Created> CompleteShape(const Created& made, const Created& shape) {
+// What was typed and chosen since the shape was made goes into it.
+std::optional<Created> CompleteShape(const Created& made, const Created& shape, bool isRestyled) {
     const auto complete = [&](Created& edited) {
         edited.text = shape.text;
-        edited.style.bold = shape.style.bold;
-        edited.style.italic = shape.style.italic;
+        if (isRestyled) edited.style = shape.style;
         edited.style.align = shape.style.align;
         edited.rects = shape.rects;
         edited.points = shape.points;
@@ -311,15 +319,14 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
     if (!done.IsNew()) {
         const auto change = [&](Created& edited) {
             edited.text = shape.text;
-            edited.style.bold = shape.style.bold;
-            edited.style.italic = shape.style.italic;
+            if (done.isRestyled) edited.style = shape.style;
             edited.rects = shape.rects;
         };
         return ApplyEdit(shape, u"Edit text", change) ? std::optional(shape) : std::nullopt;
     }
     const bool isComplete = !result.changed && !done.isRestyled;
     std::optional<Created> made = done.made;
-    if (made && !isComplete) made = CompleteShape(*made, shape);
+    if (made && !isComplete) made = CompleteShape(*made, shape, done.isRestyled);
     return made ? made : CreateShape(ToolKindName(shape.kind), shape);
 }
 
@@ -375,7 +382,8 @@ void OpenEditor(Typing now) {
     request.id = kEditorId;
     request.limit = kLongestText;
     request.box = now.placed = EditorBox(now, *view);
-    request.area = EditorRoom(now);
+    request.area = area;
+    request.room = EditorRoom(now);
     request.text = now.shape.text;
     request.font = EditorFont(now.shape, view->Zoom(), now.shape.text);
     now.alignsByLetters |= now.IsNew() && !Controller().alignmentChosen;
@@ -386,6 +394,7 @@ void OpenEditor(Typing now) {
         AlignByLetters(*typing, result.text);
         Editor().SetAlign(EditorAlign(typing->shape));
         KeepEditorOnShape();
+        KeepCaretInView();
     };
     now.colours = EditorColours(now.shape);
     std::tie(request.colour, request.background) = now.colours;
@@ -509,12 +518,26 @@ void GiveUpTyping() {
     Editor().Cancel();
 }
 
-bool RestyleTyping(int key) {
-    if (!typing || typing->shape.type != tavro::kTypeFreeText || (key != 'B' && key != 'I')) return false;
-    bool& isOn = key == 'B' ? typing->shape.style.bold : typing->shape.style.italic;
-    isOn = !isOn;
+const Created* TypedShape() {
+    return typing && IsEditorOpen() ? &typing->shape : nullptr;
+}
+
+void RestyleTyping(const std::function<void(ToolStyle&)>& restyle) {
+    const int32_t side = typing->shape.style.align;
+    restyle(typing->shape.style);
     typing->isRestyled = true;
+    typing->alignsByLetters &= typing->shape.style.align == side && !Controller().alignmentChosen;
+    Editor().SetAlign(EditorAlign(typing->shape));
     KeepEditorOnShape();
+    RefreshFormatPanel();
+}
+
+bool RestyleTyping(int key) {
+    if (!TypedShape() || typing->shape.type != tavro::kTypeFreeText || (key != 'B' && key != 'I')) return false;
+    RestyleTyping([key](ToolStyle& style) {
+        bool& isOn = key == 'B' ? style.bold : style.italic;
+        isOn = !isOn;
+    });
     return true;
 }
 
@@ -534,9 +557,8 @@ void KeepEditorOnShape() {
     typing->colours = colours;
     if (!isSame) Editor().SetLook(font, colours.first, colours.second);
     const RECT box = EditorBox(*typing, *view);
-    if (EqualRect(&box, &typing->placed)) return;
     typing->placed = box;
-    Editor().Move(box, EditorRoom(*typing));
+    Editor().Move(box, DocumentArea(), EditorRoom(*typing));
 }
 
 void FitRestyledText(Created& shape, const ToolStyle& before) {
@@ -562,6 +584,16 @@ bool ChangeText(int32_t handle, const std::u16string& text) {
         MakeRoomForLines(edited);
         if (wasOnPage) KeepOnPage(edited, ActivePage(edited.page).bounds);
     });
+}
+
+Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
+    Created shape = NewTextShape(ToolKind::Typewriter, page, HangingFrom(point, 0, 0));
+    shape.text = text.substr(0, kLongestText);
+    ResizeBox(shape, kSmallestBox, shape.style.fontSize);
+    Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
+    MakeRoomForLines(shape);
+    KeepOnPage(shape, ActivePage(page).bounds);
+    return shape;
 }
 
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {

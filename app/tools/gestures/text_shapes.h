@@ -23,6 +23,8 @@ bool IsEditorOpen();
 void CloseEditor(bool commit);
 void GiveUpTyping();  // as Esc does: Redo has what was typed
 void CommitAndSelectText();
+const Created* TypedShape();  // what is being typed, in its present style; null when there is none
+void RestyleTyping(const std::function<void(ToolStyle&)>& restyle);
 bool RestyleTyping(int key);  // with Ctrl: bold and italic, for the whole text
 void KeepEditorOnShape();     // after scrolling and zooming
 
@@ -32,6 +34,8 @@ void FitRestyledText(Created& shape, const ToolStyle& before);
 // Gives a text box another text, and the room that it needs. False when it is none, or refuses.
 bool ChangeText(int32_t handle, const std::u16string& text);
 
+// A text of the Typewriter that hangs from the point, with as long lines as the page has room for.
+Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text);
 // A typed signature of the current style that hangs from the point.
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);
 

@@ -13,6 +13,7 @@
 #include "app/shell/services/forms.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/window/mouse.h"
+#include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -37,6 +38,9 @@ struct ShapeDrag {
     PdfPt anchor;
     bool onlyClicks = false;  // the shape is selected at the release; a drag is not meant for it
     bool moved = false;
+    std::optional<PageView> home = {};  // their page
+    std::optional<PageView> over = {};  // another one, when the pointer takes them there
+    POINT now = {};
 };
 std::optional<ShapeDrag> drag;
 
@@ -72,19 +76,23 @@ bool FillsFieldInstead(const Created& shape, POINT at) {
                                     HitReach(kReach) / double{ViewZoom()});
 }
 
+bool IsDrawing() {
+    return IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot;
+}
+
 bool OnButtonDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
     // A drawing tool draws wherever it is set down, but for the handles of what it has just drawn.
-    const bool isDrawing = IsToolActive() && tools.toolKind != ToolKind::SelectAnnot;
-    ShapeHit hit = isDrawing ? HitSelectedHandle(x, y) : HitShapes(x, y);
+    ShapeHit hit = IsDrawing() ? HitSelectedHandle(x, y) : HitShapes(x, y);
     if (hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, mouse.at)) hit = {};
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
-        // The format panel goes with the selection, and the pages move under the pointer.
-        const bool fillsField = tools.selected && !IsToolActive() && forms::PressFieldAt(mouse.at);
+        // The format panel goes with the selection, and the pages move under the pointer. While annotations are being
+        // selected, nobody else hears of the press.
+        const bool fillsField = (tools.selected || IsToolActive()) && !IsDrawing() && forms::PressFieldAt(mouse.at);
         ClearShapeSelection();
         return fillsField;
     }
@@ -105,17 +113,38 @@ void DragPageInstead(const MouseInput& mouse) {
     OnMouseMove(mouse);
 }
 
+// Where the pointer has taken the shapes, on their own page. Beside the pages they stop at its edge; what lay beyond
+// that may stay there.
+PdfPt TargetOf(const ShapeDrag& now) {
+    const PdfRect page = ActivePage(now.home->page).bounds;
+    const PdfPt to = now.home->ToPage(now.now.x, now.now.y);
+    if (now.over) return to;
+    if (now.handle != BodyHandle) return {std::clamp(to.x, page.x0, page.x1), std::clamp(to.y, page.y0, page.y1)};
+    PdfRect all = SeenBounds(now.shapes.front());
+    for (const Created& shape : now.shapes) all = all.United(SeenBounds(shape));
+    const auto kept = [](double way, double low, double high, double least, double most) {
+        return std::clamp(way, std::min(0.0, least - low), std::max(0.0, most - high));
+    };
+    return {now.anchor.x + kept(to.x - now.anchor.x, all.x0, all.x1, page.x0, page.x1),
+            now.anchor.y + kept(to.y - now.anchor.y, all.y0, all.y1, page.y0, page.y1)};
+}
+
 void FollowPointer(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (std::max(std::abs(x - drag->pressed.x), std::abs(y - drag->pressed.y)) >= kDeadZonePixels) drag->moved = true;
     if (!drag->moved) return;
     if (drag->onlyClicks) return DragPageInstead(mouse);
+    const int32_t page = drag->shapes.front().page;
+    drag->now = {x, y};
+    drag->over = drag->handle == BodyHandle ? ViewAtPoint(x, y) : std::nullopt;
+    if (drag->over && drag->over->page == page) drag->over.reset();
+    drag->home = ViewOfPage(page);
     const ShapeDrag now = *drag;
-    const std::optional<PageView> view = ViewOfPage(now.shapes.front().page);
-    if (!view) return;
+    if (!now.home) return;
+    const PdfPt to = TargetOf(now);
     for (const Created& shape : now.shapes) {
         if (shape.locked) continue;
-        if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, view->ToPage(x, y), mouse.shift))
+        if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, to, mouse.shift))
             PreviewEdit(shape, *dragged);
     }
     if (now.handle == RotateHandle) RefreshFormatPanel();
@@ -127,7 +156,26 @@ const char16_t* LabelOf(const Created& shape, int handle) {
     return handle == BodyHandle || shape.shape == ShapeType::PictureShape ? u"Move" : u"Resize";
 }
 
-void ApplyDrag(const ShapeDrag& done) {
+// What is dropped on another page lies there, wholly.
+bool DropOnOtherPage(const ShapeDrag& done) {
+    const PageView& view = *done.over;
+    const PdfPt at = view.ToPage(done.now.x, done.now.y), way{at.x - done.anchor.x, at.y - done.anchor.y};
+    PdfRect all = SeenBounds(done.shapes.front());
+    for (const Created& shape : done.shapes) all = all.United(SeenBounds(shape));
+    const PdfRect kept = PushedInto(tavro::Matrix::Translate(way.x, way.y).Apply(all), ActivePage(view.page).bounds);
+    EndPreview();
+    return MoveToPage(done.shapes, view.page, {kept.x0 - all.x0, kept.y0 - all.y0});
+}
+
+void ApplyDrag(ShapeDrag done) {
+    if (done.over && DropOnOtherPage(done)) return;
+    if (std::exchange(done.over, {}) && done.home) {  // they cannot go there
+        const PdfPt to = TargetOf(done);
+        for (const Created& shape : done.shapes) {
+            if (const auto dragged = DragShapeTo(shape, done.handle, done.anchor, to, false))
+                PreviewEdit(shape, *dragged);
+        }
+    }
     std::vector<Created> results;
     for (const Created& shape : done.shapes) results.push_back(AsShown(shape));
     if (done.handle == RotateHandle) {
@@ -147,12 +195,12 @@ bool OnButtonUp() {
     const std::optional<Created>& selected = Controller().selected;
     ToolsLog("SelUp sel=%d dragHandle=%d moved=%d shape=%d", selected.has_value(), drag ? drag->handle : NoHandle,
              drag && drag->moved, selected ? static_cast<int>(selected->shape) : -1);
-    const std::optional<ShapeDrag> done = std::exchange(drag, std::nullopt);
+    std::optional<ShapeDrag> done = std::exchange(drag, std::nullopt);
     if (!done) return false;
     LetMouseGo();
     SelectShape(done->shapes.front());
     comments::FollowSelection(done->shapes.front().NoteHandle());
-    if (done->moved) ApplyDrag(*done);
+    if (done->moved) ApplyDrag(std::move(*done));
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "app/annotwriters/document/annot_page.h"
 #include "app/shell/package.h"
@@ -17,26 +18,62 @@ namespace {
 
 constexpr uint32_t kPause = 2500;  // milliseconds, enough to begin the second name
 
-Created drawn;              // without handles when there is none
-std::weak_ptr<int> isHeld;  // it goes on after a save or a change to another tab
-Timer pause;                // after its last stroke
+struct Signature {
+    Created shape;
+    bool isThere = true;  // not undone
+};
+std::shared_ptr<Signature> drawn;  // null when there is none
+std::vector<std::shared_ptr<Signature>> finished;
+Timer pause;  // after its last stroke
 
-void FinishAfterPause() {
-    pause.Start(kPause, [] {
-        if (FinishSignature()) EndOfUse();
-    });
+void GoOn(const std::shared_ptr<Signature>& signature) {
+    std::erase(finished, signature);
+    drawn = signature;
+    pause.Start(kPause, [] { FinishSignature(); });
 }
 
-// Undo takes the annotation away with all its strokes, so that only the first one is a step.
-bool AddToAnnotation() {
-    const AnnotPage page = ActivePage(drawn.page);
+void Begin(int32_t page, const std::vector<PdfPt>& points) {
+    const auto signature = std::make_shared<Signature>(Signature{NewShapeOn(ToolKind::FsSignDraw, page)});
+    Created& shape = signature->shape;
+    shape.points = points;
+    shape.strokeSizes = {points.size()};
+    const std::u16string label = ToolKindName(shape.kind);
+    const UndoStep step(label);
+    const std::optional<Created> made = CreateShape(label, shape);
+    if (!made) return;
+    shape.handles = made->handles;
+    const auto tell = [signature](bool isThere) {
+        return [=] {
+            signature->isThere = isThere;
+            return true;
+        };
+    };
+    PushUndo({label, tell(false), tell(true), page});
+    GoOn(signature);
+}
+
+// The signature with other strokes, to which more can be added.
+bool Redraw(const std::shared_ptr<Signature>& signature, const Created& shape) {
+    const AnnotPage page = ActivePage(shape.page);
     std::vector<std::vector<float>> strokes;
-    for (const std::span<const PdfPt> stroke : drawn.Strokes()) strokes.push_back(page.ToUser(stroke));
-    EditScope scope(ToolKindName(drawn.kind), drawn.page);
-    const bool added = scope.IsOpen() && tavro::pdfSetInkStrokes(page.document, drawn.Handle(), strokes);
-    added ? LeaveToLastStep() : scope.Cancel();
-    PaintUntilPageHolds(drawn.page, drawn.handles);
-    return added;
+    for (const std::span<const PdfPt> stroke : shape.Strokes()) strokes.push_back(page.ToUser(stroke));
+    if (!tavro::pdfSetInkStrokes(page.document, shape.Handle(), strokes)) return false;
+    signature->shape = shape;
+    if (Controller().toolKind == ToolKind::FsSignDraw) GoOn(signature);
+    return true;
+}
+
+void Add(const std::vector<PdfPt>& points) {
+    const Created before = drawn->shape;
+    Created after = before;
+    after.points.insert(after.points.end(), points.begin(), points.end());
+    after.strokeSizes.push_back(points.size());
+    const std::u16string label = ToolKindName(after.kind);
+    EditScope scope(label, after.page);
+    if (!scope.IsOpen() || !Redraw(drawn, after)) return scope.Cancel();
+    PaintUntilPageHolds(after.page, after.handles);
+    PushUndo({label, [=, signature = drawn] { return Redraw(signature, before); },
+              [=, signature = drawn] { return Redraw(signature, after); }, after.page});
 }
 
 }  // namespace
@@ -46,40 +83,32 @@ void HoldSignature() {
 }
 
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
-    if (page != drawn.page) FinishSignature();
-    if (drawn.handles.empty()) drawn = NewShapeOn(ToolKind::FsSignDraw, page);
-    drawn.points.insert(drawn.points.end(), points.begin(), points.end());
-    drawn.strokeSizes.push_back(points.size());
-    if (drawn.handles.empty()) {
-        const std::optional<Created> made = CreateShape(ToolKindName(drawn.kind), drawn);
-        if (!made) return static_cast<void>(drawn = {});
-        drawn.handles = made->handles;
-    } else if (!AddToAnnotation()) {
-        return;
-    }
-    FinishAfterPause();
+    if (drawn && page != drawn->shape.page) FinishSignature();
+    drawn ? Add(points) : Begin(page, points);
 }
 
 std::function<void()> HoldStrokes() {
-    if (drawn.handles.empty()) return nullptr;
-    const auto holder = std::make_shared<int>();
-    isHeld = holder;
-    return [held = drawn, document = DocumentSerial(), holder] {
-        isHeld.reset();
-        const std::optional<Created> again = drawn.handles.empty() ? FindAgain(held, document) : std::nullopt;
+    if (!drawn) return nullptr;
+    return [held = drawn, document = DocumentSerial()] {
+        const std::optional<Created> again = drawn ? std::nullopt : FindAgain(held->shape, document);
         if (!again) return;
-        drawn = held;
-        drawn.handles = again->handles;
-        FinishAfterPause();
+        held->shape.handles = again->handles;
+        GoOn(held);
     };
 }
 
 bool FinishSignature() {
     pause.Stop();
-    const Created signature = std::exchange(drawn, {});
-    if (signature.handles.empty()) return false;
-    if (isHeld.expired()) AddFsSignature(SignatureKind::Drawn, {}, signature.points, signature.strokeSizes);
-    return true;
+    if (drawn) finished.push_back(drawn);
+    return std::exchange(drawn, nullptr) != nullptr;
+}
+
+void KeepSignatures() {
+    FinishSignature();
+    for (const auto& signature : std::exchange(finished, {})) {
+        const Created& shape = signature->shape;
+        if (signature->isThere) AddFsSignature(SignatureKind::Drawn, {}, shape.points, shape.strokeSizes);
+    }
 }
 
 }  // namespace rireriredor::tools

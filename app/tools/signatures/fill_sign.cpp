@@ -13,6 +13,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/images/image_files.h"
 #include "app/tools/settings/tool_settings.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/custom_stamps.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "platform/base/text.h"
@@ -68,6 +69,7 @@ void AddRow(PopupMenu& menu, const FsSignature& signature, const std::u16string&
 
 // Tells the user when no signature is saved.
 std::vector<FsSignature> SavedSignatures(const char16_t* caption) {
+    KeepSignatures();
     std::vector<FsSignature> saved = LoadFsSignatures();
     if (saved.empty()) Warn(u"No saved signature yet. Draw, type or import one under Sign.", caption);
     return saved;

@@ -147,7 +147,7 @@ void StampGallery::Pick(int cell) {
 void StampGallery::OnMouse(const MouseInput& mouse) {
     if (mouse.action == MouseAction::Press) Pick(HitTest(mouse.at));
     if (mouse.action == MouseAction::Move) Hover(HitTest(mouse.at));
-    if (mouse.action == MouseAction::Wheel) ScrollBy(-mouse.wheel * Scaled(kCellHeight + kGap) / kWheelNotch);
+    if (mouse.action == MouseAction::Wheel) ScrollBy(wheel_.Pixels(mouse.wheel, Scaled(kCellHeight + kGap)));
 }
 
 }  // namespace rireriredor::tools

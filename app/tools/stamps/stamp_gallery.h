@@ -9,6 +9,7 @@
 #include "app/annotwriters/stamps/stamp_picture.h"
 #include "app/shell/window/popup_window.h"
 #include "app/shell/window/timers.h"
+#include "app/shell/window/wheel.h"
 #include "app/tools/stamps/custom_stamps.h"
 
 namespace rireriredor::tools {
@@ -52,6 +53,7 @@ class StampGallery final : public PopupWindow {
     void Pick(int cell);
 
     int hover_ = -1, scrollY_ = 0;
+    Wheel wheel_;
     SIZE size_;  // of all of it; the window may be lower
     std::vector<Cell> cells_;
     std::vector<Section> sections_;

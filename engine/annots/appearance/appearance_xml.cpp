@@ -89,8 +89,7 @@ class Writer {
         }
         if (stream) {
             if (stream->DataSize() > kLargest / 2) return false;
-            const std::string_view data(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());
-            text += "<DATA MODE=\"RAW\" ENCODING=\"HEX\">" + BytesToHex(data) + "</DATA>";
+            text += "<DATA MODE=\"RAW\" ENCODING=\"HEX\">" + BytesToHex(StreamBytes(stream).View()) + "</DATA>";
         }
         text.append("</").append(element).append(">");
         return isWhole;

@@ -92,7 +92,7 @@ IPtr<IPdfStreamObj> WithOpacity(const ObjectSource& source, const IPtr<IPdfObj>&
     if (forms) own->Set("XObject", forms);
     const IPtr<IPdfStreamObj> copy = NewPdfStreamObj();
     SetEntries(copy, form);
-    copy->SetSharedData(form->SharedData(), form->DataSize());
+    copy->ShareDataOf(*form);
     copy->Set("Resources", own);
     return copy;
 }

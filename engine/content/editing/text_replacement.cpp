@@ -432,7 +432,8 @@ class Replacement {
         return AddRestOfActualTexts(edits) ? edits : std::vector<StringEdit>();
     }
 
-    // How far the characters of a column are apart in which each is placed by itself, along the height of a run; else 0.
+    // How far the characters of a column are apart in which each is placed by itself, along the height of a run; else
+    // 0.
     double PitchOfColumn(size_t place) const {
         constexpr double kFarthest = 2.5, kAside = 0.5;
         const TextRun* const run = RunAt(place);

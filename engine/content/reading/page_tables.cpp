@@ -60,6 +60,23 @@ void LevelMarks(std::vector<PageTextItem>& items) {
 
 // ---- Rows
 
+bool HasRightToLeft(Line line) {
+    return std::ranges::any_of(line,
+                               [](const PageTextItem& item) { return std::ranges::any_of(item.text, IsRightToLeft); });
+}
+
+// The blank in front of a word that is read to the left stands at its right: there it belongs to the word before.
+void TurnBlanks(std::span<PageTextItem> line) {
+    if (!HasRightToLeft(line)) return;
+    for (size_t i = line.size(); i-- > 1;) {
+        const PageTextItem& before = line[i - 1];
+        if (line[i].order + 1 != before.order) continue;
+        line[i].followsBlank = before.followsBlank;
+        line[i].blanks = before.blanks;
+        line[i].blankWidth = before.blankWidth;
+    }
+}
+
 // "On one line" is not transitive, so it cannot be the order of a sort: lines are cut from items sorted by height.
 std::vector<Line> SortIntoLines(std::vector<PageTextItem>& items) {
     std::ranges::stable_sort(items, std::greater(), &PageTextItem::y);
@@ -69,6 +86,7 @@ std::vector<Line> SortIntoLines(std::vector<PageTextItem>& items) {
             return first->y - item.y >= kSameLine * std::max(item.height, first->height);
         });
         std::ranges::stable_sort(first, end, {}, &PageTextItem::left);
+        TurnBlanks({first, end});
         lines.emplace_back(first, end);
         first = end;
     }
@@ -252,7 +270,8 @@ bool IsMonth(std::u16string_view word) {
 // The joints of a line's items with what stands before them.
 class LineJoints {
   public:
-    LineJoints(Line line, const BlankHabits& habits, const Rules& rules) : line_(line), habits_(habits), rules_(rules) {
+    LineJoints(Line line, const BlankHabits& habits, const Rules& rules)
+        : line_(line), readsLeft_(HasRightToLeft(line)), habits_(habits), rules_(rules) {
         double reach = line[0].right;
         gaps_.push_back(0);
         for (size_t i = 1; i < line.size(); ++i) {
@@ -285,7 +304,7 @@ class LineJoints {
         if (item.opensCell) return Joint::Cell;
         if (gap > kWordGap * height / 2 && rules_.HasBetween(before.right, item.left, item.y, height))
             return Joint::Cell;
-        const bool isNext = item.order == before.order + 1;
+        const bool isNext = item.order == before.order + 1 || (readsLeft_ && item.order + 1 == before.order);
         if (!(item.followsBlank && isNext) && gap <= kWordGap * height) return Joint::Touching;
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
@@ -376,6 +395,7 @@ class LineJoints {
     }
 
     Line line_;
+    const bool readsLeft_;
     const BlankHabits& habits_;
     const Rules& rules_;
     std::vector<double> gaps_;
@@ -403,8 +423,7 @@ std::u16string Raised(std::u16string_view text) {
 // Words of Hebrew and Arabic are read in another order than they stand in.
 std::u16string TextOf(Line items, std::span<const Joint> joints) {
     std::u16string text;
-    const auto isRightToLeft = [](const PageTextItem& item) { return std::ranges::any_of(item.text, IsRightToLeft); };
-    if (std::ranges::any_of(items, isRightToLeft)) {
+    if (HasRightToLeft(items)) {
         std::vector<const PageTextItem*> read;
         for (const PageTextItem& item : items) read.push_back(&item);
         std::ranges::stable_sort(read, {}, &PageTextItem::order);
@@ -654,7 +673,9 @@ PageTextRow RowOf(const Row& row) {
         }
         if (i > 0 && !chunk.isApart && row.columns[i] == row.columns[i - 1]) {
             PageTextCell& cell = result.cells.back();
-            cell.text += u' ' + chunk.text;
+            const bool readsLeft =
+                HasRightToLeft(row.line) && row.line[chunk.end - 1].order < row.line[chunk.first - 1].order;
+            cell.text = readsLeft ? chunk.text + u' ' + cell.text : cell.text + u' ' + chunk.text;
             cell.right = std::max(cell.right, chunk.right);
             cell.words.insert(cell.words.end(), words.begin(), words.end());
             continue;

@@ -49,12 +49,14 @@ struct TextRun {
     int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form
     int32_t itemIndex = 0;    // among the ShownItems of that operator
     int32_t actualText = -1;  // in PageText::actualTexts
+    uint32_t color = 0;       // 0x00BBGGRR, when TextOptions asked for it
     // Of the line that it stands on, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
     int32_t annotation = 0;    // the annotation or field that shows it, counted from 1; 0 for the page itself
     bool isHidden = false;     // in a layer that does not show
     bool isInvisible = false;  // without paint or opacity, as the recognised text of a scan is
     bool isWatermark = false;  // as its marked content says
+    bool isOutlined = false;   // filled and stroked, which makes it bolder than its font
 
     double X() const { return toPage.e; }
     double Y() const { return toPage.f; }

@@ -10,6 +10,7 @@
 #include "engine/content/reading/actual_text.h"
 #include "engine/content/reading/characters.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/image/color/color_space.h"
 
 namespace tavro {
 
@@ -59,6 +60,7 @@ struct TextSession {
     std::vector<const IPdfObj*> activeForms{};
     std::unordered_set<const PsrContent*> contents{};
     std::unordered_map<const PageFont*, RunFont*> fonts{};
+    std::vector<std::shared_ptr<const ColorSpace>> colorSpaces{};  // that states name
     std::unordered_map<const PageFont*, std::unordered_map<uint32_t, std::u16string_view>> unknownCodes{};
 
     std::vector<TextCode> codes{};
@@ -109,6 +111,7 @@ class TextInterpreter {
         const size_t firstRun = session_.result.runs.size();
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
+        if (session_.options.withColors) FollowFillColor(op);
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -143,6 +146,57 @@ class TextInterpreter {
         const RunFont*& font = fonts_[tracker_.state.fontAlias];
         if (!font) font = FontOf(Resource("Font", tracker_.state.fontAlias));
         tracker_.state.font = font;
+    }
+
+    const ColorSpace* SpaceOf(std::string_view name) {
+        const auto [place, isNew] = colorSpaces_.try_emplace(name);
+        if (!isNew) return place->second;
+        IPtr<IPdfObj> entry = Resource("ColorSpace", name);
+        if (!entry) entry = NewPdfName(std::string(name));
+        const auto load = [&] { return ColorSpace::Load(source_, entry, resources_); };
+        constexpr size_t kBytes = 4096;
+        const std::shared_ptr<const ColorSpace> space =
+            AsArray(entry) || RefObjNum(entry)
+                ? session_.cache.Get<ColorSpace>(ObjectCache::Kind::ColorSpace, entry, 0, load,
+                                                 [](const ColorSpace&) { return kBytes; })
+                : load();
+        session_.colorSpaces.push_back(space);
+        return place->second = space.get();
+    }
+
+    void FollowFillColor(const PsrOp& op) {
+        TextGState& state = tracker_.state;
+        switch (op.op) {
+            case PsrOperator::FillGray:
+                return SetFillColor(op, ColorSpace::Device(1).get());
+            case PsrOperator::FillRgb:
+                return SetFillColor(op, ColorSpace::Device(3).get());
+            case PsrOperator::FillCmyk:
+                return SetFillColor(op, ColorSpace::Device(4).get());
+            case PsrOperator::FillColorSpace:
+                state.fillSpace = SpaceOf(OperandText(op, 0));
+                state.fillColor = 0;
+                break;
+            case PsrOperator::FillColor:
+            case PsrOperator::FillColorN:
+                return SetFillColor(op, state.fillSpace
+                                            ? state.fillSpace
+                                            : ColorSpace::Device(static_cast<int>(op.operands.size())).get());
+            default:
+                break;
+        }
+    }
+
+    // A pattern counts as black.
+    void SetFillColor(const PsrOp& op, const ColorSpace* space) {
+        double components[ColorSpace::kMaxComponents] = {};
+        const auto count =
+            std::min(static_cast<size_t>(std::max(space->ColorSpaceComponents(), 0)), op.operands.size());
+        for (size_t i = 0; i < count; ++i) components[i] = op.operands[i].Number();
+        const Rgb color =
+            space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
+        tracker_.state.fillSpace = space;
+        tracker_.state.fillColor = color.r | color.g << 8 | color.b << 16;
     }
 
     // A graphics state parameter dictionary. What it does not name stays as it is.
@@ -286,6 +340,8 @@ class TextInterpreter {
         run.raw = bytes;
         run.itemIndex = itemIndex;
         run.isInvisible = IsTextInvisible(state);
+        run.color = state.fillColor;
+        run.isOutlined = state.renderMode == 2;
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         EmitTextRun(run);
         TextAdvance(run.advance * forward);
@@ -352,6 +408,7 @@ class TextInterpreter {
     int32_t opIndex_ = -1;  // within the page's own content
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
+    std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;
 
     // Depths of marked content count from 1.
     size_t markedDepth_ = 0, hiddenFrom_ = 0, watermarkFrom_ = 0;

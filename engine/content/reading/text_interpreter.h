@@ -32,6 +32,7 @@ struct TextOptions {
     std::span<const ExtraForm> above = {};    // lies on top of the page
     const OptionalContent* layers = nullptr;  // null: all show
     ContentObserver* observer = nullptr;
+    bool withColors = false;  // of filled areas and of text
 };
 
 // `ops` are the operations of the page's own content. Forms that show themselves are left out, and a page that would

@@ -33,6 +33,10 @@ int32_t WithPage(Handle handle, Call call) noexcept {
     }
 }
 
+int32_t PageNumberOf(Handle handle) {
+    return WithPage<ReadLock>(handle, [](const TTavroPdfPage& page) { return page.Index() + 1; });
+}
+
 }  // namespace
 
 int32_t pdfPageCount(Handle document) {
@@ -60,10 +64,23 @@ int32_t pdfDeletePage(Handle document, int32_t page) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return DeletePage(doc, page); });
 }
 
+int32_t pdfDeletePages(Handle document, const std::vector<int32_t>& pages) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return DeletePages(doc, pages); });
+}
+
 int32_t pdfRestorePage(Handle document, Handle handle, int32_t position) {
+    return pdfRestorePages(document, {{position, handle}}) ? PageNumberOf(handle) : 0;
+}
+
+int32_t pdfRestorePages(Handle document, const std::vector<TPlacedPage>& pages) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        auto* page = LookupHandle<TTavroPdfPage>(handle);
-        return page && position >= 0 && doc.RestorePage(*page, position - 1) ? page->Index() + 1 : 0;
+        std::vector<TTavroPdfDoc::PagePlace> places;
+        for (const auto& [number, handle] : pages) {
+            auto* page = LookupHandle<TTavroPdfPage>(handle);
+            if (!page || number < 0) return false;
+            places.push_back({page, number - 1});
+        }
+        return doc.RestorePages(places);
     });
 }
 

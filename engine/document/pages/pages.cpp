@@ -48,16 +48,24 @@ TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc) {
 }
 
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page) {
-    if (!doc.PageAt(page - 1)) return -1;
-    // Whatever else refers to its annotations then finds them gone, and does not bring them into a saved file.
-    ImportPendingAnnotations(doc, *doc.PageAt(page - 1));
-    doc.RemovePage(page - 1);
+    return DeletePages(doc, std::span(&page, 1));
+}
+
+int32_t DeletePages(TTavroPdfDoc& doc, std::span<const int32_t> pages) {
+    std::vector<int32_t> indices;
+    for (const int32_t page : pages) {
+        if (!doc.PageAt(page - 1) || (!indices.empty() && page - 1 <= indices.back())) return -1;
+        indices.push_back(page - 1);
+    }
+    // Whatever else refers to their annotations then finds them gone, and does not bring them into a saved file.
+    for (const int32_t index : indices) ImportPendingAnnotations(doc, *doc.PageAt(index));
+    doc.RemovePages(indices);
     return doc.PageCount();
 }
 
 bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to) {
     if (doc.PageCount() < 2 || !doc.PageAt(from - 1) || !doc.PageAt(to - 1)) return false;
-    doc.MovePage(from - 1, to - 1);
+    doc.MovePages(from - 1, 1, to - 1);
     return true;
 }
 

@@ -24,6 +24,7 @@ struct FormFieldEntry {
     bool HasWidget = false;
     bool IsKid = false;              // no field of its own: a widget of a field, or a node that only groups fields
     int32_t SourceObjectNumber = 0;  // in the object table; 0 when the dictionary is an annotation's
+    uint32_t Source = 0;             // the ImportSource::id of its file; 0 for one that was made here
     int32_t WidgetAnnotHandle = -1;
     int32_t ParentHandle = 0;
     std::vector<int32_t> KidHandles;

@@ -33,9 +33,9 @@ class ImportSource {
 
     ObjectSource Objects() const { return ObjectSource(parser.get()); }
 
-    const uint32_t id;  // never used twice in a process
-    std::string path;   // empty when it came from memory
-    std::unique_ptr<PdfParserContext> parser;
+    const uint32_t id;                         // never used twice in a process
+    std::string path;                          // empty when it came from memory
+    std::shared_ptr<PdfParserContext> parser;  // also held by what was copied but left its data there
     std::unique_ptr<IPdfImportSink> sink;
     std::unique_ptr<DocImporter> importer;
     bool hasBroughtScripts = false;  // those at the level of the document

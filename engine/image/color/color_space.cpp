@@ -88,9 +88,8 @@ class ColorSpaceLoader {
         if (!dict) return ColorSpace::Device(3);
         const IPtr<IPdfStreamObj> stream = AsStream(profile);
         const ColorSpacePtr space =
-            !stream ? nullptr : NewIccSpace({reinterpret_cast<const char*>(stream->Data()), stream->DataSize()}, [&] {
-                return source_.GetDecodedStream(stream);
-            });
+            !stream ? nullptr
+                    : NewIccSpace(StreamBytes(stream).View(), [&] { return source_.GetDecodedStream(stream); });
         const int64_t declared = source_.IntKey(dict, "N", 0);
         if (space && (declared == 0 || declared == space->ColorSpaceComponents())) return space;
         const ColorSpacePtr alternate = dict->Has("Alternate") ? Load(dict->Get("Alternate"), depth + 1) : nullptr;

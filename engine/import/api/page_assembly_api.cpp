@@ -50,7 +50,7 @@ int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const 
     CloseOpenPage(doc);
     CloseImportFile(doc);
     const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);
-    for (int32_t i = 0; i < count; ++i) MovePage(doc, before + 1 + i, first + i);
+    doc.MovePages(before, count, first - 1);
     return count;
 }
 

@@ -41,10 +41,6 @@ bool IsDrawn(std::string_view key) {
     return std::ranges::count(kDrawn, key) > 0;
 }
 
-std::string_view DataOf(const IPtr<IPdfStreamObj>& stream) {
-    return {reinterpret_cast<const char*>(stream->Data()), stream->DataSize()};
-}
-
 }  // namespace
 
 Revisions::Revisions(PdfParserContext& signedFile, std::unique_ptr<XrefTable> signedPlaces,
@@ -185,7 +181,7 @@ bool Revisions::HasSameEntries(const IPtr<IPdfDict>& oldDict, const IPtr<IPdfDic
             if (array->Size() != other->Size()) return false;
             for (uint32_t i = 0; i < array->Size(); ++i) comparison.Add(array->Get(i), other->Get(i), reach);
         } else if (const IPtr<IPdfDict> dict = AsDict(a)) {
-            if (AsStream(a) && DataOf(AsStream(a)) != DataOf(AsStream(b))) return false;
+            if (AsStream(a) && StreamBytes(AsStream(a)).View() != StreamBytes(AsStream(b)).View()) return false;
             comparison.AddEntries(dict, AsDict(b), {}, reach);
         } else if (a->Type() == kPdfBool ? GetBoolOr(a, false) != GetBoolOr(b, false)
                                          : GetStringBytes(a) != GetStringBytes(b) || GetNameStr(a) != GetNameStr(b)) {

@@ -266,7 +266,7 @@ IPtr<IPdfObj> IncrementalUpdate::WithTrueReferences(const IPtr<IPdfObj>& value) 
         if (!copy && AsStream(value)) {
             const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
             SetEntries(stream, dict);
-            stream->SetSharedData(AsStream(value)->SharedData(), AsStream(value)->DataSize());
+            stream->ShareDataOf(*AsStream(value));
             copy = stream;
         }
         if (!copy) copy = CopyOfDict(dict);

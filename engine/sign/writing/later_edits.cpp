@@ -25,10 +25,6 @@
 namespace tavro {
 namespace {
 
-std::string_view DataOf(const IPtr<IPdfStreamObj>& stream) {
-    return {reinterpret_cast<const char*>(stream->Data()), stream->DataSize()};
-}
-
 // Copies objects of the document's table into the update, each once.
 class TableCopier {
   public:
@@ -89,11 +85,11 @@ class TableCopier {
     IPtr<IPdfObj> CopyOfStream(const IPtr<IPdfStreamObj>& stream) {
         const bool isPlain = !stream->Has("Filter");
         const IPtr<IPdfStreamObj> copy =
-            isPlain ? NewDataStream(DataOf(stream), doc_.output->compression) : NewPdfStreamObj();
+            isPlain ? NewDataStream(StreamBytes(stream).View(), doc_.output->compression) : NewPdfStreamObj();
         for (uint32_t i = 0; i < stream->Count(); ++i) {
             if (stream->KeyAt(i) != "Length") copy->Set(stream->KeyAt(i), Member(stream->ValueAt(i)));
         }
-        if (!isPlain) copy->SetSharedData(stream->SharedData(), stream->DataSize());
+        if (!isPlain) copy->ShareDataOf(*stream);
         return copy;
     }
 

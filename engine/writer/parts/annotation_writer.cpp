@@ -18,7 +18,7 @@ IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) 
     IPtr<IPdfDict> copy = NewPdfDict();
     if (stream && stream->Has("Filter")) {
         const IPtr<IPdfStreamObj> packed = NewPdfStreamObj();
-        packed->SetSharedData(stream->SharedData(), stream->DataSize());
+        packed->ShareDataOf(*stream);
         copy = packed;
     } else if (stream) {
         copy = save.DataStream(ObjectSource(&save.doc.objects).GetDecodedStream(stream));

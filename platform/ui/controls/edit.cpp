@@ -3,6 +3,7 @@
 #include <QFontDatabase>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
@@ -133,8 +134,8 @@ class TextArea final : public QPlainTextEdit {
   public:
     using QPlainTextEdit::QPlainTextEdit;
     int limit = 0;
-    std::function<void()> onComposed;  // what an input method shows there has changed, and is no text yet
     std::function<void()> onCut;
+    std::function<void()> onComposed;  // what an input method shows there has changed, and is no text yet
     // As a page draws them; a font has them elsewhere.
     struct {
         bool under = false, through = false;
@@ -142,6 +143,13 @@ class TextArea final : public QPlainTextEdit {
     } rules;
 
   protected:
+    // A press on selected letters sets the caret, as one beside them does. A drag of the desktop would begin there,
+    // which has no place to go and keeps the release.
+    void mousePressEvent(QMouseEvent* event) override {
+        const bool isPlain = event->button() == Qt::LeftButton && !(event->modifiers() & Qt::ShiftModifier);
+        if (isPlain && textCursor().hasSelection()) setTextCursor(cursorForPosition(event->position().toPoint()));
+        QPlainTextEdit::mousePressEvent(event);
+    }
     void paintEvent(QPaintEvent* event) override {
         QPlainTextEdit::paintEvent(event);
         if (!rules.under && !rules.through) return;
@@ -267,10 +275,10 @@ class TextAreaControl final : public Control {
             Command(EN_CHANGE);
             if (isCut) Command(EN_MAXTEXT);
         });
+        edit_->onCut = [this] { Command(EN_MAXTEXT); };
         edit_->onComposed = [this, alive = QPointer<QObject>(this)] {
             if (alive) Command(EN_CHANGE);
         };
-        edit_->onCut = [this] { Command(EN_MAXTEXT); };
     }
 
     QString Text() const override { return edit_->toPlainText().replace('\n', "\r\n"); }
@@ -307,6 +315,9 @@ class TextAreaControl final : public Control {
             }
             case EM_CHARFROMPOS:
                 return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
+            case EM_GETCARETRECT:
+                *reinterpret_cast<RECT*>(lParam) = ToRect(edit_->cursorRect());
+                return TRUE;
             case EM_SCROLLCARET:
                 edit_->ensureCursorVisible();
                 return TRUE;

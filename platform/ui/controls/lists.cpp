@@ -136,6 +136,8 @@ class ComboControl final : public Control {
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        // Who scrolls past it chooses nothing.
+        if (message == WM_MOUSEWHEEL) return Send(parent, message, wParam, lParam);
         const int index = static_cast<int>(wParam);
         const bool known = index >= 0 && index < box_->count();
         quiet_ = true;

@@ -151,6 +151,13 @@ HGLOBAL GetClipboardData(UINT format) {
     return HandOut(text.constData(), static_cast<size_t>(text.size()) * sizeof(QChar), sizeof(QChar));
 }
 
+DWORD GetClipboardSequenceNumber() {
+    static DWORD changes = 0;
+    static const bool isWatched =
+        Board() && QObject::connect(Board(), &QClipboard::dataChanged, Board(), [] { ++changes; });
+    return isWatched ? changes : 0;
+}
+
 BOOL CloseClipboard() {
     if (!isOpen) return FALSE;
     isOpen = false;

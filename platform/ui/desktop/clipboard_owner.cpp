@@ -1,37 +1,25 @@
 #include "platform/ui/desktop/clipboard_owner.h"
 
 #include <poll.h>
-#include <xcb/xcb.h>
 
 #include <QApplication>
 #include <QClipboard>
 #include <QElapsedTimer>
-#include <cstdlib>
 #include <memory>
-#include <string_view>
+
+#include "platform/ui/desktop/x_server.h"
 
 namespace desktop {
 namespace {
 
 constexpr int kPatience = 1000;  // milliseconds
 
-struct Free {
-    void operator()(void* reply) const { std::free(reply); }
-    void operator()(xcb_connection_t* server) const { xcb_disconnect(server); }
-};
-
-xcb_atom_t Atom(xcb_connection_t* server, std::string_view name) {
-    const auto cookie = xcb_intern_atom(server, 0, static_cast<uint16_t>(name.size()), name.data());
-    const std::unique_ptr<xcb_intern_atom_reply_t, Free> reply(xcb_intern_atom_reply(server, cookie, nullptr));
-    return reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
-}
-
 // The X server itself answers when there is no owner.
 bool IsAnswered(xcb_connection_t* server) {
     QElapsedTimer timer;
     timer.start();
     for (int left; (left = kPatience - static_cast<int>(timer.elapsed())) > 0;) {
-        while (const std::unique_ptr<xcb_generic_event_t, Free> event{xcb_poll_for_event(server)}) {
+        while (const std::unique_ptr<xcb_generic_event_t, FreeFromServer> event{xcb_poll_for_event(server)}) {
             if ((event->response_type & 0x7F) == XCB_SELECTION_NOTIFY) return true;
         }
         if (xcb_connection_has_error(server)) return true;
@@ -45,14 +33,14 @@ bool IsAnswered(xcb_connection_t* server) {
 
 bool IsClipboardAnswering() {
     if (QGuiApplication::platformName() != "xcb" || QApplication::clipboard()->ownsClipboard()) return true;
-    const std::unique_ptr<xcb_connection_t, Free> server(xcb_connect(nullptr, nullptr));
+    const std::unique_ptr<xcb_connection_t, FreeFromServer> server(xcb_connect(nullptr, nullptr));
     if (xcb_connection_has_error(server.get())) return true;
     const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(server.get())).data;
     const xcb_window_t asking = xcb_generate_id(server.get());
     xcb_create_window(server.get(), 0, asking, screen->root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
                       XCB_COPY_FROM_PARENT, 0, nullptr);
-    const xcb_atom_t targets = Atom(server.get(), "TARGETS");
-    xcb_convert_selection(server.get(), asking, Atom(server.get(), "CLIPBOARD"), targets, targets, XCB_CURRENT_TIME);
+    const xcb_atom_t targets = AtomOf(server.get(), "TARGETS");
+    xcb_convert_selection(server.get(), asking, AtomOf(server.get(), "CLIPBOARD"), targets, targets, XCB_CURRENT_TIME);
     xcb_flush(server.get());
     return IsAnswered(server.get());
 }

@@ -4,9 +4,10 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDir>
 #include <QFileInfo>
-#include <QInputEvent>
+#include <QMouseEvent>
 #include <QPointer>
 #include <QSessionManager>
 #include <QSocketNotifier>
@@ -25,6 +26,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/controls/style.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/modal.h"
@@ -57,9 +59,11 @@ class Application final : public QApplication {
     using QApplication::QApplication;
 
     bool notify(QObject* receiver, QEvent* event) override {
+        if (event->type() == QEvent::InputMethod && HoldInput(focusWindow(), event)) return true;
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
             return QApplication::notify(receiver, event);
         }
+        if (HoldInput(receiver, event)) return true;
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease ||
                            event->type() == QEvent::ShortcutOverride;
         if (isKey && IsHeldFromBefore(static_cast<QKeyEvent&>(*event), receiver)) {
@@ -75,13 +79,30 @@ class Application final : public QApplication {
         }
         if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
         Window* window = ShownIn(receiver);
-        if (!window || window->enabled) return QApplication::notify(receiver, event);
-        if (event->type() == QEvent::MouseButtonPress) ShowWhatIsOpen(window);
+        if (!window || window->enabled) return Deliver(receiver, event);
+        // Some window managers give the keys back to it and not to its dialog, as when both were minimised.
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) ShowWhatIsOpen(window);
         event->ignore();
         return true;
     }
 
   private:
+    // A press beside an open menu or list closes it, and counts where it lands. On the box whose list it was, it only
+    // closes that.
+    bool Deliver(QObject* receiver, QEvent* event) {
+        const QPointer<QWidget> popup = activePopupWidget();
+        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        if (!popup || !isPress) return QApplication::notify(receiver, event);
+        const auto press = std::unique_ptr<QEvent>(event->clone());
+        const auto& mouse = static_cast<const QMouseEvent&>(*press);
+        const QPoint place = mouse.globalPosition().toPoint();
+        const QWidget* box = qobject_cast<QComboBox*>(popup->parentWidget());
+        const bool isOnBox = box && box->rect().contains(box->mapFromGlobal(place));
+        popup->setAttribute(Qt::WA_NoMouseReplay);  // Qt's own way to do this works on some desktops only
+        const bool isTaken = QApplication::notify(receiver, event);
+        if (!activePopupWidget() && !isOnBox) PassPressOn(mouse);
+        return isTaken;
+    }
     static bool IsFrameEvent(QEvent::Type type) {
         return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::Drop;
     }
@@ -226,6 +247,7 @@ void AskToEnd(QSessionManager& manager) {
 }  // namespace
 
 Session::Session(int argc, char** argv) {
+    StartupId();
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows beyond the user's limit is a failed write like any other
     for (int i = 0; i < argc; ++i) arguments.push_back(base::DecodePath(argv[i]));
     if (!Has("QT_QPA_PLATFORM")) {

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/message_loop.h"
 
 namespace desktop {
@@ -308,8 +309,10 @@ void SendMouse(Window* window, const QMouseEvent& event) {
         if (!Find(handle)) return;
     }
     if (hit == HTCLIENT) {
-        const QPoint point = window->FromScreen(screen);
+        const QPoint point = window->FromScreen(screen), corner = window->widget->pos();
+        const bool isBeside = capturing && press && !window->widget->rect().contains(point);
         Send(window, message, MouseKeys(event.buttons(), event.modifiers()), MAKELPARAM(point.x(), point.y()));
+        if (isBeside && capture != handle) PassPressOn(event, corner);  // it was a pop-up, and has closed
     } else if (message <= WM_LBUTTONDBLCLK) {
         Send(window, message - WM_MOUSEMOVE + WM_NCMOUSEMOVE, static_cast<WPARAM>(hit), screenPlace);
     }

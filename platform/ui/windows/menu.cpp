@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace {
@@ -121,8 +122,9 @@ BOOL DestroyMenu(HMENU menu) {
 }
 
 int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND handle, void*) {
-    if (!menu) return 0;
+    if (!menu || !MayOpenPopup(x, y)) return 0;
     ReleaseCapture();
+    const MenuLoop loop({x, y});
     Window* window = Find(handle);
     // As a child of its window the menu belongs to it for the desktop too.
     if (window) menu->menu.setParent(window->Root()->widget, menu->menu.windowFlags());

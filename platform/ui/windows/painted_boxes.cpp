@@ -1,5 +1,5 @@
-// Check boxes and radio buttons that a window paints itself, as screen readers hear of them: the one that has the focus
-// is a child of its window.
+// Boxes, buttons and tabs that a window paints itself, as screen readers hear of them: the one that has the focus is a
+// child of its window.
 
 #include <QAccessibleWidget>
 #include <utility>
@@ -14,7 +14,8 @@ namespace {
 struct Box {
     int id = 0;
     QString name;
-    bool isRadioButton = false, isChecked = false;
+    PaintedRole role = PaintedRole::CheckBox;
+    bool isChecked = false;
     QRect rect;  // in the widget
     friend bool operator==(const Box&, const Box&) = default;
 };
@@ -34,13 +35,21 @@ class SpokenBox final : public QAccessibleInterface {
     void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override { return {window_->mapToGlobal(shown.rect.topLeft()), shown.rect.size()}; }
     QAccessible::Role role() const override {
-        return shown.isRadioButton ? QAccessible::RadioButton : QAccessible::CheckBox;
+        constexpr QAccessible::Role kRoles[] = {QAccessible::CheckBox, QAccessible::RadioButton,
+                                                QAccessible::PushButton, QAccessible::PageTab};
+        return kRoles[static_cast<size_t>(shown.role)];
     }
     QAccessible::State state() const override {
         QAccessible::State state;
-        state.focusable = state.checkable = true;
+        state.focusable = true;
         state.focused = window_->hasFocus();
-        state.checked = shown.isChecked;
+        if (shown.role == PaintedRole::Tab) {
+            state.selectable = true;
+            state.selected = shown.isChecked;
+        } else {
+            state.checkable = shown.role != PaintedRole::Button || shown.isChecked;
+            state.checked = shown.isChecked;
+        }
         return state;
     }
 
@@ -94,7 +103,11 @@ class PaintingWindow final : public QAccessibleWidget {
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
     auto* widget = qobject_cast<QWidget*>(object);
     const auto* window = widget ? dynamic_cast<OwnWindow*>(WindowOf(widget)) : nullptr;
-    return window && window->widget == widget ? new PaintingWindow(widget) : nullptr;
+    if (!window || window->widget != widget) return nullptr;
+    const QAccessible::Role role = !window->IsTopLevel() ? QAccessible::Client
+                                   : window->parent      ? QAccessible::Dialog
+                                                         : QAccessible::Window;
+    return new PaintingWindow(widget, role);
 }
 
 }  // namespace
@@ -105,13 +118,13 @@ void RegisterPaintedBoxes() {
 
 }  // namespace desktop
 
-void SetPaintedFocus(HWND handle, const PAINTEDBOX* box) {
+void SetPaintedFocus(HWND handle, const PAINTEDCONTROL* box) {
     using namespace desktop;
     const Window* window = Find(handle);
     auto* seen =
         window ? dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window->widget)) : nullptr;
     if (!seen) return;
     if (!box) return seen->Forget();
-    seen->Show({box->id, ToQString(box->name), box->isRadioButton, box->isChecked,
+    seen->Show({box->id, ToQString(box->name), box->role, box->isChecked,
                 ToQRect(box->rect).translated(window->Client().topLeft())});
 }

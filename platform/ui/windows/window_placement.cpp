@@ -8,6 +8,7 @@
 #include <QWindow>
 #include <algorithm>
 
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -187,6 +188,7 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
         window->enabled = enable;
         window->SetEnabled(enable);
         Send(window, WM_ENABLE, static_cast<WPARAM>(enable));
+        if (enable) GoOnWithInput();
     }
     return !before;
 }

@@ -168,7 +168,7 @@ void Folder::Check() {
     for (auto& [name, file] : files_) file.heardBefore = 0;
     unsaved_.clear();
     for (int32_t index = 0; index < TabCount(); ++index) {
-        const TabRecord& tab = TabAt(index);
+        TabRecord& tab = TabAt(index);
         const bool isTyping = index == ActiveTab() && IsTyping();
         if (tab.dirty || isTyping || !IsFileUnchanged(tab.working)) {
             ExpectSaveOf(tab.working);

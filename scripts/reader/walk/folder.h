@@ -28,7 +28,7 @@ class Folder {
 
     // A file may change when the user names it, or when a tab that has something to save shows it.
     void Name(const std::string& file) { named_.insert(file); }
-    void ExpectSaveOf(const WorkingDocument& tab) { unsaved_[tab.pathUtf8] = tab.version.stamp; }
+    void ExpectSaveOf(const WorkingDocument& tab) { unsaved_[tab.file.path] = tab.file.version.stamp; }
     void Hear(const std::string& texts) { heard_ += texts + "\n"; }
     void Check();
 

@@ -12,6 +12,7 @@
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/numbers.h"
 #include "platform/ui/dialog_testing.h"
+#include "twin.h"
 #include "watch.h"
 
 namespace rireriredor::walk {
@@ -125,6 +126,10 @@ std::string RandomUser::InDocument() {
         {20, &RandomUser::Disk},    {20, &RandomUser::Meanwhile}, {40, &RandomUser::Write}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
+    static constexpr Habit kWithTwin[] = {
+        {250, &RandomUser::OnPage}, {170, &RandomUser::Command}, {60, &RandomUser::Key},  {60, &RandomUser::Type},
+        {40, &RandomUser::Undo},    {25, &RandomUser::Redo},     {90, &RandomUser::Save}, {50, &RandomUser::Sign},
+        {110, &RandomUser::Pages},  {80, &RandomUser::Write}};
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
     for (const char* id : kInPlaceOfPages) {
         if (AppHost()->IsChecked(CommandFromId(id)) && Chance(15)) return std::string("command ") + id;
@@ -135,7 +140,9 @@ std::string RandomUser::InDocument() {
             planned_.push_back("key " + OneOf({"Enter", "Delete", "Ctrl+C", "Ctrl+X", "Ctrl+Z", "Ctrl+Z", "Ctrl+Y"}));
         return OnPage();
     }
-    const std::span<const Habit> habits = work_ == Work::Papers ? std::span<const Habit>(kPapersOnly) : kAnything;
+    const std::span<const Habit> habits = work_ == Work::Papers  ? std::span<const Habit>(kPapersOnly)
+                                          : work_ == Work::Twins ? std::span<const Habit>(kWithTwin)
+                                                                 : kAnything;
     int sum = 0;
     for (const auto& [weight, habit] : habits) sum += weight;
     int thrown = Below(static_cast<size_t>(sum));
@@ -158,7 +165,7 @@ std::string RandomUser::CommandAmong(const std::vector<std::string>& ids) {
 }
 
 std::string RandomUser::Command() {
-    if (work_ == Work::Papers) return CommandAmong(EnabledCommands(kPapers));
+    if (work_ != Work::Anything) return CommandAmong(EnabledCommands(kPapers));
     return CommandAmong(Chance(55) ? EnabledCommands(kEdits) : EnabledCommands(kAny));
 }
 
@@ -231,6 +238,7 @@ std::string RandomUser::Key() {
 // None of them leads out of the folder where it is taken for a path.
 std::string RandomUser::Text() {
     if (Chance(25)) return lastText_;  // a new password is typed twice
+    if (work_ == Work::Twins && Chance(50)) return lastText_ = kOwnWord + base::FormatInt(++words_) + "x";
     return lastText_ = OneOf({"1", "1", "2", "2", "3", "1-2", "40", "0", "-1", "99999", "e", "page",
                               "a (b) \\ <c> & \"d\"", "Zo\u00EB \u0416\u0443\u043A", "\u65E5\u672C \U0001F600",
                               "Some more words than there is room for in one line of a narrow box"});
@@ -293,6 +301,7 @@ std::string RandomUser::Save() {
     }
     planned_.insert(planned_.end(),
                     {"check shown", "command " + OneOf({"f-file-save", "f-file-save", "f-file-save", "save-as"})});
+    if (work_ == Work::Twins) planned_.emplace_back("anew");
     return TakeFirst(planned_);
 }
 
@@ -331,7 +340,7 @@ std::string RandomUser::OtherProgram() {
     const std::string verb = OneOf({"replace", "replace", "overwrite", "touch", "touch", "truncate", "delete", "link"});
     const std::string other = OldFile({".pdf"});
     // Mostly the one that the user has before him.
-    std::string file = HasDocument() ? fs::path(App().document.working.pathUtf8).filename().string() : "";
+    std::string file = HasDocument() ? fs::path(FileOf().path).filename().string() : "";
     if (Chance(40) || !base::FileExists(file)) file = OldFile({".pdf"});
     if (verb == "truncate" || verb == "delete") brokenFile_ = file;
     if (verb == "link" && file == other) return "others replace " + file + " " + other;
@@ -412,7 +421,7 @@ std::string RandomUser::UseControl(const input::OfferedControl& control) {
 std::string RandomUser::InDialog(const Offer& offer) {
     if (++stepsInDialogs_ > kMostStepsInDialogs) return OneOf({"press Cancel", "press No", "press OK", "key Esc"});
     if (Chance(10)) return OneOf({"press Cancel", "key Esc"});
-    if (Chance(5)) return OtherProgram();
+    if (work_ != Work::Twins && Chance(5)) return OtherProgram();
     switch (offer.kind) {
         case Offer::Kind::OldFile:
             return "file " + OldFile(offer.extensions);

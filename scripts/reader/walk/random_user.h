@@ -16,7 +16,8 @@ namespace rireriredor::walk {
 // lines. In the end all tabs are checked and closed.
 class RandomUser {
   public:
-    enum class Work { Anything, Papers };  // Papers: filling in, signing and putting pages together
+    // Papers: filling in, signing and putting pages together. Twins: the same in a world where nothing else happens.
+    enum class Work { Anything, Papers, Twins };
     RandomUser(uint64_t seed, int64_t steps, Work work) : dice_(seed), stepsLeft_(steps), work_(work) {}
 
     std::string NextLine();  // it may be one that cannot be done; empty at the end
@@ -78,6 +79,7 @@ class RandomUser {
     int gesturesLeft_ = 0;             // with the tool that was just chosen
     int stepsInDialogs_ = 0;
     std::string lastText_ = "1";
+    int words_ = 0;           // of its own, each typed once
     std::string brokenFile_;  // by another program, which will write it again
     bool diskIsBad_ = false;
     bool isForNext_ = false;  // the last line belongs to the one that comes next

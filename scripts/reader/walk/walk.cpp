@@ -26,6 +26,7 @@
 #include "scripts/driver/open_script.h"
 #include "scripts/driver/steps.h"
 #include "trouble.h"
+#include "twin.h"
 #include "watch.h"
 
 namespace rireriredor::walk {
@@ -46,13 +47,13 @@ void LetNewerFileCome() {
     const TabRecord& tab = App().document;
     if (!IsActiveFileNewer() || tab.dirty || CanUndo() || CanRedo() || IsTyping()) return;
     if (input::WaitingForUser().identity) return;
-    const std::pair now(tab.working.serial, base::StampOfFile(tab.working.pathUtf8));
+    const std::pair now(tab.working.serial, base::StampOfFile(tab.working.file.path));
     if (std::exchange(last, now) == now) return;
     for (int look = 0; look < kLooks; ++look) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1001));
         TickByHand();
     }
-    if (IsActiveFileNewer() && LookOfFile(tab.working.pathUtf8, Accept::OnlyWhole))
+    if (IsActiveFileNewer() && LookOfFile(tab.working.file.path, Accept::OnlyWhole))
         Fault("the tab does not show what its file is now");
 }
 
@@ -66,14 +67,17 @@ void PassTime() {
 // Takes lines, prints those that can be done and has the watch look between them.
 class Walk {
   public:
-    Walk(std::function<std::string()> nextLine, Judges judges)
-        : nextLine_(std::move(nextLine)), watch_(std::move(judges)) {}
+    Walk(std::function<std::string()> nextLine, Judges judges, Twin& twin)
+        : nextLine_(std::move(nextLine)), qpdf_(judges.qpdf), twin_(twin), watch_(std::move(judges)) {}
 
     std::vector<Step> Next() {
         alarm(kSecondsForAStep);
         if (!IsWindow(App().window.main)) Fault("the program has ended");
         const bool isModal = input::WaitingForUser().identity;
         isModal ? TellWhatIsOpen() : watch_.BetweenSteps();
+        if (!isModal && twin_.Exists()) {
+            for (const Folder::Written& file : watch_.LastWritten()) ExpectNothingLeftOver(file.name, qpdf_);
+        }
         if (!isModal) open_ = nullptr;
         for (int tries = 0; tries < kMostTries; ++tries) {
             const std::string line = nextLine_();
@@ -81,6 +85,7 @@ class Walk {
             std::vector<Step> steps = StepsOf(line, isModal);
             if (steps.empty()) continue;
             std::cout << line << std::endl;
+            twin_.Tell(line);
             watch_.Heed(line);
             // No time passes after a check, or the document may be read anew before the step that it looks at.
             if (line.starts_with("check")) return steps;
@@ -100,6 +105,7 @@ class Walk {
         if (std::exchange(open_, identity) == identity) return;
         const std::string texts = input::TextsOnScreen();
         watch_.Hear(texts);
+        twin_.Hear(texts);
         std::cout << "# " << texts.substr(0, kLongestRemark) << std::endl;
     }
 
@@ -107,6 +113,7 @@ class Walk {
         const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
         if (verb == "others") return {[=, this] { watch_.LetOthersWrite(rest); }};
         if (verb == "disk") return {[=, this] { trouble_.SetDisk(rest); }};
+        if (verb == "anew") return {[this] { twin_.OpenAnew(); }};
         if (verb == "meanwhile") return {[=, this] { trouble_.DoMeanwhile(rest); }};
         if (verb != "check" && verb != "open" && verb != "tab") {
             return driver::PlanStep(line, nullptr).deed.run ? std::vector<Step>{line} : std::vector<Step>();
@@ -118,14 +125,16 @@ class Walk {
     }
 
     const std::function<std::string()> nextLine_;
+    const std::string qpdf_;
+    Twin& twin_;
     Watch watch_;
     Trouble trouble_;
     const void* open_ = nullptr;
 };
 
-std::function<std::string()> LinesOf(const char* log) {
+std::function<std::string()> LinesOf(const std::string& log) {
     const auto file = std::make_shared<std::ifstream>(log);
-    if (!*file) Fault(std::string(log) + " cannot be read");
+    if (!*file) Fault(log + " cannot be read");
     return [file] {
         std::string line;
         while (std::getline(*file, line) && (line.empty() || line[0] == '#')) line.clear();
@@ -167,31 +176,44 @@ void WritePicture() {
 
 int Main(int argc, char** argv) {
     const std::vector<std::string> words(argv + 1, argv + argc);
-    const bool replays = words[0] == "--replay", isForPapers = words[0] == "--walk-papers";
+    const bool isSecond = words[0] == "--twin", isFirst = words[0] == "--walk-twins";  // see Twin
+    const bool replays = words[0] == "--replay" || isSecond, isForPapers = words[0] == "--walk-papers";
     const size_t firstFile = replays ? 2 : 3;
     const auto number = [&](size_t index) { return base::ParseInteger(words[index]); };
     if (words.size() <= firstFile ||
-        (!replays && ((words[0] != "--walk" && !isForPapers) || !number(1) || !number(2)))) {
-        std::cerr << "usage: readertool --walk[-papers] SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
+        (!replays && ((words[0] != "--walk" && !isForPapers && !isFirst) || !number(1) || !number(2)))) {
+        std::cerr << "usage: readertool --walk[-papers|-twins] SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
         return 1;
     }
     const Judges judges{base::FindProgram("qpdf"), base::FindProgram("mutool")};
     if (judges.qpdf.empty() || judges.mutool.empty()) Fault("a walk needs qpdf and mutool");
     RandomUser user(static_cast<uint64_t>(number(1).value_or(0)), replays ? 0 : *number(2),
-                    isForPapers ? RandomUser::Work::Papers : RandomUser::Work::Anything);
-    const auto nextLine = replays ? LinesOf(argv[2]) : [&user] { return user.NextLine(); };
-    const base::TemporaryFolder home;
-    MoveInto(home.Path(), {words.begin() + static_cast<ptrdiff_t>(firstFile), words.end()});
+                    isForPapers ? RandomUser::Work::Papers
+                    : isFirst   ? RandomUser::Work::Twins
+                                : RandomUser::Work::Anything);
+    const std::function<std::string()> nextLine =
+        replays ? LinesOf(isSecond ? words[1] + "/log" : words[1]) : [&user] { return user.NextLine(); };
+    const base::TemporaryFolder ownHome;
+    const std::string home = isSecond ? words[1] : ownHome.Path(), path = std::getenv("PATH");
+    std::vector<std::string> files(words.begin() + static_cast<ptrdiff_t>(firstFile), words.end());
+    for (std::string& file : files) file = base::AbsolutePath(file);
+    MoveInto(home, files);
+    Twin twin(home, isSecond ? "second" : isFirst ? "first" : "");
 
     const desktop::Session session(argc, argv);
     const ApplicationState state;
     WritePicture();
-    Walk walk(nextLine, judges);
+    Walk walk(nextLine, judges, twin);
     InstallPackages();
     if (!OpenMainWindow()) Fault("the window cannot be made");
     OpenFirstDocuments({});
     driver::PlayOn([&walk] { return walk.Next(); }, {.onFailure = Fault});
     driver::CloseWithoutSaving();
+    setenv("PATH", path.c_str(), 1);
+    files.insert(files.begin(), {argv[0], "--twin", home});
+    twin.End(files);
+    std::error_code ignored;
+    if (isSecond) fs::remove_all(home, ignored);
     return 0;
 }
 

@@ -1,5 +1,4 @@
 #include "watch.h"
-#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/working_document.h"
 
 #include <malloc.h>
@@ -189,14 +188,13 @@ void Watch::Heed(const std::string& line) {
 }
 
 void Watch::FollowTab(int32_t index) {
-    const TabRecord& tab = TabAt(index);
+    TabRecord& tab = TabAt(index);
     Document& document = documents_[tab.working.serial];
     // A save begins a new history on the same document.
-    if (std::exchange(document.file, tab.working.version.stamp) != tab.working.version.stamp) {
+    if (std::exchange(document.file, tab.working.file.version.stamp) != tab.working.file.version.stamp) {
         document.start.reset();
         // From a document of its own: looking imports what the tab's may not have imported yet.
-        if (IsFileUnchanged(tab.working))
-            document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
+        if (IsFileUnchanged(tab.working)) document.start = LookOf(Opened(tab.path, tab.working.file.password).document);
         if (index == ActiveTab() && document.start && !tab.dirty && !IsTyping()) {
             const HeldWork held;  // an editor may be open again
             ExpectSame(LookAsSaved(), *document.start, "the tab does not show what its file is");
@@ -240,7 +238,7 @@ Watch::Awaited Watch::AwaitedNow() {
 }
 
 void Watch::CheckSave(const BeforeSave& before) {
-    const WorkingDocument& now = App().document.working;
+    WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab) return;
     if (IsSameFile(KnownVersion(now), before.file)) {
         if (command_.find("save") == std::string::npos) return;
@@ -249,13 +247,13 @@ void Watch::CheckSave(const BeforeSave& before) {
         return;
     }
     FollowTab(ActiveTab());
-    const DocumentFacts& facts = *FindDocumentFacts(now.document);
-    const Opened file(base::DecodePath(now.pathUtf8), facts.password);
+    const std::string password = now.file.password;
+    const Opened file(base::DecodePath(now.file.path), password);
     const Look saved = LookOf(file.document);
-    if (before.awaited.isPassword && !FindDocumentFacts(file.document)->encrypted) Fault("the file has no password");
+    if (before.awaited.isPassword && !file.file.isEncrypted) Fault("the file has no password");
     if (before.awaited.signatures) return CheckSigned(before, saved, tavro::pdfImportSignatureCount(file.document));
     ExpectSame(before.look, saved, "the saved file is not what was shown");
-    CheckAgainstJudges(now.pathUtf8, documents_[now.serial].start.value(), facts.password);
+    CheckAgainstJudges(now.file.path, documents_[now.serial].start.value(), password);
 }
 
 // The boxes of signatures are in the file alone.
@@ -420,7 +418,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
         return {[this] {
             if (!CommitTyping()) return;  // the save does not happen either
             const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved(), AwaitedNow(),
-                                    tavro::pdfImportSignatureCount(ActiveDocument())};
+                                    FileOf().signatures};
             Later([=, this] { CheckSave(before); });
         }};
     }
@@ -428,7 +426,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     return {[this] {
         if (!CommitTyping()) return;
         command_.clear();  // a gesture may come
-        const TabRecord& tab = App().document;
+        TabRecord& tab = App().document;
         const BeforeStep before{TabSerial(),
                                 DocumentSerial(),
                                 KnownVersion(tab.working),

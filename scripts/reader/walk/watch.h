@@ -45,6 +45,7 @@ class Watch {
     void Heed(const std::string& line);                           // what the user does next
     // The steps of "check NAME"; none where it does not apply.
     std::vector<driver::Step> Check(const std::string& name);
+    const std::vector<Folder::Written>& LastWritten() const { return folder_.LastWritten(); }
     void LetOthersWrite(const std::string& deed) { folder_.LetOthersWrite(deed); }
 
   private:

@@ -21,8 +21,7 @@ class Popups : public Reviewing {
 
 TEST_F(Popups, EveryWayOutKeepsTheTextButEscape) {
     const std::function<driver::Step()> ways[] = {[] { return "key Ctrl+Enter"; }, [] { return "page 1 click 20 280"; },
-                                                  [this] { return ClickPopup(10, 10); },
-                                                  [] { return [] { SetFocus(MainWindow()); }; }};
+                                                  [this] { return ClickPopup(10, 10); }, [] { return LeaveTyping; }};
     for (const auto& way : ways) {
         OpenAndType();
         ASSERT_TRUE(Popup());
@@ -96,7 +95,7 @@ TEST_F(Popups, UndoShowsInAnOpenOne) {
 
 TEST_F(Popups, DeletingFromItsMenuDropsTheText) {
     OpenAndType();
-    Run({ClickPopup(30, 35), [] { SetFocus(MainWindow()); }, "press Delete"});  // a desktop's menu takes the focus
+    Run({ClickPopup(30, 35), LeaveTyping, "press Delete"});  // a desktop's menu takes the focus
     EXPECT_EQ(OnPage(1).size(), 1u);
     Run({"key Ctrl+Z"});
     EXPECT_EQ(First().contents, u"one\rtwo");

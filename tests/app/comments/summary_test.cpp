@@ -79,6 +79,7 @@ TEST_F(Summarizing, ASecondSummaryIsANewOne) {
     Open(ReviewedPdf({{{kNote, kRedBox}}}));
     Run({"command f-comments-summarize"});
     EXPECT_EQ(FileNameOfPath(ActivePath()), u"document - Comments Summary.pdf");
+    EXPECT_TRUE(IsDocumentDirty()) << "it has no file of the user's yet, and closing asks";
     Run({[] { ActivateTab(0); }, "page 1 click 80 60", "key Delete", "command f-comments-summarize"});
     EXPECT_EQ(TabCount(), 3);
     EXPECT_NE(TextOfPdf(base::EncodeUtf8(ActivePath())).find("1 comment\n"), std::string::npos);

@@ -6,6 +6,8 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/xfdf_reader.h"
 #include "app/comments/exchange/xfdf_writer.h"
+#include "app/comments/windows/markers.h"
+#include "app/comments/windows/panel_rows.h"
 #include "platform/base/numbers.h"
 #include "reviewing.h"
 #include "stand_in_programs.h"
@@ -268,6 +270,37 @@ TEST_F(Exchanging, StampsAndMeasurementsOfOtherProgramsComeBackAsTheyWere) {
     pdfSetAnnotOpacity(ActiveDocument(), OnPage(1)[1].id, 0.25);
     Run({"command f-comments-hide-all", "command f-comments-show-all"});
     EXPECT_NEAR(GetRValue(PixelAt(1, 160, 265)), 191, 4);
+}
+
+// Else eleven stamps of a photo would make a file that nobody can read.
+TEST_F(Exchanging, ThePictureOfManyStampsTravelsOnce) {
+    std::string noise(300 * 300 * 3, ' ');
+    for (size_t i = 0; i < noise.size(); ++i) noise[i] = static_cast<char>(i * i * 31 >> 7);
+    const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</I 4 0 R>>>>";
+    const auto stamp = [](int place, int object) {
+        const std::string x = std::to_string(40 * place);
+        return "<</Subtype/Stamp/F 4/Rect[" + x + " 10 " + x + "9 50]/AP<</N " + std::to_string(object) + " 0 R>>>>";
+    };
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[" + stamp(1, 5) + stamp(2, 6) + stamp(3, 5) + "]>>",
+         PdfStreamText(noise,
+                       "/Type/XObject/Subtype/Image/Width 300/Height 300/BitsPerComponent 8"
+                       "/ColorSpace/DeviceRGB"),
+         PdfStreamText("9 0 0 9 0 0 cm /I Do", form), PdfStreamText("5 0 0 5 0 0 cm /I Do", form)}));
+    const std::string drawn = Picture("drawn");
+    Run({"command f-comments-export 0", "file " + Path("stamps.xfdf"), "expect 2 of them may look plainer elsewhere",
+         "press OK"});
+    EXPECT_LT(Read("stamps.xfdf").size(), 4 * noise.size());
+    Open(ReviewedPdf({{}}), "bare.pdf");
+    Import("stamps.xfdf");
+    ASSERT_EQ(OnPage(1).size(), 3u);
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]>>"}),
+         "white.pdf");
+    Import("stamps.xfdf");
+    const std::string imported = Picture("imported");
+    EXPECT_LT(Differences({drawn.begin(), drawn.end()}, {imported.begin(), imported.end()}), 60u);
 }
 
 TEST_F(Exchanging, WhatOnlyAPictureSaysComesAlong) {
@@ -557,6 +590,63 @@ TEST_F(Exchanging, WhatBelongsTogetherGoesOutTogether) {
     EXPECT_EQ(OnPage(1).at(1).inReplyTo, First().id);
 }
 
+// The caret says what is new, and the strikeout belongs to it: for whoever goes through the list that is one
+// correction.
+TEST_F(Exchanging, AReplacedTextIsOneCommentInEveryListAndFile) {
+    Open(ReviewedPdf({{}}));
+    Run({"command f-tool-replace-text", "page 1 drag 42 262 90 262", "type new", "key Ctrl+Enter", "key Esc",
+         "key Esc"});
+    const auto expectOne = [&](const char* where) {
+        SCOPED_TRACE(where);
+        const std::vector<CommentsPanelRow> rows = BuildPanelRows(AllComments(), CommentSortMode::Page);
+        ASSERT_EQ(rows.size(), 2u);  // with the heading of the page
+        EXPECT_EQ(rows[1].text, u"new");
+        const std::string xfdf = Exported("one.xfdf");
+        EXPECT_NE(xfdf.find("replyType=\"group\""), xfdf.npos);
+        EXPECT_EQ(xfdf.find("replyType=\"group\""), xfdf.rfind("replyType=\"group\""));
+    };
+    expectOne("as it was made");
+    Run({[] { ShowCommentInPanel(First().id); }});
+    EXPECT_EQ(FindComment(SelectedComment())->type, kTypeCaret);
+    Run({"command f-file-save", "command f-comments-summarize"});
+    const std::string summary = TextOfPdf(base::EncodeUtf8(ActivePath()));
+    for (const char* part : {"1 comment\n", "new\n", "In place of: firs"})
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, part, summary);
+    CloseTab(0);
+    OpenDocument(base::DecodeUtf8(Path("document.pdf")));
+    expectOne("in the saved file");
+    Open(ReviewedPdf({{}}), "other.pdf");
+    Import("one.xfdf");
+    expectOne("after an import");
+    Import("one.xfdf", {"expect 0 comment(s) imported, 1 were in the document already.", "press OK"});
+}
+
+// The file knows pages by their numbers. The comments that both sides have show where these pages stand now.
+TEST_F(Exchanging, NewCommentsFollowPagesThatHaveMovedSince) {
+    const std::string first = "/Subtype/Text/Rect[40 160 60 180]/Contents(a)/NM(",
+                      last = "/Subtype/Text/Rect[9 9 29 29]";
+    Open(ReviewedPdf({{}, {{first + "n-1)"}}, {}, {}, {}, {}, {{last}}}));
+    const std::string sent = Exported("sent.xfdf");
+    const auto mark = [](int page) {
+        return "<square page='" + std::to_string(page - 1) + "' rect='200,9,250,59' name='new-" + std::to_string(page) +
+               "'/>";
+    };
+    Write("back.xfdf", std::string(sent).insert(sent.find("</annots>"), mark(2) + mark(3) + mark(6) + mark(7)));
+    const auto pagesOfMarks = [] {
+        std::vector<int32_t> pages;
+        for (const AnnotInfo& comment : AllComments())
+            if (comment.type == kTypeSquare) pages.push_back(comment.page);
+        return pages;
+    };
+    Run({"command f-pages-insert-blank", "set Location = First page", "press Insert"});
+    Import("back.xfdf", {"expect 4 comment(s) imported, 2 were in the document already.", "press OK"});
+    EXPECT_EQ(pagesOfMarks(), (std::vector<int32_t>{3, 4, 7, 8}));
+    // Another page came somewhere between the third and the last: nobody knows on which side of the new marks.
+    Run({"key Ctrl+Z", "command f-pages-insert-blank", "set Location = After page", "set Page = 6", "press Insert"});
+    Import("back.xfdf", {"expect 2 new comment(s) may belong on another page", "press OK"});
+    EXPECT_EQ(pagesOfMarks(), (std::vector<int32_t>{3, 4, 8, 9}));
+}
+
 TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {
     const std::vector<std::string> kinds = {
         "/Subtype/Text/Rect[200 250 220 270]/Name/Key/C[0 1 0]/Contents(note)",
@@ -708,8 +798,9 @@ TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
 TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {
     const StandInPrograms programs;
     programs.AddRecorder("xdg-email");
-    Open(ReviewedPdf({{{kNote}}}), "report.final.pdf");
-    Run({"page 1 click 50 170 double", "type  three", "command f-comments-fdf-email"});
+    Open(ReviewedPdf({{{kNote, "/Subtype/Sound/Rect[300 0 320 20]"}}}), "report.final.pdf");
+    Run({"page 1 click 50 170 double", "type  three", "command f-comments-fdf-email",
+         "expect 1 comment(s) exported, 1 not exportable:", "press OK"});
     ASSERT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments("xdg-email").has_value(); }, 60000));
     const std::string arguments = *programs.Arguments("xdg-email");
     EXPECT_NE(arguments.find("Comments exported from report.final.pdf (XFDF, 1 comment(s))."), arguments.npos);

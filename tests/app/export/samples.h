@@ -69,7 +69,7 @@ class ReadPackage {
             EXPECT_TRUE(name == base::kContentTypesPart || typed.contains(extension == "xml" ? "/" + name : extension))
                 << name;
             if (extension == "rels") CheckTargets(name);
-            if (extension != "png") CheckIds(name, Xml(name));
+            if (extension != "png" && extension != "jpeg") CheckIds(name, Xml(name));
         }
     }
 
@@ -89,6 +89,7 @@ class ReadPackage {
     void CheckTargets(const std::string& name) const {
         const auto folder = ("/" / std::filesystem::path(name)).parent_path().parent_path();
         for (const base::XmlElement& relationship : Xml(name).children) {
+            if (base::FindXmlAttribute(relationship, "TargetMode")) continue;  // on the web
             Part((folder / *base::FindXmlAttribute(relationship, "Target")).lexically_normal().string().substr(1));
         }
     }
@@ -103,23 +104,12 @@ class ReadPackage {
     std::vector<UnpackedEntry> entries_;
 };
 
-// Stands for LibreOffice. It reads a PDF file as one shape on each of its pages, keeping the file as "read.pdf", and
-// writes a document as it has got it.
+// Stands for LibreOffice: it writes a document as it has got it.
 inline void AddOffice(const StandInPrograms& programs) {
     programs.AddRecorder("soffice", R"(
 for file; do :; done
 while [ "$1" != --convert-to ]; do shift; done
-result=$4/document.$2
-case $file in *.fodt) cp "$file" "$result.new"; mv "$result.new" "$result"; exit;; esac
-cp "$file" "$HERE/read.pdf"
-{
-    echo '<office:document><office:automatic-styles></office:automatic-styles><office:master-styles></office:master-styles>'
-    echo '<office:text>'
-    for page in 2 1 3; do
-        echo "<draw:frame text:anchor-type=\"page\" text:anchor-page-number=\"$page\" svg:x=\"1in\" svg:y=\"2in\">$page</draw:frame>"
-    done
-    echo '<text:p/></office:text></office:document>'
-} > "$result")");
+cp "$file" "$4/document.$2")");
 }
 
 // For code that takes its paths as UTF-16.

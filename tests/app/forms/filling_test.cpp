@@ -211,7 +211,7 @@ TEST_F(Filling, WhatIsTypedIsTheValue) {
     } cases[] = {
         {count, {click, "type 1", "key Tab"}, "1"},
         {count, {click, "type 1", "key Enter"}, "1"},
-        {count, {click, "key Esc", "type 2", FocusPages}, "2"},
+        {count, {click, "key Esc", "type 2", LeaveTyping}, "2"},
         {count + "/V(20)", {click, "key Ctrl+A", "type 25", "key Tab"}, "25"},
         {count + "/V(20)", {click, "key End", "key Backspace", "key Tab"}, "2"},
         {count + "/V(20)", {click, "key Ctrl+A", "key Delete", "type 7", "key Tab"}, "7"},
@@ -338,9 +338,7 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
                                                 "command f-comments-import",
                                                 "command f-pages-rotate",
                                                 "command f-edit-text",
-                                                "close",
-                                                [] { ActivateTab(0); },
-                                                [&] { OpenDocument(third); }};
+                                                "close"};
     for (const driver::Step& attempt : attempts) {
         ASSERT_TRUE(Run({attempt, "expect from 0 to 5000", "press OK"})) << &attempt - attempts.data();
         reader->WaitForFocus();
@@ -349,6 +347,25 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
     }
     Run({"key End", "key Backspace", "command f-file-save"});
     EXPECT_NE(TextOfPdf(Path("document.pdf")).find("$1,805.00"), std::string::npos);
+}
+
+TEST_F(Filling, ARefusedValueWaitsInItsTab) {
+    const std::u16string third = Write("third.pdf", ThreePages());
+    Open(ThreePages(), "other.pdf");
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "type 9000", "key Left"});
+    const std::vector<driver::Step> ways = {[] { ActivateTab(0); }, [&] { OpenDocument(third); }};
+    for (const driver::Step& away : ways) {
+        ASSERT_TRUE(Run({away}));
+        ASSERT_FALSE(EditedField());
+        Run({[] { ActivateTab(1); }});
+        ASSERT_TRUE(EditedField() && IsFieldEditorChanged());
+    }
+    Run({[] { ActivateTab(0); }, "close", "expect from 0 to 5000", "press OK"});
+    EXPECT_EQ(ActiveTab(), 1) << "nothing that was typed goes with the window";
+    reader->WaitForFocus();
+    Run({"key Delete", "key Enter"});
+    EXPECT_EQ(Value(u"price"), "900");
 }
 
 TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {

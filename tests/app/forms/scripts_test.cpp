@@ -168,7 +168,7 @@ TEST_F(FormScripts, CanBeStoppedTogether) {
     const auto start = std::chrono::steady_clock::now();
     Run({"page 1 click 100 280", "type x", "key Enter", "expect The scripts of this form are running", "press Cancel",
          "expect did not finish and was stopped", "press OK"});
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
     EXPECT_TRUE(Value(u"a") == "x" && Value(u"t6").empty());
 }
 

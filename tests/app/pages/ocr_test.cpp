@@ -124,6 +124,23 @@ TEST_F(Ocr, AScanThatIsTurnedOrLiesAskewIsReadAsWell) {
     EXPECT_TRUE(!CanUndo() && pages::HasUnreadPages());
 }
 
+// Some programs draw each letter as a shape. To whoever searches that is a scan, and a drawing is none.
+TEST_F(Ocr, LettersThatAreDrawnAsShapesAreAPageWithoutText) {
+    std::string letters, grid;
+    for (int i = 0; i < 40; ++i) {
+        const std::string x = std::to_string(40 + 12 * (i % 20)), y = std::to_string(600 - 20 * (i / 20));
+        const std::string right = std::to_string(44 + 12 * (i % 20) + i % 5), top = std::to_string(609 - 20 * (i / 20));
+        letters += x + " " + y + " m " + x + " " + top + " " + right + " " + top + " " + right + " " + y + " c f\n";
+        grid += x + " " + y + " 12 20 re S\n";
+    }
+    Open(PagesPdf({{letters}}));
+    EXPECT_TRUE(pages::HasUnreadPages() && pages::IsPageUnread(1));
+    Open(PagesPdf({{grid}}), "grid.pdf");
+    EXPECT_FALSE(pages::HasUnreadPages());
+    Open(PagesPdf({{letters + Line(72, 100, "And some words to read")}}), "both.pdf");
+    EXPECT_FALSE(pages::HasUnreadPages());
+}
+
 // The recogniser takes the columns for text, drops those of single digits and joins rules with their neighbours.
 TEST_F(Ocr, ATableOfSingleDigitsIsReadRowByRow) {
     const std::vector<std::string> rows[] = {

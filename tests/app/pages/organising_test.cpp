@@ -398,10 +398,26 @@ TEST_F(Organising, ItIsSaidWhatDoesNotComeWithThePages) {
     Open(LinkedPdf("A"));
     const std::string both = "file \"" + Path("b.pdf") + "\" \"" + Path("c.pdf") + "\"",
                       what = "1 bookmark and 1 attached file";
-    Run({"command f-pages-insert-file", "file " + Path("b.pdf"), "expect " + what, "press Cancel",
-         "command f-pages-insert-file", both, "press Insert", "expect b.pdf: Only pages are inserted, without " + what,
-         "press OK", "command f-pages-insert-into-file", "expect " + what, "press Cancel", "command f-pages-delete",
-         "set Pages (e.g. 1-3,7) = 7", "press Delete", "expect The bookmark that leads there", "press No"});
+    Run({"command f-pages-insert-file",
+         "file " + Path("b.pdf"),
+         "expect " + what,
+         "press Cancel",
+         "command f-pages-insert-file",
+         both,
+         "press Insert",
+         "expect b.pdf: 1 attached file",
+         "press OK",
+         "command f-pages-extract",
+         "expect without 1 attached file",
+         "press Cancel",
+         "command f-pages-insert-into-file",
+         "expect " + what,
+         "press Cancel",
+         "command f-pages-delete",
+         "set Pages (e.g. 1-3,7) = 7",
+         "press Delete",
+         "expect The bookmark that leads there",
+         "press No"});
     Judge({"pdftoppm", "-jpeg", "-singlefile", Path("c.pdf"), Path("scan")});
     Write("scan.jpg", Read("scan.jpg").substr(0, Read("scan.jpg").size() / 2));
     Run({"command f-pages-insert-file", "file " + Path("scan.jpg"), "expect The picture is cut off", "press Cancel"});
@@ -418,6 +434,40 @@ TEST_F(Organising, ItIsSaidWhatIsMissingOfDamagedFiles) {
          "expect " + what, "press OK", "command f-pages-insert-into-file", "set Insert into = " + b, "press Insert",
          "expect " + what, "press OK"});
     EXPECT_EQ(Read("b.pdf"), damaged);
+}
+
+TEST_F(Organising, FilesGoInAsPeopleCountUnlessTheyWereClickedOneByOne) {
+    std::vector<std::string> names;
+    for (const char* number : {"1", "2", "10"}) {
+        names.push_back("\"" + Path("scan" + std::string(number) + ".pdf") + "\" ");
+        Write("scan" + std::string(number) + ".pdf", NumberedPdf("S" + std::string(number) + "-", 1));
+    }
+    Open(NumberedPdf("A", 1));
+    const auto inserted = [](const std::string& files) {
+        Run({"command f-pages-insert-file", "file " + files, "press Insert"});
+    };
+    inserted(names[0] + names[2] + names[1]);  // as a dialog sorts them that goes by letters
+    EXPECT_EQ(Pages(), "A1 S1-1 S2-1 S10-1");
+    Undo();
+    inserted(names[2] + names[0] + names[1]);
+    EXPECT_EQ(Pages(), "A1 S10-1 S1-1 S2-1");
+}
+
+// Scripts may use a field that is on no page. It goes with the pages of its file.
+TEST_F(Organising, AnInsertionThatIsTakenBackLeavesNoField) {
+    Write("form.pdf",
+          SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+                    "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R]>>",
+                    "<</Subtype/Widget/FT/Tx/T(shown)/Rect[100 10 200 30]>>", "<</FT/Tx/T(hidden)/V(1)>>"}));
+    Open(NumberedPdf("A", 1));
+    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
+    EXPECT_EQ(tavro::pdfGetFieldNumbers(ActiveDocument()).size(), 2u);
+    Undo();
+    EXPECT_EQ(tavro::pdfGetFieldNumbers(ActiveDocument()).size(), 0u);
+    EXPECT_PRED_FORMAT2(IsNotSubstring, "(hidden)", Unpacked(Saved()));
+    Run({"command f-edit-redo"});
+    EXPECT_PRED_FORMAT2(IsSubstring, "(hidden)", Unpacked(Saved()));
 }
 
 TEST_F(Organising, AMarkStaysWithItsPage) {

@@ -29,6 +29,7 @@ TEST_F(Watermarks, EachStepIsUndoneByItself) {
     Open(NumberedPdf("A", 3));
     Add("x", "1,3");
     Add("y", "2-3");
+    Run({"command next-page"});
     Add("z", "2", true);
     Run({"command f-pages-move", "set Move page = 1", "set To position (1-3) = 2", "press Move",
          "command f-watermark-remove-all", "press Yes"});
@@ -50,13 +51,30 @@ TEST_F(Watermarks, AreKnownInTheFileThatWasSaved) {
     OpenDocument(base::DecodeUtf8(Path("document.pdf")));
     Run({"command next-page", "command f-watermark-update", "expect x", "expect 1-2", "set Text = z", "press Update"});
     EXPECT_EQ(Pages(), "A1z A2z A3y A4y A5");
-    Run({"command f-watermark-update", "set Pages (blank = all 5) = 4-5", "press Update",
+    Run({"command f-watermark-update", "set Text = u", "set Pages (blank = all 5) = 2,5", "press Update",
          "expect Page 5 has no watermark", "press No"});
-    EXPECT_EQ(Pages(), "A1z A2z A3y A4z A5");
+    EXPECT_EQ(Pages(), "A1z A2u A3y A4y A5");
     Run({"command f-watermark-update", "set Pages (blank = all 5) = 5", "press Update", "press Yes"});
-    EXPECT_EQ(Pages(), "A1z A2z A3y A4z A5z");
+    EXPECT_EQ(Pages(), "A1z A2u A3y A4y A5u");
     Run({"command f-watermark-remove-all", "press Yes"});
     EXPECT_EQ(Pages(), "A1 A2 A3 A4 A5");
+}
+
+// All exhibit numbers would go when DRAFT becomes FINAL.
+TEST_F(Watermarks, AnUpdateChangesTheOneThatIsShownAndNoOther) {
+    Open(NumberedPdf("A", 3));
+    Add("x", "");
+    Add("y", "2-3");
+    Run({"command next-page", "command f-watermark-update", "expect y (pages 2-3)", "set Text = z", "press Update"});
+    EXPECT_EQ(Pages(), "A1x A2xz A3xz");
+    Run({"command f-watermark-update", "set Watermark to change = x (pages 1-3)", "set Text = u", "press Update"});
+    EXPECT_EQ(Pages(), "A1u A2zu A3zu");
+    // The first page has only one, and the others keep theirs unless they are to get it as well.
+    Run({"command first-page", "command f-watermark-update", "set Text = v", "press Update"});
+    EXPECT_EQ(Pages(), "A1v A2zv A3zv");
+    Run({"command last-page", "command f-watermark-update", "set Watermark to change = z (pages 2-3)",
+         "set Pages (blank = all 3) =", "press Update", "expect Page 1 does not have the watermark", "press No"});
+    EXPECT_EQ(Pages(), "A1v A2vz A3vz");
 }
 
 // Other programs give pages one list of what they may draw. The mark is one of an older version, without its settings.

@@ -256,14 +256,16 @@ TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Open(ThreePages());
     Run({"command 141"});
     const std::u16string signer = u"Ann whose name is by far too long for one row of a panel beside the pages";
-    panels::RememberSignatureValidation(ActivePath(), u"1 valid.", {{u"A", u"Valid", signer, {}, {}, {}}});
+    const auto summary = [] { return std::u16string(IsDocumentDirty() ? u"1 valid, once." : u"1 valid."); };
+    panels::RememberSignatureValidation(summary, {{u"A", u"Valid", signer, {}, {}, {}}});
     // A value that is wider than the panel goes on in the next rows.
     const auto rowsInOne = [] { return std::regex_replace(Rows(), std::regex(";\\|"), " "); };
     EXPECT_NE(Rows(), rowsInOne());
     EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid.;A|Valid;    Signer|" + base::EncodeUtf8(signer)))
         << Rows();
-    Write("document.pdf", ThreePages() + "\n");
-    Run({"command 141", "command 141"});
+    Run({"command f-fs-cross", "page 1 click 300 300"});
+    EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid, once.;A|Valid;")) << Rows();
+    Run({"key Ctrl+S"});
     EXPECT_EQ(rowsInOne(), "Signatures|This document is not signed.;");
 }
 

@@ -34,7 +34,7 @@ const Ids kNeverEnabled = Words(
     "f-pages-insert-web f-pages-insert-scanner f-help-plugins f-share-files f-share-manage-shared "
     "f-share-manage-email f-share-tracker");
 // Which of their programs are there is found out once in a process.
-const Ids kNeedOffice = Words("f-export-word f-share-evernote f-share-one-note");
+const Ids kNeedOffice = Words("f-share-evernote f-share-one-note");
 
 // Three pages with text, and on the first a filled field, a comment and the bead of an article.
 std::string Everything(const std::string& moreFields = "") {
@@ -183,7 +183,7 @@ TEST(OutsidePrograms, DecideOnTheirCommands) {
         return enabled;
     };
     EXPECT_EQ(Changes(enabledWith("PATH=" + files.Path("")), enabledWith("TR_OFFICE_FAKE=1")),
-              Words("+f-ocr-recognize +f-email-all-tabs +f-export-word +f-share-evernote +f-share-one-note"));
+              Words("+f-ocr-recognize +f-email-all-tabs +f-share-evernote +f-share-one-note"));
 }
 
 // ---- What they do

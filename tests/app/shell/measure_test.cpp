@@ -71,7 +71,7 @@ TEST(Measure, EveryFileOfAFolder) {
             continue;
         }
         ++opened;
-        if (const int32_t missing = FindDocumentFacts(App().document.working.document)->missingPages) {
+        if (const int32_t missing = FileOf().missingPages) {
             std::fprintf(stderr, "%s: %d pages are missing\n", file.c_str(), missing);
         }
         const RECT& area = App().window.documentArea;

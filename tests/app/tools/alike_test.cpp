@@ -4,6 +4,7 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
+#include "app/tools/settings/tool_settings.h"
 #include "engine/api/annotations.h"
 #include "platform/base/files.h"
 #include "platform/base/system_fonts.h"
@@ -534,10 +535,27 @@ TEST_F(Alike, AllStrokesOfASignatureAreOneEachWhereItWasDrawn) {
     Run({"page 1 drag 210 70 230 80"});
     EXPECT_NEAR(InfoOf(OnlyShape()).strokes[2].at(0), 220, 1.5);
     Undo();
+    for (const size_t left : {2, 1}) {
+        Undo();
+        EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), left);
+    }
     Undo();
     EXPECT_TRUE(Shapes().empty() && !IsDocumentDirty());
     Run({"command f-fs-sign-saved", "press Drawn signature", "page 1 click 100 50"});
     EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), 3u);
+}
+
+TEST_F(Alike, APauseEndsTheSignatureAndNotItsTool) {
+    Open(PagesToAnnotate());
+    SaveFsSignatures({});
+    Run({"command f-fs-sign-draw", "page 1 drag 50 50 80 90", "wait 2700"});
+    const LONG page = PageRectInClient(1)->left;
+    Run({"page 1 drag 60 60 120 60", "key Ctrl+Z", "page 1 drag 150 60 170 90", "page 1 drag 180 60 190 90"});
+    EXPECT_TRUE(IsToolActive() && PageRectInClient(1)->left == page);
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_EQ(InfoOf(Shapes()[1]).strokes.size(), 2u);
+    Run({"key Esc", "key Esc"});
+    EXPECT_EQ(LoadFsSignatures().size(), 2u) << "the attempt that was undone is not kept";
 }
 
 TEST_F(Alike, AStrokeBetweenTwoLinesAndSelectedTextAreMarked) {

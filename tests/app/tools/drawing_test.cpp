@@ -195,6 +195,7 @@ TEST_F(Annotating, AVertexOnAnotherShapeIsAVertexAndOneOnAnotherPageIsNone) {
 
 TEST_F(Annotating, UndoTakesBackWhatIsBeingDrawnAndNotWhatIsThere) {
     Open(PagesToAnnotate());
+    SetZoom(1.5f);  // no panel covers the page
     Run({"command f-tool-distance", "page 1 drag 50 50 150 50", "command f-tool-area-polygon", "page 1 click 200 100",
          "page 1 click 300 100", "page 1 click 350 250", "key Ctrl+Z", "page 1 click 300 200", "key Enter"});
     ASSERT_EQ(Shapes().size(), 2u);
@@ -334,7 +335,9 @@ TEST_F(Annotating, TextBeginsWhereWasClickedWhicheverWayItRuns) {
         Run({"command f-tool-typewriter", "page 1 click 200 100", "type " + text, "key Ctrl+Enter"});
         const PdfRect box = OnlyShape().Box();
         EXPECT_NEAR(text.starts_with("some") ? box.x0 : box.x1, 200, 1.5) << text;
-        Run({"page 1 click 205 95 double", "page 1 click 195 95 double", "key End", "type " + text, "key Ctrl+Enter"});
+        const bool runsRight = text.starts_with("some");
+        Run({runsRight ? "page 1 click 205 95 double" : "page 1 click 195 95 double", "key End", "type " + text,
+             "key Ctrl+Enter"});
         const PdfRect longer = OnlyShape().Box();
         EXPECT_GT(longer.Width(), box.Width());
         EXPECT_NEAR(text.starts_with("some") ? longer.x0 : longer.x1, 200, 1.5) << text;

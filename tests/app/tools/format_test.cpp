@@ -194,7 +194,7 @@ TEST_F(Formatting, AShapeThatIsLetGoWhileTheSliderIsHeldLooksAsItIsSaved) {
 TEST_F(Formatting, AWiderBorderCutsOffNoText) {
     Open(PagesToAnnotate());
     Run({"command f-tool-typewriter", "page 1 click 50 200", "type Two words", Use(LineColourSwatch, kGreenSwatch),
-         Use(LineWidthButton), "press 9.00"});
+         Use(LineWidthButton), "press 9.00", "key Ctrl+Enter"});
     const Created shape = OnlyShape();
     const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
     tavro::TFreeTextLayout layout;
@@ -205,7 +205,9 @@ TEST_F(Formatting, AWiderBorderCutsOffNoText) {
 
 TEST_F(Formatting, AChangeWhileTypingGoesToThatTextWhoseBoxGrowsWithIt) {
     Open(PagesToAnnotate());
-    Run({"command f-tool-typewriter", "page 1 click 50 200", "type Two words", Use(FontSizeButton), "press 36"});
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "type Two", Use(FontSizeButton), "press 36", "type words",
+         "key Ctrl+Enter", "page 1 click 60 190"});
+    EXPECT_EQ(OnlyShape().text, u"Twowords");
     EXPECT_EQ(OnlyShape().style.fontSize, 36);
     EXPECT_GT(OnlyShape().Box().Width(), 160);
     EXPECT_GT(OnlyShape().Box().Height(), 36);

@@ -88,6 +88,45 @@ TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
     EXPECT_EQ(PixelAt(1, 100, 50), kStroke);
 }
 
+TEST_F(Selecting, WhatIsDroppedLiesOnAPage) {
+    Open(PagesToAnnotate());
+    SetZoom(1);
+    Run({"command f-tool-rectangle", "page 1 drag 100 100 200 150", [this] { Press(150, 125); },
+         [this] {
+             const POINT far = Reader::Point(1, -80, 125);
+             ui_test::MoveMouse(Window(), far.x, far.y);
+             ui_test::ReleaseMouse(Window(), far.x, far.y);
+         }});
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {0, 100, 100, 150}));
+    Run({[this] { Press(50, 125); },
+         [this] {
+             const POINT below = Reader::Point(2, 300, 200);
+             ui_test::MoveMouse(Window(), below.x, below.y);
+             ui_test::ReleaseMouse(Window(), below.x, below.y);
+         }});
+    ASSERT_TRUE(Shapes(1).empty() && Shapes(2).size() == 1);
+    EXPECT_TRUE(IsAbout(Shapes(2)[0].Box(), {250, 175, 350, 225}));
+    Undo();
+    EXPECT_TRUE(Shapes(2).empty() && IsAbout(OnlyShape().Box(), {0, 100, 100, 150}));
+    Redo();
+    EXPECT_TRUE(Shapes(1).empty() && Shapes(2).size() == 1);
+}
+
+TEST_F(Selecting, APanelThatComesLeavesThePagesWhereTheyAre) {
+    Open(PagesToAnnotate());
+    for (const Fit fit : {Fit::Width, Fit::Page}) {
+        ZoomToFit(fit);
+        const RECT page = *PageRectInClient(1);
+        const LONG right = DocumentArea().right;
+        for (const char* tool : {"command f-tool-note", "command f-tool-pencil", "key Esc"}) {
+            Run({tool});
+            const RECT now = *PageRectInClient(1);
+            EXPECT_TRUE(now.left == page.left && now.right == page.right && std::abs(now.top - page.top) < 9) << tool;
+            EXPECT_EQ(DocumentArea().right < right, *tool == 'c') << "the panel";
+        }
+    }
+}
+
 TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
     Open(PagesToAnnotate());
     Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter",
@@ -99,6 +138,7 @@ TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
 
 TEST_F(Selecting, ANewMarkLooksTheSameBeforeAndAfterItsPageIsDrawnAnew) {
     Open(PagesToAnnotate());
+    SetZoom(2);  // no panel covers the page
     Run({"command f-tool-rectangle"});
     CurrentToolStyle().fillColor = 0;
     CurrentToolStyle().opacity = 0.5;

@@ -205,6 +205,30 @@ TEST_F(TakingOut, PasteGoesToThePageThatIsSeenAndNeverCoversItsLastCopy) {
     EXPECT_EQ(Shapes(2).size(), 1u);
 }
 
+// A name at the head of each page.
+TEST_F(TakingOut, ACopyStandsOnEachFurtherPageWhereTheFirstOneDoes) {
+    Open(PagesPdf(std::vector<TestPage>(4, TestPage{"", "/MediaBox[0 0 400 300]"})));
+    Run({"command f-tool-rectangle", "page 1 drag 300 250 380 280", "key Esc", "key Esc", "page 1 click 300 265",
+         "key Ctrl+C"});
+    for (int32_t page = 2; page <= 4; ++page) {
+        Run({[=] { GoToPage(page); }, "key Ctrl+V"});
+        EXPECT_TRUE(IsAbout(Shapes(page).at(0).Box(), Shapes(1).at(0).Box())) << page;
+    }
+    Run({"key Ctrl+V"});
+    EXPECT_FALSE(IsAbout(Shapes(4).at(1).Box(), Shapes(4).at(0).Box())) << "a second one does not cover the first";
+}
+
+TEST_F(TakingOut, WhatWasCopiedLastIsPasted) {
+    Open(PagesToAnnotate(kAnnotations));
+    Run({"page 1 click 75 75", "key Ctrl+C", "key Esc", "command select-text-and-image", "page 1 drag 45 265 99 265",
+         "key Ctrl+C", "page 1 click 200 250", "key Ctrl+V"});
+    ASSERT_EQ(Shapes().size(), 4u);
+    EXPECT_EQ(Shapes()[3].kind, ToolKind::Typewriter);
+    EXPECT_FALSE(Shapes()[3].text.empty());
+    Run({"key Esc", "page 1 click 75 75", "key Ctrl+C", "key Ctrl+V"});
+    EXPECT_EQ(Shapes().at(4).type, tavro::kTypeInk);
+}
+
 TEST_F(TakingOut, AReplacedTextStaysOneCommentInItsCopy) {
     const auto marks = [](int32_t page) {
         std::vector<int32_t> groupedWith;
@@ -273,7 +297,7 @@ TEST_F(TakingOut, PasteCentresACopyOnTheClickWithinAnyPage) {
     Open(PagesToAnnotate("/Rotate 90/CropBox[20 30 390 290]"), "other.pdf");
     Run({"key Ctrl+V", "page 1 click 200 280", "key Ctrl+V", "page 2 click 200 150", "key Ctrl+V"});
     ASSERT_EQ(Shapes().size(), 2u);
-    EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {62, 38, 162, 88}));
+    EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {50, 50, 150, 100})) << "where it stood on its own page";
     EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {160, 165, 260, 215}));
     EXPECT_TRUE(IsAbout(Shapes(2).at(0).Box(), {150, 125, 250, 175}));
     EXPECT_EQ(InfoOf(Shapes(2)[0]).strokes.size(), 2u);

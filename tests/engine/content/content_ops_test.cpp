@@ -106,7 +106,7 @@ TEST(ContentOps, InlineImageBecomesAnImageObject) {
     EXPECT_EQ(GetNameStr(space->Get(0)), "Indexed");
     EXPECT_EQ(GetNameStr(space->Get(1)), "DeviceRGB");
     EXPECT_EQ(GetNameStr(AsArray(image->Get("Filter"))->Get(0)), "ASCII85Decode");
-    EXPECT_EQ(std::string(reinterpret_cast<const char*>(image->Data()), image->DataSize()), "!!~>");
+    EXPECT_EQ(StreamBytes(image).View(), "!!~>");
 }
 
 // Page editing puts unchanged operations back as they were.

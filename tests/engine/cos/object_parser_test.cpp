@@ -85,8 +85,7 @@ TEST(ObjectParser, FindsTheEndOfStreamData) {
         EXPECT_EQ(parsed.generation, 3);
         const IPtr<IPdfStreamObj> stream = AsStream(parsed.object);
         ASSERT_TRUE(stream) << test.what;
-        EXPECT_EQ(std::string(reinterpret_cast<const char*>(stream->Data()), stream->DataSize()), test.data)
-            << test.what;
+        EXPECT_EQ(StreamBytes(stream).View(), test.data) << test.what;
         EXPECT_EQ(GetIntOr(stream->Get("Length"), 0), 6) << test.what;
         EXPECT_EQ(lexer.Next().intValue, 5) << test.what;
     }

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "engine/cos/doc_importer.h"
 #include "pdf_file.h"
+#include "platform/base/files.h"
 
 namespace tavro {
 namespace {
@@ -63,6 +65,37 @@ TEST(DocImporter, CopiesEachObjectOnceInTheOrderOfItsReferences) {
     const IPtr<IPdfStreamObj> stream = AsStream(sink.table.Get(4));
     EXPECT_EQ(stream->KeyAt(1), "Length");
     EXPECT_EQ(GetIntOr(stream->Get("Length"), 0), 4);
+}
+
+// Else a watermark on a scanned book would bring all of it into memory.
+TEST(DocImporter, LargePicturesStayInAFileThatIsReadFromItsDisk) {
+    constexpr size_t kLarge = 5 << 20;
+    const base::TemporaryFolder folder;
+    const std::string path = folder.Path() + "/scan.pdf", small(100, 's'),
+                      data[] = {std::string(kLarge, 'a'), std::string(kLarge, 'b')};
+    const std::string entries = "/Subtype/Image/Length ";
+    PdfFile file = OnePage();
+    file.Object(5, "[6 0 R 7 0 R 8 0 R]").Stream(6, entries + "100", small);
+    for (int i = 0; i < 2; ++i) file.Stream(7 + i, entries + std::to_string(kLarge), data[i]);
+    ASSERT_TRUE(base::WriteFileSafely(path, file.Table().bytes));
+    TableSink sink;
+    {
+        const auto opened = std::make_shared<PdfParserContext>(NewFilePdfStream(path, kOpenToRead), "", 0);
+        DocImporter importer(*opened, sink);
+        importer.MapObjectNumber(5);
+        EXPECT_TRUE(importer.HasLeftPictures());
+    }
+    const IPtr<IPdfStreamObj> pictures[] = {AsStream(sink.table.Get(3)), AsStream(sink.table.Get(4))},
+                              copy = NewPdfStreamObj();
+    copy->ShareDataOf(*pictures[0]);
+    EXPECT_TRUE(StreamBytes(copy).View() == data[0]);
+    for (const int i : {0, 1}) {
+        EXPECT_TRUE(StreamBytes(pictures[i]).View() == data[i]);
+        EXPECT_EQ(GetIntOr(pictures[i]->Get("Length"), 0), int64_t{kLarge});
+    }
+    std::filesystem::resize_file(path, 1000);
+    EXPECT_TRUE(StreamBytes(pictures[0]).View().empty()) << "it was not kept, and no other bytes are given for it";
+    EXPECT_TRUE(StreamBytes(AsStream(sink.table.Get(2))).View() == small);
 }
 
 TEST(DocImporter, APageStaysWhereItIs) {

@@ -105,7 +105,7 @@ IPtr<IPdfStreamObj> StreamOf(const std::string& data, const char* type = "") {
 
 std::string DataOf(const IPtr<IPdfObj>& object) {
     const IPtr<IPdfStreamObj> stream = AsStream(object);
-    return std::string(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());
+    return std::string(StreamBytes(stream).View());
 }
 
 TEST(Security, OpensFilesOfEveryRevisionWithBothPasswords) {

@@ -62,6 +62,10 @@ TEST(PageNumbers, FollowWhenPagesMoveOrGo) {
     }
 }
 
+bool Restore(TTavroPdfDoc& doc, std::vector<TTavroPdfDoc::PagePlace> pages) {
+    return doc.RestorePages(pages);
+}
+
 TEST(PageNumbers, AreAsBeforeWhenDeletionsAndMovesAreTakenBack) {
     const Numbers before{4, 2, 4, 3, 4, 2, 0, 2};
     for (const bool isImportedBetween : {false, true}) {
@@ -69,11 +73,20 @@ TEST(PageNumbers, AreAsBeforeWhenDeletionsAndMovesAreTakenBack) {
         TTavroPdfPage *second = doc.PageAt(1), *third = doc.PageAt(2), *last = doc.PageAt(3);
         for (const int32_t page : {4, 2, 2}) DeletePage(doc, page);
         if (isImportedBetween) CompleteImport(doc);
-        for (TTavroPdfPage* page : {third, second, last}) ASSERT_TRUE(doc.RestorePage(*page));
-        EXPECT_FALSE(doc.RestorePage(*last));
+        for (TTavroPdfPage* page : {third, second, last}) ASSERT_TRUE(Restore(doc, {{page}}));
+        EXPECT_FALSE(Restore(doc, {{last}}));
         EXPECT_EQ(NumbersOf(doc), before);
         MovePage(doc, 3, 1);
         MovePage(doc, 1, 3);
+        EXPECT_EQ(NumbersOf(doc), before);
+        doc.MovePages(2, 2, 0);
+        doc.MovePages(0, 2, 2);
+        EXPECT_EQ(NumbersOf(doc), before);
+        const std::vector<int32_t> pages = {1, 2, 4};
+        EXPECT_EQ(DeletePages(doc, pages), 1);
+        TTavroPdfPage* first = doc.RemovedPages().at(0).get();
+        EXPECT_FALSE(Restore(doc, {{first, 0}, {first, 1}}));
+        ASSERT_TRUE(Restore(doc, {{first, 0}, {second, 1}, {last, 3}}));
         EXPECT_EQ(NumbersOf(doc), before);
     }
 }
@@ -84,7 +97,7 @@ TEST(PageNumbers, WhatWasReadBeforeAPageWentLeadsToItWhenItIsBack) {
         const Numbers before = NumbersOf(doc);
         TTavroPdfPage* deleted = doc.PageAt(page - 1);
         DeletePage(doc, page);
-        ASSERT_TRUE(doc.RestorePage(*deleted));
+        ASSERT_TRUE(Restore(doc, {{deleted}}));
         EXPECT_EQ(NumbersOf(doc), before) << page;
     }
 }

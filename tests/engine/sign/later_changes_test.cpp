@@ -329,7 +329,7 @@ class ForgedObjects : public LaterChangesTest {
         const auto vary = [&](const std::string& key, const IPtr<IPdfObj>& value) {
             const IPtr<IPdfDict> other = AsStream(object) ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
             SetEntries(other, dict);
-            if (AsStream(object)) AsStream(other)->SetData(AsStream(object)->Data(), AsStream(object)->DataSize());
+            if (AsStream(object)) AsStream(other)->ShareDataOf(*AsStream(object));
             value ? other->Set(key, value) : other->Remove(key);
             if (key != "Length") variants.push_back(TextOf(other));
         };

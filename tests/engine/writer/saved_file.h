@@ -62,7 +62,7 @@ class SavedFile {
     std::string Data(std::string_view path) { return file_.GetDecodedStream(At(path)); }
     std::string StoredData(std::string_view path) {
         const IPtr<IPdfStreamObj> stream = AsStream(At(path));
-        return stream ? std::string(reinterpret_cast<const char*>(stream->Data()), stream->DataSize()) : std::string();
+        return std::string(StreamBytes(stream).View());
     }
     PdfParserContext& Reader() { return reader_; }
 

@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/busy.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/window/bands.h"
@@ -152,6 +153,7 @@ bool AgreesToPrintedLayers() {
 }
 
 void PrintDocument() {
+    const HeldWork held;
     if (!HasDocument() || !CommitTyping()) return;
     std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), PageCount());
     if (!choice || !AgreesToPrintedLayers()) return;

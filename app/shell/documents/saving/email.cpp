@@ -1,14 +1,19 @@
 #include "app/shell/documents/saving/email.h"
 
+#include <numeric>
+
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/state.h"
 #include "app/shell/window/wait_cursor.h"
+#include "engine/api/listings.h"
 #include "platform/base/numbers.h"
 #include "platform/mail/mail.h"
 
@@ -21,6 +26,20 @@ struct TabFiles {
     std::vector<std::u16string> paths;
     int32_t withoutChanges = 0;  // tabs of which only the last saved version could be had
 };
+
+// A signed file goes out as it was signed, whatever layers the user has switched since.
+bool MaySendWithItsLayers(const std::vector<int32_t>& tabs, const std::u16string& caption) {
+    std::u16string names;
+    for (const int32_t tab : tabs) {
+        if (tavro::pdfHasSwitchedLayers(TabAt(tab).working.document) && HoldingSignatures(tab))
+            names += u"\n" + FileNameOfPath(TabAt(tab).path);
+    }
+    return names.empty() ||
+           Ask(u"A signed document is sent as it was signed. The layers that you have hidden or shown here are in the "
+               u"attached file as they were before, not as you see them now:\n" +
+                   names + u"\n\nSend it all the same?",
+               caption, Tone::Warning, Enter::Declines);
+}
 
 // For a tab whose file shows something else, or is gone. Empty when it can't be written.
 std::u16string CopyOfTab(int32_t tab, mail::Attachments& folder) {
@@ -75,7 +94,8 @@ void EmailCurrentTab() {
     if (!HasDocument()) return;
     std::u16string error = u"No email program is set up on this computer.";
     if (mail::IsMapiAvailable()) {
-        if (!AskSaveBeforeEmail(kTitle)) return;
+        const HeldWork held;
+        if (!AskSaveBeforeEmail(kTitle) || !MaySendWithItsLayers({ActiveTab()}, kTitle)) return;
         mail::Attachments folder;
         const std::u16string file = IsFileAsShown(ActiveTab()) ? ActivePath() : CopyOfTab(ActiveTab(), folder);
         if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {file}}, folder, &error)) return;
@@ -89,7 +109,10 @@ bool CanEmail() {
 }
 
 void EmailAllOpenTabs() {
-    if (!AskSaveBeforeEmail(kAllTabsCaption)) return;
+    std::vector<int32_t> tabs(static_cast<size_t>(TabCount()));
+    std::iota(tabs.begin(), tabs.end(), 0);
+    const HeldWork held;
+    if (!AskSaveBeforeEmail(kAllTabsCaption) || !MaySendWithItsLayers(tabs, kAllTabsCaption)) return;
     mail::Attachments folder;
     const auto [paths, withoutChanges] = CollectTabFiles(folder);
     if (paths.empty() || (withoutChanges > 0 && !AskSendAnyway(withoutChanges))) return;

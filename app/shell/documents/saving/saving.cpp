@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/shell/attachments.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
@@ -24,6 +25,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/services/protect.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/wait_cursor.h"
@@ -118,17 +120,18 @@ Written FindAnswer(const TabRecord& tab, bool isToBeSigned, tavro::UpdateAnswer&
     });
 }
 
+// The engine compares with the file that was opened. Whoever wants to write an update asks here, and nobody else.
 tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
     tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;
-    FindAnswer(tab, isToBeSigned, answer);
+    if (tab.working.file.isOpenedFile) FindAnswer(tab, isToBeSigned, answer);
     return answer;
 }
 
 // Its signatures stay valid, and attachments that nobody has opened stay as they are.
 bool KeepsFileAsItIs(Handle document) {
     const TabRecord* tab = TabOf(document);
-    const DocumentFacts* facts = FindDocumentFacts(document);
-    return tab && (facts->signedFile || facts->hasLockedAttachments) && IsPossible(AnswerFor(*tab, false));
+    return tab && (tab->working.file.signatures || FindDocumentFacts(document)->hasLockedAttachments) &&
+           IsPossible(AnswerFor(*tab, false));
 }
 
 // `source` is about as large as what is written.
@@ -156,8 +159,10 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
 }
 
 Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
-                      Layers layers = Layers::AsSaved) {
-    if (KeepsFileAsItIs(document)) {
+                      Layers layers = Layers::AsSaved, WrittenHow* how = nullptr) {
+    const bool isUpdate = KeepsFileAsItIs(document);
+    if (how) *how = isUpdate ? WrittenHow::Updated : WrittenHow::Anew;
+    if (isUpdate) {
         return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
             if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
             if (tavro::pdfSaveUpdateTo(document, TakeBytes, const_cast<PieceWriter*>(&write))) return true;
@@ -186,9 +191,11 @@ bool CompleteInBackground(Handle document, const std::u16string& target) {
     return SaveInBackground(target, complete) == Written::Yes;
 }
 
-Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
+Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password,
+                            WrittenHow& how) {
     const Handle document = ActiveDocument();
-    if (!protect::IsProtectionPending(ActiveTab())) return WriteDocument(document, target, &error);
+    if (!protect::IsProtectionPending(ActiveTab()))
+        return WriteDocument(document, target, &error, Layers::AsSaved, &how);
     if (IsSaveFailureInjected(&error)) return Written::No;
     if (!CompleteInBackground(document, target)) return Written::Cancelled;
     const Written written = protect::WriteProtected(document, target, error, password);
@@ -197,7 +204,7 @@ Written WriteActiveDocument(const std::u16string& target, std::u16string& error,
 }
 
 bool MayLosePages(const std::u16string& caption) {
-    const int32_t missing = FindDocumentFacts(ActiveDocument())->missingPages;
+    const int32_t missing = FileOf().missingPages;
     if (!missing) return true;
     const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
     return Confirm(pages + u" of " + ActiveFileName() +
@@ -205,14 +212,21 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
-// The file holds what the tab shows. `opensAnew` when the document does not know all of it.
-bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replacement, const std::string& password,
-                     bool opensAnew, const std::u16string& caption) {
-    GoOnAsSaved(path, replacement.Written().value_or(VersionNow(path)));
+// The file holds what the tab shows. It is read anew when the document does not know all of it, or would go on from an
+// older state.
+enum class Reading { NotNeeded, Better, Needed };
+bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replacement, WrittenHow how,
+                     const std::string& password, Reading reading, const std::u16string& caption) {
+    const bool isElsewhere = !SameName(path, ActivePath());
+    if (isElsewhere) ShareExtractions(ActivePath(), path);
+    GoOnAsSaved(path, replacement.Written().value_or(VersionNow(path)), how);
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
-    if (!opensAnew || ReopenActive(path, password, Accept::Unasked)) return true;
+    // The disk of the old file may be taken out now, and anybody may write over it.
+    const bool leavesDisk = isElsewhere && FindDocumentFacts(ActiveDocument())->isReadFromDisk;
+    if (reading == Reading::NotNeeded && !leavesDisk) return true;
+    if (ReopenActive(path, password, Accept::Unasked) || reading != Reading::Needed) return true;
     UpdateDirty();  // the next save would be without what was put into the file
     ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
     return false;
@@ -230,30 +244,39 @@ void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
     dialog.Answer(kReplace, u"Replace");
 }
 
-// `agreed` is what the user knows to be lost under that name.
-bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption, const base::FileVersion& agreed) {
-    if (!MayLosePages(caption)) return false;
-    const bool isSigned = FindDocumentFacts(ActiveDocument())->signedFile;
-    tavro::UpdateAnswer found;  // who asks for it next has it at once
-    if (isSigned && FindAnswer(App().document, false, found) != Written::Yes) return false;
-    if (protect::IsSaveDeclined(ActiveDocument(), path)) return false;
+// `agreed` is what the user knows to be lost under that name. What the save costs the document is asked once for each.
+enum class Costs { Asked, Agreed };
+bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption, const base::FileVersion& agreed,
+                          Costs costs = Costs::Asked) {
+    if (costs == Costs::Asked && !MayLosePages(caption)) return false;
+    tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;  // who asks for it next has it at once
+    const bool mayUpdate = FileOf().isOpenedFile && FileOf().signatures;
+    if (mayUpdate && FindAnswer(App().document, false, answer) != Written::Yes) return false;
+    if (costs == Costs::Asked && protect::IsSaveDeclined(ActiveDocument(), path)) return false;
     std::u16string error;
-    std::string password = FindDocumentFacts(ActiveDocument())->password;
+    std::string password = FileOf().password;
+    WrittenHow how = WrittenHow::Anew;
     // Signatures, time stamps and passwords are put into the file, and the document knows nothing of them.
     const bool opensAnew = protect::IsProtectionPending(ActiveTab());
+    // The user has agreed to what became of signed comments. What becomes of them next is told from that.
+    const bool isBetterOpenedAnew = answer == tavro::UpdateAnswer::ChangesSignedComments;
+    const auto keepTrust = tools::KeepTrust();
     const AgreedReplacement replacement(path, agreed);
-    const Written written = WriteActiveDocument(path, error, password);
+    const Written written = WriteActiveDocument(path, error, password, how);
     if (replacement.WasRefused()) {
         Dialog dialog(caption);
         const base::FileVersion now = VersionNow(path);
         OfferToReplaceNewerFile(dialog, path);
-        const int answer = dialog.Run();
-        if (answer == kReplace) return SaveActiveDocumentTo(path, caption, now);
-        return answer == kAnswerOk && SaveAsDialog();
+        const int chosen = dialog.Run();
+        if (chosen == kReplace) return SaveActiveDocumentTo(path, caption, now, Costs::Agreed);
+        return chosen == kAnswerOk && SaveAsDialog();
     }
     // Who cancels while the new file takes its place comes too late.
-    if (written == Written::Yes || replacement.Written())
-        return FollowSavedFile(path, replacement, password, opensAnew, caption);
+    if (written == Written::Yes || replacement.Written()) {
+        if (keepTrust) keepTrust(path);
+        const Reading reading = opensAnew ? Reading::Needed : isBetterOpenedAnew ? Reading::Better : Reading::NotNeeded;
+        return FollowSavedFile(path, replacement, how, password, reading, caption);
+    }
     if (written == Written::Cancelled) {
         Inform(u"The save was given up. Your changes are still in the reader.", caption);
         return false;
@@ -273,20 +296,42 @@ void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
     dialog.Buttons(u"Save As...");
 }
 
+// Another program has renamed or moved the file. Whoever saves it under its old name again has two of them.
+void OfferToFollowFile(Dialog& dialog, const std::u16string& newPath) {
+    const bool isRenamed = FolderOf(newPath) == FolderOf(ActivePath());
+    dialog.Note(
+        ActiveFileName() +
+        (isRenamed ? u" has been renamed to " + FileNameOfPath(newPath) : u" has been moved to\n" + newPath + u"\n") +
+        u" since it was opened here.\n\nSave your changes there? In its old place the document becomes a second file.");
+    dialog.Buttons(u"Save There");
+    dialog.Answer(kReplace, u"Save in Old Place");
+}
+
 // `isChosen` when the user has just named the file, and was asked about it.
 bool SaveInPlace(bool isChosen) {
     Dialog dialog(u"Save");
     int answer = kReplace;
     base::FileVersion agreed = KnownVersion(App().document.working);
-    if (tavro::pdfHasLostItsFile(ActiveDocument())) {
-        // There is nothing left to save from, and the user is told so.
-    } else if (base::IsReadOnly(base::EncodeUtf8(ActivePath()))) {
-        RefuseToReplaceReadOnlyFile(dialog);
-        answer = dialog.Run();
-    } else if (IsActiveFileNewer()) {
-        agreed = VersionNow(ActivePath());
-        OfferToReplaceNewerFile(dialog, ActivePath());
-        answer = dialog.Run();
+    // With nothing left to save from, the user is told so.
+    if (!tavro::pdfHasLostItsFile(ActiveDocument())) {
+        const LookAtFile look(App().document.working);
+        if (look.found == Found::GivenUp) return false;
+        if (look.isReadOnly) {
+            RefuseToReplaceReadOnlyFile(dialog);
+            answer = dialog.Run();
+        } else if (look.found == Found::Other) {
+            agreed = look.now;
+            OfferToReplaceNewerFile(dialog, ActivePath());
+            answer = dialog.Run();
+        } else if (!look.movedTo.empty() && !isChosen) {
+            const std::u16string newPath = base::DecodePath(look.movedTo);
+            OfferToFollowFile(dialog, newPath);
+            answer = dialog.Run();
+            if (answer == kAnswerOk) {
+                FollowRenamedFile(newPath);
+                return SaveInPlace(false);
+            }
+        }
     }
     if (answer == kAnswerOk) return SaveAsDialog();
     return answer == kReplace && (isChosen || MayPartFromOtherNames(ActivePath(), u"Save")) &&
@@ -304,15 +349,28 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
     return false;
 }
 
+// A document whose signatures are broken may be written over the last file that has them whole.
+bool MayEndSignaturesOf(const std::u16string& target) {
+    return !FileOf().signatures || HoldingSignatures() || !HoldingSignaturesAt(target, FileOf().password) ||
+           Confirm(FileNameOfPath(target) +
+                       u", which is replaced now, has signatures that hold. In the file that takes its place they will "
+                       u"be reported as invalid.\n\nContinue and save?",
+                   u"Save As", Tone::Warning, Enter::Declines);
+}
+
 // Copies the file byte for byte, so that its signatures stay valid.
 bool CopyActiveFileTo(const std::u16string& path) {
     std::u16string error;
     const std::u16string source = ActivePath();
+    const auto keepTrust = tools::KeepTrust();
     const AgreedReplacement replacement(path, VersionNow(path));
     const Written written = WriteInBackground(
         path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
-    if (written == Written::Yes || replacement.Written())
-        return FollowSavedFile(path, replacement, FindDocumentFacts(ActiveDocument())->password, false, u"Save As");
+    if (written == Written::Yes || replacement.Written()) {
+        if (keepTrust) keepTrust(path);
+        return FollowSavedFile(path, replacement, WrittenHow::Copied, FileOf().password, Reading::NotNeeded,
+                               u"Save As");
+    }
     if (replacement.WasRefused()) error = u"Another program has just written that file.";
     if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
@@ -333,12 +391,15 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
     const std::u16string path = AbsolutePath(givenPath);
     const base::FileVersion agreed = VersionNow(path);
     // When another program has changed or removed the file, only the reader still has what it shows.
-    const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
+    const Found found = IsDocumentDirty() ? Found::Other : LookAtFile(App().document.working).found;
+    if (found == Found::GivenUp) return false;
+    const bool isOnDisk = found == Found::Same;
     if (SameName(path, ActivePath())) return isOnDisk || SaveInPlace(true);
     if (const std::u16string reason = WhyNotReplaced(path, true); !reason.empty()) {
         Warn(reason, u"Save As");
         return false;
     }
+    if (!MayEndSignaturesOf(path)) return false;
     return isOnDisk ? CopyActiveFileTo(path) : SaveActiveDocumentTo(path, u"Save As", agreed);
 }
 
@@ -359,7 +420,7 @@ bool RevertDocument() {
         return false;
     }
     held.Forget();  // what was being typed is among the changes
-    if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;
+    if (ReopenActive(path, FileOf().password)) return true;
     Warn(u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", u"Revert");
     return false;
 }
@@ -413,6 +474,12 @@ void UpdateDirty() {
     InvalidateWindow();
 }
 
+void CountAsUnsaved() {
+    if (!HasDocument()) return;
+    App().document.edited = true;
+    UpdateDirty();
+}
+
 Handle CompleteDocument(int32_t tab, std::u16string* error) {
     const bool isTab = tab >= 0 && tab < TabCount();
     if (isTab && (tab != ActiveTab() || CommitTyping())) {
@@ -424,16 +491,22 @@ Handle CompleteDocument(int32_t tab, std::u16string* error) {
     return nullptr;
 }
 
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+bool CopyTab(int32_t tab, const std::function<bool(std::string_view piece)>& write, std::u16string* error,
+             std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
-    if (!document) return {};
-    std::string bytes;
+    if (!document) return false;
     const Written written =
         RunOnDocument(u"Copy", u"Copying " + FileNameOfPath(TabAt(tab).path) + u"...", [&](Progress& progress) {
-            const auto append = [&](std::string_view piece) { return bytes.append(piece), !progress.Cancelled(); };
-            return Serialize(document, OptionsFor(pages, false), append, error);
+            const auto goOn = [&](std::string_view piece) { return write(piece) && !progress.Cancelled(); };
+            return Serialize(document, OptionsFor(pages, false), goOn, error);
         });
-    return written == Written::Yes ? std::optional(std::move(bytes)) : std::nullopt;
+    return written == Written::Yes;
+}
+
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+    std::string bytes;
+    const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
+    return CopyTab(tab, append, error, pages) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, Layers layers) {
@@ -446,11 +519,10 @@ bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* err
 }
 
 bool IsFileAsShown(int32_t tab) {
-    const TabRecord& record = TabAt(tab);
-    const Handle document = record.working.document;
+    TabRecord& record = TabAt(tab);
     // The user did not want a file with his changes: it goes out as it was saved.
     return IsFileUnchanged(record.working) &&
-           (record.dirty || FindDocumentFacts(document)->signedFile || !tavro::pdfHasSwitchedLayers(document));
+           (record.dirty || HoldingSignatures(record.working) || !tavro::pdfHasSwitchedLayers(record.working.document));
 }
 
 bool WriteShownCopy(const std::u16string& target, std::u16string* error) {
@@ -469,9 +541,8 @@ bool WriteShownCopy(const std::u16string& target, std::u16string* error) {
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
     if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
-    const Handle document = TabAt(tab).working.document;
-    const DocumentFacts* facts = FindDocumentFacts(document);
-    return !facts->encrypted && (!facts->signedFile || KeepsFileAsItIs(document)) &&
+    WorkingDocument& working = TabAt(tab).working;
+    return !working.file.isEncrypted && (!HoldingSignatures(working) || KeepsFileAsItIs(working.document)) &&
            WriteTabCopy(tab, target, nullptr, Layers::AsShown);
 }
 

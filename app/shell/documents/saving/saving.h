@@ -5,14 +5,16 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/api/handles.h"
 #include "engine/api/save.h"
 #include "engine/api/signatures.h"
 
-// A save that succeeds opens the written file in the tab: the view stays, the undo history goes. One that fails says
-// so, and leaves the file as it was and the document as it is, with its history.
+// After a save that succeeds the tab goes on with the document that it has, without its undo history; only one that has
+// put in a signature, a time stamp or a password opens the written file. One that fails says so, and leaves the file as
+// it was and the document as it is, with its history.
 namespace rireriredor {
 
 class Progress;
@@ -30,6 +32,9 @@ tavro::UpdateAnswer CanSaveAsUpdate(bool isToBeSigned = false);
 // For whoever changes what lies outside the engine's document until it is saved: a password, a signature. While
 // protect::IsProtectionPending says so, the document counts as changed.
 void UpdateDirty();
+// For a document that the program has just made and opened. It has no file of the user's: closing asks about it, and
+// saving asks where to.
+void CountAsUnsaved();
 
 // For who writes a tab's document in a way of their own: the live one, with all that was typed and all of its file.
 // Null with the reason, a sentence for the user, when there is none or what is being typed was refused.
@@ -38,6 +43,9 @@ tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
 // the copy has only those, and nothing of the others.
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,
                                     std::span<const int32_t> pages = {});  // without a password
+// The same in pieces, for what is too large for memory.
+bool CopyTab(int32_t tab, const std::function<bool(std::string_view piece)>& write, std::u16string* error = nullptr,
+             std::span<const int32_t> pages = {});
 // With the passwords that a save would give it. Its signatures hold in the copy if they would in a saved file.
 enum class Layers { AsSaved, AsShown };  // those that the user has switched to see better
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,

@@ -19,7 +19,11 @@ void UnbindActive(Next next);
 
 // After a save the active tab goes on with its document. That still reads the file that it was opened from, whatever
 // has its name by now, and the next save is written from there too.
-void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version);
+enum class WrittenHow { Copied, Updated, Anew };
+void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version, WrittenHow how);
+
+// Another program has renamed the active document's file.
+void FollowRenamedFile(const std::u16string& path);
 
 // A saved file has its own states of the layers; the reader goes on with those that were chosen.
 void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document);

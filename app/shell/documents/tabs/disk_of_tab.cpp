@@ -11,7 +11,7 @@ namespace rireriredor {
 bool DoesDiskAnswer(const WorkingDocument& working) {
     const DocumentFacts* facts = FindDocumentFacts(working.document);
     if (!facts || !facts->isReadFromDisk) return true;
-    const std::u16string name = FileNameOfPath(base::DecodeUtf8(working.pathUtf8));
+    const std::u16string name = FileNameOfPath(base::DecodeUtf8(working.file.path));
     return RunOrLeave(
         u"Waiting", u"The disk of " + name + u" does not answer...",
         [document = working.document](Progress&) { tavro::pdfImportAskDisk(document); }, Appears::WhenItTakesLong);

@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "app/shell/dialogs/progress.h"
-#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/saving/saving.h"
+#include "app/shell/documents/tabs/disk_of_tab.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/documents/tabs/working_document.h"
+#include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
@@ -52,21 +55,37 @@ std::u16string PageSize(tavro::Handle document) {
 // The file as it was saved last. A document that lives on after a save still reads the one that it was opened from.
 class SavedFile {
   public:
-    explicit SavedFile(const TabRecord& tab) : document_(tab.isFileWritten ? tavro::pdfNewPDF() : nullptr) {
-        const std::string& password = FindDocumentFacts(tab.working.document)->password;
-        if (!document_ || !tavro::pdfCreateNewPDF(document_, nullptr)) return;
-        isOpen_ = tavro::OpenImportFile(document_, tab.path.c_str(), 0, password.c_str()) == 0;
+    // Null when the user does not wait for the disk.
+    static std::shared_ptr<SavedFile> Of(TabRecord& tab) {
+        const auto saved = std::make_shared<SavedFile>();
+        const auto open = [saved, path = tab.path, known = KnownVersion(tab.working),
+                           password = tab.working.file.password](Progress&) mutable {
+            if (!base::IsStillThere(base::EncodeUtf8(path), known)) return;
+            saved->isOpen_ = tavro::pdfCreateNewPDF(saved->document_, nullptr) &&
+                             tavro::OpenImportFile(saved->document_, path.c_str(), 0, password.c_str()) == 0;
+        };
+        if (!RunOrLeave(u"Properties", u"Reading " + FileNameOfPath(tab.path) + u"...", open, Appears::WhenItTakesLong))
+            return nullptr;
+        // Another program has put another file there.
+        if (!saved->isOpen_) saved->OpenCopy();
+        return saved;
     }
-    ~SavedFile() {
-        if (document_) tavro::pdfDeleteDocument(document_);
-    }
+    SavedFile() : document_(tavro::pdfNewPDF()) {}
+    ~SavedFile() { tavro::pdfDeleteDocument(document_); }
     SavedFile(const SavedFile&) = delete;
     SavedFile& operator=(const SavedFile&) = delete;
 
     tavro::Handle Or(tavro::Handle opened) const { return isOpen_ ? document_ : opened; }
 
   private:
+    void OpenCopy() {
+        bytes_ = TabBytes(ActiveTab()).value_or("");
+        isOpen_ = tavro::pdfCreateNewPDF(document_, nullptr) &&
+                  tavro::OpenImportBuffer(document_, bytes_.data(), static_cast<uint32_t>(bytes_.size())) == 0;
+    }
+
     const tavro::Handle document_;
+    std::string bytes_;
     bool isOpen_ = false;
 };
 
@@ -84,12 +103,13 @@ std::vector<std::u16string> FontNames(tavro::Handle document) {
 }  // namespace
 
 ui::DocumentProperties ReadDocumentProperties() {
-    const ApplicationState& app = App();
-    if (!app.hasDocument) return {};
+    ApplicationState& app = App();
+    if (!app.hasDocument || !DoesDiskAnswer(app.document.working)) return {};
     const WorkingDocument& working = app.document.working;
-    const SavedFile saved(app.document);
-    const tavro::Handle document = saved.Or(working.document);
-    const int32_t encrypted = tavro::pdfImportIsEncrypted(document);
+    const std::shared_ptr<SavedFile> saved = working.file.isWritten ? SavedFile::Of(app.document) : nullptr;
+    if (working.file.isWritten && !saved) return {};
+    const tavro::Handle document = saved ? saved->Or(working.document) : working.document;
+    const bool isEncrypted = working.file.isEncrypted;
     const std::u16string version = Version(document);
     const auto info = [&](tavro::InfoKey key) { return InfoText(document, key); };
     ui::DocumentProperties properties;
@@ -107,8 +127,8 @@ ui::DocumentProperties ReadDocumentProperties() {
                               {u"Keywords", info(tavro::kInfoKeywords)}};
     properties.dates = {{u"Last Modified", InfoDate(document, tavro::kInfoModDate)},
                         {u"Created", InfoDate(document, tavro::kInfoCreationDate)}};
-    properties.security = {{u"Security Method", encrypted > 0 ? u"Password Security" : u"No Security"},
-                           {u"Encrypted", YesNo(encrypted)},
+    properties.security = {{u"Security Method", isEncrypted ? u"Password Security" : u"No Security"},
+                           {u"Encrypted", YesNo(isEncrypted)},
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
     properties.fonts = FontNames(document);

@@ -51,7 +51,12 @@ HeldWork::~HeldWork() {
     if (TabSerial() == tab_) PutBackHeldWork();
 }
 
+void KeepHalfTyped() {
+    App().document.isHalfTyped = true;
+}
+
 void PutBackHeldWork() {
+    App().document.isHalfTyped = false;
     for (const auto& putBack : std::exchange(App().document.heldWork, {})) putBack();
 }
 

@@ -31,6 +31,10 @@ class HeldWork {
 // While packages hear that no document is shown: whether that is only for a moment, as when another tab is chosen.
 bool IsAnotherDocumentComing();
 
+// For packages that could not commit what is typed into the active tab, which is put back when it is shown again: it
+// does not close without that.
+void KeepHalfTyped();
+
 // When a tab is shown again.
 void PutBackHeldWork();
 

@@ -5,8 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "app/shell/documents/saving/saving.h"
-#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
@@ -56,23 +54,22 @@ bool IsAtRest() {
 }
 
 void Heed(const Look& last) {
-    WorkingDocument& working = App().document.working;
-    if (last.document != DocumentSerial() || last.asked != working.version.stamp) return;  // saved or switched since
+    FileOnDisk& file = FileOf();
+    if (last.document != DocumentSerial() || last.asked != file.version.stamp) return;  // saved or switched since
     if (!last.isNewer) {
-        working.version = last.known;
+        file.version = last.known;
         return;
     }
     const bool isLeftAlone = seen.document == last.document && seen.stamp == last.stamp;
     if (!isLeftAlone) seen = {last.document, last.stamp, false};
     if (!isLeftAlone || seen.isRefused || !IsAtRest()) return;
-    seen.isRefused = !ReopenActive(ActivePath(), FindDocumentFacts(ActiveDocument())->password, Accept::OnlyWhole);
+    seen.isRefused = !ReopenActive(ActivePath(), file.password, Accept::OnlyWhole);
 }
 
 }  // namespace
 
 bool IsActiveFileNewer() {
-    const WorkingDocument& working = App().document.working;
-    return HasDocument() && !IsActiveFileUnchanged() && base::FileExists(working.pathUtf8);
+    return HasDocument() && LookAtFile(App().document.working).found == Found::Other;
 }
 
 void ReadNewerFile() {
@@ -81,8 +78,7 @@ void ReadNewerFile() {
     const bool isLooking = look && look->document == DocumentSerial();
     if (isLooking || !HasDocument() || GetTickCount() - lookedAt < kMilliseconds) return;
     lookedAt = GetTickCount();
-    look =
-        std::make_shared<Look>(DocumentSerial(), App().document.working.pathUtf8, KnownVersion(App().document.working));
+    look = std::make_shared<Look>(DocumentSerial(), FileOf().path, KnownVersion(App().document.working));
     base::RunLoose([now = look] { now->Run(); });
 }
 

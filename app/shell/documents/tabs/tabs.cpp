@@ -11,7 +11,6 @@
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/binding.h"
 #include "app/shell/documents/tabs/disk_of_tab.h"
-#include "app/shell/documents/tabs/document_facts.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/working_document.h"
@@ -26,6 +25,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/fields.h"
 #include "engine/api/listings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -35,9 +35,9 @@ namespace {
 
 void TellOfMissingPages() {
     const TabRecord& document = App().document;
-    std::u16string damage = DamageOf(document.working.document);
+    std::u16string damage = DamageOf(document.working);
     if (damage.empty()) return;
-    if (FindDocumentFacts(document.working.document)->missingPages) {
+    if (document.working.file.missingPages) {
         damage += u"\n\nA saved copy will not have the others.";
     }
     Warn(FileNameOfPath(document.path) + u" is damaged: " + damage);
@@ -94,6 +94,21 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     return true;
 }
 
+// The file has what the document has, and no signature holds any more.
+void DescribeRewrittenFile(WorkingDocument& working) {
+    FileOnDisk& file = working.file;
+    file.isOpenedFile = file.hasSignatureFields = false;
+    file.signatures = file.missingPages = 0;
+    file.holding = 0;
+    file.isCutOff = false;
+    for (const int32_t number : tavro::pdfGetFieldNumbers(working.document)) {
+        tavro::TFieldInfo field;
+        if (!tavro::pdfGetFieldInfo(working.document, number, &field) || field.type != tavro::kFieldSignature) continue;
+        file.hasSignatureFields = true;
+        file.signatures += field.signature != nullptr;
+    }
+}
+
 // The document is as its file has it.
 void EndHistory(TabRecord& tab) {
     tab.undo.clear();
@@ -103,6 +118,11 @@ void EndHistory(TabRecord& tab) {
 }
 
 }  // namespace
+
+void ReadSavedFile() {
+    if (!HasDocument() || IsDocumentDirty() || FileOf().isOpenedFile) return;
+    if (IsFileUnchanged(App().document.working)) ReopenActive(ActivePath(), FileOf().password, Accept::Unasked);
+}
 
 void FinishOpening() {
     RenderBookmarkedPages();
@@ -146,10 +166,9 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
         }
     }
     const HeldWork held;
-    if (!CommitTyping()) return false;
+    SetTypingAside();
     const PhaseTimer timer("[open] %-22s %5u ms\n");
-    const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
-    if (password.empty() && active) password = active->password;
+    if (password.empty() && HasDocument()) password = FileOf().password;
     WorkingDocument working;
     const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
     timer.Phase("OpenWorking");
@@ -179,7 +198,6 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     UnbindActive(Next::AnotherDocument);
     TabRecord& tab = app.document;
     EndHistory(tab);
-    tab.isFileWritten = false;
     tab.documentState.clear();
     WorkingDocument old = std::exchange(tab.working, std::move(working));
     tab.path = path;
@@ -190,17 +208,24 @@ bool ReopenActive(const std::u16string& path, const std::string& password, Accep
     return true;
 }
 
-void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version) {
+void FollowRenamedFile(const std::u16string& path) {
+    SavePageMarks(path);
+    App().document.path = path;
+    FileOf().path = base::EncodeUtf8(path);
+    UpdateTitle();
+}
+
+void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version, WrittenHow how) {
     SavePageMarks(path);
     TabRecord& tab = App().document;
     tab.path = path;
-    tab.working.pathUtf8 = base::EncodeUtf8(path);
-    tab.working.version = version;
-    tab.isFileWritten = true;
+    FileOnDisk& file = tab.working.file;
+    file.path = base::EncodeUtf8(path);
+    file.version = version;
+    file.isWritten = true;
+    if (how != WrittenHow::Copied) file.holding.reset();
+    if (how == WrittenHow::Anew) DescribeRewrittenFile(tab.working);
     EndHistory(tab);
-    DocumentFacts& facts = *FindDocumentFacts(tab.working.document);
-    facts.missingPages = 0;  // the file does not say any more that it has them
-    facts.isCutOff = false;
     features::OnDocChanged();  // it is the same, but the panels tell of its file too
     UpdateTitle();
     InvalidateWindow();
@@ -222,7 +247,7 @@ bool ActivateTab(int32_t index) {
     if (index == app.tabs.active && app.hasDocument) return true;
     if (!DoesDiskAnswer(TabAt(index).working)) return false;
     const HeldWork held;
-    if (!CommitTyping()) return false;
+    SetTypingAside();
     ParkActive(Next::AnotherDocument);
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
@@ -235,8 +260,10 @@ void ActivateNextTab(int32_t step) {
 
 bool AskSaveTab(int32_t index) {
     const HeldWork held;
-    if (!CommitTyping()) return false;
-    if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
+    if (index < 0 || index >= TabCount()) return true;
+    if (TabAt(index).isHalfTyped && !ActivateTab(index)) return false;
+    if (index == ActiveTab() && !CommitTyping()) return false;
+    if (!TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
         case Answer::No:

@@ -17,6 +17,9 @@ bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was 
 // After a save or to revert: the active tab gets its document anew from the file, without changes and history, and
 // keeps its place. When that fails the tab stays as it is, and it is the caller's to say so.
 bool ReopenActive(const std::u16string& path, const std::string& password = {}, Accept accept = Accept::Anything);
+// For who wants to write something behind the file as it was saved, such as a signature. Where that is no longer the
+// file that the document was opened from, the document is opened anew; whoever asks has no handles of it yet.
+void ReadSavedFile();
 // What can wait until the pages are to be seen.
 void FinishOpening();
 bool ActivateTab(int32_t index);

@@ -85,6 +85,11 @@ std::optional<bool> Import(const SharedOpening& opening, const std::u16string& p
     return isThere ? std::optional(opening->isImported) : std::nullopt;
 }
 
+bool IsNamedAsPicture(const std::u16string& path) {
+    constexpr std::string_view kPictures[] = {".jpg", ".jpeg", ".png", ".tif", ".tiff", ".bmp", ".gif", ".jp2"};
+    return std::ranges::count(kPictures, ExtensionOf(path)) > 0;
+}
+
 OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
                                    std::string& password, Accept accept) {
     const Handle document = opening->record.document;
@@ -100,7 +105,8 @@ OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16s
         if (!opened) return OpenResult::Cancelled;
         const uint32_t message = FlagsOfMessage(document, firstMessage);
         if (message & tavro::kMessageUnknownProtection) return OpenResult::NeedsCertificate;
-        if (!(message & tavro::kMessageNeedsPassword)) return *opened ? OpenResult::Opened : OpenResult::NotAPdf;
+        if (!(message & tavro::kMessageNeedsPassword))
+            return *opened ? OpenResult::Opened : IsNamedAsPicture(path) ? OpenResult::Picture : OpenResult::NotAPdf;
         opensWithout |= *opened;
         const bool mayAsk = !bytes && OpenPasswordHook() && accept == Accept::Anything;
         if (!mayAsk || attempt == kPasswordAttempts) return giveUp(OpenResult::PasswordRefused);
@@ -109,23 +115,20 @@ OpenResult ImportAskingForPassword(const SharedOpening& opening, const std::u16s
     }
 }
 
-DocumentFacts ReadFacts(Handle document, const std::string& password) {
-    DocumentFacts facts;
-    facts.encrypted = tavro::pdfImportIsEncrypted(document) > 0;
-    if (facts.encrypted) {
+void DescribeFile(Handle document, const std::string& password, FileOnDisk& file) {
+    file.isEncrypted = tavro::pdfImportIsEncrypted(document) > 0;
+    if (file.isEncrypted) {
         tavro::TImportEncryption encryption{};
         encryption.structSize = sizeof encryption;
         if (tavro::pdfGetImportEncryption(document, &encryption)) {
-            facts.cipher = encryption.cipher;
-            facts.deniedPermissions = encryption.deniedPermissions;
+            file.cipher = encryption.cipher;
+            file.deniedPermissions = encryption.deniedPermissions;
         }
-        facts.password = password;
+        file.password = password;
     }
-    facts.signedFile = tavro::pdfImportSignatureCount(document) > 0;  // not every signer sets /SigFlags
-    facts.hasLockedAttachments = tavro::pdfImportHasLockedAttachments(document) != 0;
-    facts.isReadFromDisk = tavro::pdfImportIsOnDisk(document) != 0;
-    facts.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
-    return facts;
+    file.hasSignatureFields = tavro::pdfImportHasSignatureField(document) != 0;
+    file.signatures = std::max(tavro::pdfImportSignatureCount(document), 0);  // not every signer sets /SigFlags
+    file.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
 }
 
 // What the opened file holds, but for the content of its pages.
@@ -152,8 +155,10 @@ OpenResult ReadStructure(WorkingDocument& record, const std::string& password, D
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
     tavro::pdfImportXmpPacket(document);
-    facts = ReadFacts(document, password);
-    facts.missingPages =
+    facts.hasLockedAttachments = tavro::pdfImportHasLockedAttachments(document) != 0;
+    facts.isReadFromDisk = tavro::pdfImportIsOnDisk(document) != 0;
+    DescribeFile(document, password, record.file);
+    record.file.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     record.hasOutline = tavro::pdfBookmarkCount(document) > 0;
     return OpenResult::Opened;
@@ -183,7 +188,7 @@ OpenResult Fill(const SharedOpening& opening, const std::u16string& path, const 
 SharedOpening NewOpening(const std::u16string& path) {
     static uint64_t lastSerial = 0;
     auto opening = std::make_shared<Opening>();
-    opening->record.pathUtf8 = base::EncodeUtf8(path);
+    opening->record.file.path = base::EncodeUtf8(path);
     opening->record.serial = ++lastSerial;
     opening->record.document = tavro::pdfNewPDF();
     return opening;
@@ -212,6 +217,10 @@ std::u16string WhyNotOpened(OpenResult result) {
     switch (result) {
         case OpenResult::Missing:
             return u"There is no such file, or you are not allowed to read it.";
+        case OpenResult::Picture:
+            return u"It is a picture. It can become a page of a PDF document: open that, and choose Insert, From File "
+                   u"on "
+                   u"the Edit tab.";
         case OpenResult::NoPages:
             return u"The file has no pages that can be read.";
         case OpenResult::PasswordRefused:
@@ -229,8 +238,8 @@ void BeginOpening(const std::u16string& path) {
     opening->result = OpenResult::NotAPdf;
     const auto read = [opening, path](Progress& progress) {
         WorkingDocument& record = opening->record;
-        record.version.stamp = base::StampOfFile(record.pathUtf8);
-        if (!base::FileExists(record.pathUtf8)) return;
+        record.file.version.stamp = base::StampOfFile(record.file.path);
+        if (!base::FileExists(record.file.path)) return;
         if (!record.document || !tavro::pdfCreateNewPDF(record.document, nullptr)) return;
         const int32_t firstMessage = tavro::pdfMessageCount(record.document);
         if (tavro::OpenImportFile(record.document, path.c_str(), 0, nullptr) != 0) return;
@@ -240,14 +249,13 @@ void BeginOpening(const std::u16string& path) {
     TheFirstFile().emplace(path, opening, EarlyWork(u"Open", OpeningText(path), read));
 }
 
-std::u16string DamageOf(Handle document) {
-    const DocumentFacts& facts = *FindDocumentFacts(document);
-    const int32_t found = tavro::pdfPageCount(document);
-    if (facts.missingPages) {
-        return u"it says it has " + base::IntToWide(found + facts.missingPages) + u" pages, but only " +
-               base::IntToWide(found) + u" can be read.";
+std::u16string DamageOf(const WorkingDocument& record) {
+    const int32_t found = tavro::pdfPageCount(record.document), missing = record.file.missingPages;
+    if (missing) {
+        return u"it says it has " + base::IntToWide(found + missing) + u" pages, but only " + base::IntToWide(found) +
+               u" can be read.";
     }
-    if (!facts.isCutOff) return {};
+    if (!record.file.isCutOff) return {};
     return u"a part of the file is missing, perhaps because it was not copied or downloaded to its end. " +
            base::IntToWide(found) + (found == 1 ? u" page" : u" pages") +
            u" can be read, and there may have been more.";
@@ -265,8 +273,8 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
     const SharedOpening opening = NewOpening(path);
     WorkingDocument& opened = opening->record;
     opened.singlePage = singlePage;
-    opened.version.stamp = base::StampOfFile(opened.pathUtf8);
-    if (!bytes && !base::FileExists(opened.pathUtf8)) return OpenResult::Missing;
+    opened.file.version.stamp = base::StampOfFile(opened.file.path);
+    if (!bytes && !base::FileExists(opened.file.path)) return OpenResult::Missing;
     const OpenResult result =
         opened.document ? Fill(opening, path, bytes, std::move(password), accept) : OpenResult::NotAPdf;
     return result == OpenResult::Opened ? HandOver(*opening, record) : result;
@@ -276,19 +284,6 @@ void CloseWorking(WorkingDocument& record) {
     Facts().erase(record.document);
     DeleteHandles(record);
     record = {};
-}
-
-const base::FileVersion& KnownVersion(const WorkingDocument& record) {
-    // A large file has its digest when it was read to its end.
-    uint64_t digest = 0;
-    if (!record.version.digest && tavro::pdfImportDigest(record.document, &digest)) record.version.digest = digest;
-    return record.version;
-}
-
-bool IsFileUnchanged(const WorkingDocument& record) {
-    if (base::StampOfFile(record.pathUtf8) == record.version.stamp) return true;
-    KnownVersion(record);
-    return base::IsStillThere(record.pathUtf8, record.version);
 }
 
 std::u16string EngineLastMessage(Handle document) {
@@ -308,6 +303,14 @@ void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
 DocumentFacts* FindDocumentFacts(Handle document) {
     const auto found = Facts().find(document);
     return found == Facts().end() ? nullptr : &found->second;
+}
+
+bool HasPermissionsPassword(Handle document, const std::string& openedWith) {
+    const bool isOpenPassword = tavro::pdfImportIsOpenPassword(document, openedWith.c_str()) != 0;
+    const auto lifts = [document](const std::string& password) {
+        return tavro::pdfImportIsOwnerPassword(document, password.c_str()) != 0;
+    };
+    return tavro::pdfImportIsEncrypted(document) == 1 && !(isOpenPassword && lifts(openedWith)) && !lifts("");
 }
 
 void SetOpenPasswordHook(PasswordHook hook) {

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "app/shell/documents/tabs/accept.h"
+#include "app/shell/documents/tabs/file_on_disk.h"
 #include "engine/api/handles.h"
-#include "platform/base/file_version.h"
 
 namespace rireriredor {
 
@@ -22,16 +22,25 @@ struct WorkingDocument {
     int32_t pageCount = 1;
     std::vector<tavro::Handle> pageHandles;  // after the last edit, to see which pages the next one moves
     bool singlePage = false;
-    std::string pathUtf8;
-    mutable base::FileVersion version;  // of the file that was read or written last; see KnownVersion
+    FileOnDisk file;
     bool hasOutline = false;
 };
 
-enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, NeedsCertificate, Damaged, Cancelled };
+enum class OpenResult {
+    Opened,
+    Missing,
+    NotAPdf,
+    Picture,
+    NoPages,
+    PasswordRefused,
+    NeedsCertificate,
+    Damaged,
+    Cancelled
+};
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
 // What is missing of the file behind an opened document: the end of a sentence that says it is damaged. Nothing of
 // most.
-std::u16string DamageOf(tavro::Handle document);
+std::u16string DamageOf(const WorkingDocument& record);
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
 // names it. Asks the password hook for an encrypted file that `password` does not open. Shows how far it is when it
@@ -41,8 +50,6 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
 // Reads the file that OpenWorking will be asked for first, while the program still makes its window.
 void BeginOpening(const std::u16string& path);
 void CloseWorking(WorkingDocument& record);
-const base::FileVersion& KnownVersion(const WorkingDocument& record);
-bool IsFileUnchanged(const WorkingDocument& record);  // its content, since it was opened or saved
 
 std::u16string EngineLastMessage(tavro::Handle document);  // to put behind the text of a failure
 

@@ -35,7 +35,7 @@ bool FormatPanel::OnMouse(const MouseInput& mouse) {
     constexpr int kWheelStep = 40;
     switch (mouse.action) {
         case MouseAction::Wheel:
-            ScrollTo(view_.scrollY - mouse.wheel * ScaleToDpi(kWheelStep, view_.dpi) / kWheelNotch);
+            ScrollTo(view_.scrollY + wheel_.Pixels(mouse.wheel, ScaleToDpi(kWheelStep, view_.dpi)));
             return true;
         case MouseAction::Move:
             if (draggingOpacity_) {
@@ -65,7 +65,6 @@ void FormatPanel::Press(POINT point) {
         view_.sectionClosed[static_cast<size_t>(hit.value)] ^= true;
         return Repaint();
     }
-    if (onPress) onPress();
     if (hit.control == PanelControl::OpacitySlider) {
         HoldMouse();
         draggingOpacity_ = true;

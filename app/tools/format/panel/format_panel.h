@@ -6,6 +6,7 @@
 #include "app/annotwriters/records/format_change.h"
 #include "app/chrome/hover_tip.h"
 #include "app/shell/window/child_window.h"
+#include "app/shell/window/wheel.h"
 #include "app/tools/format/panel/pane.h"
 
 namespace rireriredor::tools {
@@ -18,7 +19,6 @@ class FormatPanel final : public ChildWindow {
 
     FormatPanel();
 
-    std::function<void()> onPress;  // before a control is used; it may set another state
     // The value is that of the control. The state is a copy, so the receiver may set a new one.
     std::function<void(FormatChange change, int32_t value, const FormatPanelState& state)> onChange;
 
@@ -46,6 +46,7 @@ class FormatPanel final : public ChildWindow {
     FormatPanelState state_;
     PaneView view_;
     HoverTip tip_;
+    Wheel wheel_;
     bool draggingOpacity_ = false, pressedSinceShown_ = false;
 };
 

@@ -14,6 +14,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
+#include "platform/base/written_numbers.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -156,13 +157,30 @@ double ToldLengthsPerInch(const State& state) {
     return IsMetricUnit(state.unitName) ? 2.54 : 1;
 }
 
+// "1,000" is a thousand, whichever sign stands there. Of "1,250" nobody can tell.
+std::optional<double> ParseScaleNumber(const std::u16string& text) {
+    std::u16string digits = base::PlainDigits(text);
+    std::erase(digits, u' ');
+    std::optional<double> number;
+    for (const char16_t point : {u'.', u','}) {
+        const std::optional<base::DigitsReading> reading = base::ReadDigits(digits, point);
+        const std::optional<double> read =
+            reading ? base::ParseReal(reading->whole + '.' + reading->decimals + '0') : std::nullopt;
+        if (!read) continue;
+        const bool isRound = digits.ends_with(u"000");
+        if (number && *number != *read && !isRound) return {};
+        number = std::max(number.value_or(0), *read);
+    }
+    return number;
+}
+
 // How many units an inch of the page stands for, where a plan's scale was typed, such as "1:50".
 std::optional<double> UnitsAtPlanScale(const std::u16string& text, const std::u16string& unitName) {
     const size_t colon = text.find(u':');
     const auto unit = std::ranges::find(MeasureUnits(), unitName, &MeasureUnit::name);
     if (colon == std::u16string::npos || unit == MeasureUnits().end()) return {};
-    const std::optional<double> drawn = base::ParseTypedNumber(text.substr(0, colon));
-    const std::optional<double> real = base::ParseTypedNumber(text.substr(colon + 1));
+    const std::optional<double> drawn = ParseScaleNumber(text.substr(0, colon));
+    const std::optional<double> real = ParseScaleNumber(text.substr(colon + 1));
     if (!drawn || !real) return {};
     return *real / *drawn * 72 / unit->points;
 }
@@ -184,9 +202,9 @@ bool AskScale(State& state) {
     dialog.check = [&] {
         if (text == offered) return true;  // which may be rounded
         const std::optional<double> atScale = UnitsAtPlanScale(text, state.unitName);
-        unitsPerInch = atScale ? *atScale : base::ParseTypedNumber(text).value_or(0) * ToldLengthsPerInch(state);
+        unitsPerInch = atScale ? *atScale : ParseScaleNumber(text).value_or(0) * ToldLengthsPerInch(state);
         return (unitsPerInch >= kSmallestRatio && unitsPerInch <= kLargestRatio) ||
-               dialog.Refuse(u"Enter a number above 0, or a scale such as 1:50.");
+               dialog.Refuse(u"Enter a number above 0, such as 1250 or 1.25, or a scale such as 1:50.");
     };
     if (!dialog.Run()) return false;
     state.unitsPerInch = unitsPerInch;

@@ -12,8 +12,7 @@ using namespace rireriredor;
 namespace {
 
 struct Exporting : ReaderTest {
-    // Not as a command: whether Word is there is found out once, before any test has its stand-in.
-    static void Export(exports::OfficeTarget kind) { exports::ExportToOffice(kind); }
+    std::string WordText(const std::string& name) const { return ReadPackage(Path(name)).Part("word/document.xml"); }
 
     std::string ArgumentsOf(const std::string& program) const {
         EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments(program).has_value(); }, 60000));
@@ -66,8 +65,7 @@ TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
 }
 
 TEST_F(Exporting, WordGetsTheLayersThatAreShown) {
-    AddOffice(programs);
-    const auto toWord = [] { Export(exports::OfficeTarget::Word); };
+    const std::string toWord = "command f-export-word 0";
     Open(SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 6 0 R]/D<</OFF[6 0 "
          "R]/AS[<</Event/Print/Category[/Print]"
@@ -80,33 +78,37 @@ TEST_F(Exporting, WordGetsTheLayersThatAreShown) {
                        "/OC /P BDC BT /F 12 Tf 20 50 Td (paper) Tj ET EMC"),
          "<</Type/OCG/Name(Paper)/Usage<</Print<</PrintState/ON>>>>>>"}));
     Run({toWord, "file " + Path("all.docx"), "expect (1 page)", "press No"});
-    EXPECT_TRUE(Contains(TextOfPdf(programs.Path("read.pdf")), "secret"));
-    EXPECT_FALSE(Contains(TextOfPdf(programs.Path("read.pdf")), "paper"));
+    EXPECT_TRUE(Contains(WordText("all.docx"), "secret"));
+    EXPECT_FALSE(Contains(WordText("all.docx"), "paper"));
 
     tavro::pdfShowLayer(ActiveDocument(), 1, false);
     Run({toWord, "file " + Path("new.docx"), "expect Written:", "press No"});
-    const std::string text = TextOfPdf(programs.Path("read.pdf"));
+    const std::string text = WordText("new.docx");
     EXPECT_TRUE(Contains(text, "offer") && !Contains(text, "secret")) << text;
 }
 
 TEST_F(Exporting, WordGetsThePagesAsTheyAreShownWhateverIsOnDisk) {
-    AddOffice(programs);
     const std::string path = Open(ThreePages());
-    const auto toWord = [] { Export(exports::OfficeTarget::Word); };
     Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
          "press OK"});
     ASSERT_TRUE(SaveDocument());
     SwapPages();
     std::filesystem::remove(path);
-    Run({toWord, "file " + Path("new.docx"), "expect (3 pages)", "press No"});
-    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("two"));
+    Run({"command f-export-word 0", "file " + Path("new.docx"), "expect (3 pages)", "press No"});
+    const std::string text = WordText("new.docx");
+    EXPECT_LT(text.find(">two<"), text.find(">one<"));
     EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
-    const std::string old = Read("new.docx");
-    EXPECT_TRUE(Contains(old, "<draw:frame"));
+}
 
+TEST_F(Exporting, OldWordFilesAreConvertedFromTheNewOne) {
+    AddOffice(programs);
+    Open(ThreePages());
+    Run({"command f-export-word 1", "file " + Path("a.doc"), "expect (3 pages)", "press No"});
+    EXPECT_TRUE(Contains(WordText("a.doc"), ">three<"));
+    const std::string old = Read("a.doc");
     programs.Add("soffice", "sleep 600");
-    Run({toWord, "file " + Path("new.docx"), "expect Converting document.pdf", "press Cancel"});
-    EXPECT_EQ(Read("new.docx"), old);
+    Run({"command f-export-word 1", "file " + Path("a.doc"), "expect Converting document.pdf", "press Cancel"});
+    EXPECT_EQ(Read("a.doc"), old);
 }
 
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
@@ -117,9 +119,9 @@ TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
         EXPECT_TRUE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(34, 66, font)).document, 5)) << font;
     }
     Open(WithUnknownCodes(40, 60, "S"));
-    Run({[] { Export(exports::OfficeTarget::Word97); }, "file " + Path("a.doc"), "expect Continue anyway?",
-         "press Cancel", [] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"),
-         "expect as pictures instead?", "press Yes", "expect (1 page)", "press No"});
+    Run({"command f-export-word 1", "file " + Path("a.doc"), "expect Continue anyway?", "press Cancel",
+         "command f-export-word 0", "file " + Path("a.docx"), "expect as pictures instead?", "press Yes",
+         "expect (1 page)", "press No"});
     EXPECT_EQ(Read("a.doc"), "");
     ReadPackage(Path("a.docx")).Part("word/media/image1.png");
 }
@@ -128,8 +130,8 @@ TEST_F(Exporting, GoesOnBehindAWindowThatStopsIt) {
     std::vector<TestPage> pages(400, {"0 0 1 rg 0 0 300 300 re f", {}});
     Open(PagesPdf(pages));
     const std::string old = Path("old");
-    for (const char* command :
-         {"command f-export-excel 2", "command f-export-powerpoint 4", "command f-export-xps 5"}) {
+    for (const char* command : {"command f-export-word 0", "command f-export-excel 2", "command f-export-powerpoint 4",
+                                "command f-export-xps 5"}) {
         base::WriteFileSafely(old, "precious");
         Run({command, "file " + old, "expect Exporting page ", "press Cancel"});
         EXPECT_EQ(Read("old"), "precious") << command;

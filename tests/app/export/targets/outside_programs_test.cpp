@@ -16,91 +16,30 @@ struct OutsidePrograms : WithFolder {
     const OpenedPdf pdf{source};
 };
 
-// The words of a paragraph, from the text boxes that hang on it. Each box is written twice, for old readers too.
-std::string WordsOf(const base::XmlElement& element) {
-    if (element.name == "Fallback") return {};
-    std::string words = element.name == "t" ? element.text + ' ' : "";
-    for (const base::XmlElement& child : element.children) words += WordsOf(child);
-    return words;
-}
-
-const base::XmlElement* Find(const base::XmlElement& element, std::string_view name) {
-    if (element.name == name) return &element;
-    for (const base::XmlElement& child : element.children) {
-        if (const base::XmlElement* found = Find(child, name)) return found;
-    }
-    return nullptr;
-}
-
 }  // namespace
 
 TEST_F(OutsidePrograms, LibreOfficeConvertsWithAProfileOfItsOwnWithinTheTimeLimit) {
     const StandInPrograms programs;
+    const std::string document = Path("document.docx");
+    base::WriteFileSafely(document, "text");
     programs.Add("soffice", "echo 'Warning: no Java' >&2; echo 'Error: source file could not be loaded' >&2");
-    EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Docx)
-                    .error.ends_with(u"document.\nError: source file could not be loaded"));
+    EXPECT_TRUE(
+        ConvertToOldWord(document, target).error.ends_with(u"document.\nError: source file could not be loaded"));
     {
         programs.Add("soffice", "sleep 600");
-        EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Docx, [] { return false; }).cancelled);
+        EXPECT_TRUE(ConvertToOldWord(document, target, [] { return false; }).cancelled);
         const ScopedVariable limit("TR_OFFICE_WORD_TIMEOUT_MS", "100ms");
-        EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Docx)
-                        .error.starts_with(u"The word processor did not respond within 0 s"));
+        EXPECT_TRUE(
+            ConvertToOldWord(document, target).error.starts_with(u"The word processor did not respond within 0 s"));
     }
     EXPECT_EQ(Read(target), "precious");
 
     AddOffice(programs);
-    EXPECT_EQ(ConvertWithOffice(source, target, WordFormat::Doc).pages, 3);
-    EXPECT_EQ(base::ReadWholeFile(programs.Path("read.pdf")), Read(source));
+    EXPECT_TRUE(ConvertToOldWord(document, target).ok);
+    EXPECT_EQ(Read(target), "text");
     const std::string arguments = programs.Arguments("soffice").value();
     EXPECT_TRUE(arguments.starts_with("-env:UserInstallation=file:///"));
     EXPECT_TRUE(Contains(arguments, "\n--headless\n--convert-to\ndoc\n--outdir\n"));
-}
-
-TEST_F(OutsidePrograms, ShapesHangOnTheParagraphOfTheirPage) {
-    const StandInPrograms programs;
-    AddOffice(programs);
-    const std::string small = "/MediaBox[0 0 300 200]";
-    const std::u16string pages = Write(
-        "pages.pdf", SamplePdf({{}, {"", small}, {"", "/MediaBox[0 -20 300 200]/CropBox[36 0 300 182]/Rotate 180"}}));
-    ASSERT_TRUE(ConvertWithOffice(pages, target, WordFormat::Docx).ok);
-    const std::string text = Read(target);
-    const auto shape = [](const char* place, const char* page) {
-        return "<draw:frame text:anchor-type=\"char\" " + std::string(place) + ">" + page + "</draw:frame></text:p>";
-    };
-    for (const std::string& piece :
-         {"<text:p text:style-name=\"PdfFirst1\">" + shape(R"(svg:x="1in" svg:y="2in")", "1"),
-          "<text:p text:style-name=\"PdfFirst2\">" + shape(R"(svg:x="1in" svg:y="2in")", "2"),
-          // The sheet begins further to the left and above.
-          "<text:p text:style-name=\"PdfFirst3\">" + shape(R"(svg:x="1.0000in" svg:y="1.7222in")", "3"),
-          std::string(R"(fo:page-width="300.00pt" fo:page-height="200.00pt" style:print-orientation="landscape")")}) {
-        EXPECT_TRUE(Contains(text, piece)) << piece << '\n' << text;
-    }
-}
-
-// What the stand-in cannot show: that the real program makes pages of it.
-TEST_F(OutsidePrograms, AWordDocumentHasThePagesOfTheFile) {
-    if (!IsOfficeInstalled()) GTEST_SKIP() << "LibreOffice Writer is not installed";
-    const auto line = [](const std::string& text) { return TextAt(72, 100, text) + TextAt(72, 50, "End of " + text); };
-    const std::string letter = "/MediaBox[0 0 612 792]";
-    const std::u16string pages = Write(
-        "pages.pdf",
-        SamplePdf({{line("first"), letter}, {line("second"), letter}, {line("third"), "/MediaBox[0 0 500 300]"}}));
-    const ExportResult result = ConvertWithOffice(pages, target, WordFormat::Docx);
-    ASSERT_TRUE(result.ok) << base::EncodeUtf8(result.error);
-    std::string document;
-    for (const UnpackedEntry& entry : ReadZip(Read(target))) {
-        if (entry.name == "word/document.xml") document = entry.data;
-    }
-    const base::XmlElement body = base::ParseXml(document).value().children.at(0);
-    std::string seen;
-    for (const base::XmlElement& element : body.children) {
-        const std::string words = WordsOf(element);
-        if (!words.empty()) seen += words + "| ";
-        if (Find(element, "br")) seen += "(break) ";
-        const base::XmlElement* size = Find(element, "pgSz");
-        if (size) seen += *base::FindXmlAttribute(*size, "w") + "x" + *base::FindXmlAttribute(*size, "h") + " ";
-    }
-    EXPECT_EQ(seen, "first End of first | (break) second End of second | 12240x15840 third End of third | 10000x6000 ");
 }
 
 TEST_F(OutsidePrograms, OneNoteIsAPrinter) {
@@ -131,8 +70,6 @@ TEST_F(OutsidePrograms, EvernoteIsFoundAndGetsEveryNameAsOneArgument) {
 
 TEST_F(OutsidePrograms, TheFakeModeWritesFilesAndCallsNobody) {
     const ScopedVariable fake("TR_OFFICE_FAKE", "1"), temporary("TMPDIR", Path(""));
-    EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Doc).ok);
-    EXPECT_TRUE(Contains(ReadPackage(target).Part("word/document.xml"), "(Word 97-2003 format requested)"));
     EXPECT_TRUE(
         SendToOneNote(pdf.document, source, u"a]]>\1&b").status.starts_with(u"fake: page XML (2 page image(s)"));
     const std::string page = Read(WidePath("rireriredor_office_fake/onenote_page.xml"));

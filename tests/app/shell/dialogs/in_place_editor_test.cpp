@@ -38,7 +38,7 @@ TEST_F(Editor, EndsOnceInEveryWay) {
                  {Kind::Line, "key Shift+Tab", Ending::BackTab, u"ab"},
                  {Kind::Lines, [] { ui_test::Type(u"\nc"), ui_test::Key(VK_RETURN, ui_test::kControl); }, Ending::Enter,
                   u"ab\nc"},
-                 {Kind::Lines, [this] { SetFocus(Window()); }, Ending::FocusLost, u"ab"},
+                 {Kind::Lines, LeaveTyping, Ending::FocusLost, u"ab"},
                  {Kind::Combo, [this] { editor.Commit(); }, Ending::Asked, u"ab"}};
     request.tabCommits = true;
     for (const auto& one : cases) {

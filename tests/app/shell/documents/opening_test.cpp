@@ -82,7 +82,7 @@ TEST(Opening, TellsOfPagesThatAreLost) {
     const std::u16string path = files.Write("cut.pdf", whole.substr(0, whole.find("8 0 obj")));
     RunSteps({[&] { EXPECT_TRUE(OpenDocument(path)); }, "press OK"});
     EXPECT_EQ(App().document.working.pageCount, 2);
-    EXPECT_EQ(FindDocumentFacts(App().document.working.document)->missingPages, 1);
+    EXPECT_EQ(FileOf().missingPages, 1);
 }
 
 TEST(Opening, TellsWhenTheEndOfAFileIsMissing) {
@@ -200,8 +200,8 @@ TEST(Opening, FactsStayAsLongAsTheirDocument) {
     for (WorkingDocument& other : others) OpenWorking(u"a.pdf", false, other, &file);
     const tavro::Handle document = encrypted.document;
     ASSERT_TRUE(FindDocumentFacts(document));
-    EXPECT_TRUE(FindDocumentFacts(document)->encrypted);
-    EXPECT_EQ(FindDocumentFacts(document)->password, "reader");
+    EXPECT_TRUE(encrypted.file.isEncrypted);
+    EXPECT_EQ(encrypted.file.password, "reader");
     for (WorkingDocument& other : others) CloseWorking(other);
     CloseWorking(encrypted);
     EXPECT_FALSE(FindDocumentFacts(document));
@@ -248,7 +248,7 @@ TEST(Opening, FindsASignatureAnywhereInTheFile) {
          {std::pair(file(across, mark), true), {file(3 << 20, mark), true}, {file(0, ""), false}}) {
         WorkingDocument working;
         ASSERT_EQ(OpenWorking(files.Write("a.pdf", data), false, working), OpenResult::Opened);
-        EXPECT_EQ(FindDocumentFacts(working.document)->signedFile, isSigned);
+        EXPECT_EQ(working.file.signatures > 0, isSigned);
         CloseWorking(working);
     }
 }

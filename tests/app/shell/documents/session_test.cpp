@@ -73,6 +73,16 @@ TEST_F(Session, IsKeptWhileTheProgramRuns) {
     EXPECT_EQ(LoadDocState(ActivePath()).value_or(DocumentPlace()).page, 2);
 }
 
+TEST_F(Session, TheTabThatWasReadIsInFrontAgainThoughAnotherIsSavedAtTheEnd) {
+    WriteSettingDword(u"RestoreSession", 1);
+    OpenDocument(Write("a.pdf", ThreePages()));
+    { const EditScope change(u"Change", 1); }
+    OpenDocument(Write("b.pdf", ThreePages()));
+    Run({"close", "expect Save changes to a.pdf?", "press Yes"});
+    EXPECT_TRUE(ui_test::PumpUntil([this] { return !IsWindow(Window()); }));
+    EXPECT_EQ(ReadSettingDword(u"SessionActiveTab", -1), 1);
+}
+
 TEST_F(Session, ASignalEndsTheProgramInOrder) {
     OpenDocument(Write("a.pdf", ThreePages()));
     const auto change = [] {

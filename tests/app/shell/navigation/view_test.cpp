@@ -2,8 +2,8 @@
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/settings/preferences.h"
-#include "app/shell/window/mouse.h"
 #include "app/shell/window/tab_strip.h"
+#include "app/shell/window/wheel.h"
 #include "platform/ui/window.h"
 #include "reader.h"
 
@@ -106,10 +106,33 @@ TEST(View, SinglePagesTurnAtTheirEnds) {
 
 TEST(View, PartsOfAWheelNotchAddUp) {
     for (const int notch : {48, 0, 600}) {  // a user can set the wheel to no lines at all
-        int remainder = 0, pixels = 0;
-        for (int i = 0; i < 24; ++i) pixels += WheelPixels(-10, remainder, notch);
-        EXPECT_EQ(pixels, -2 * notch);
-        EXPECT_EQ(remainder, 0);
+        Wheel wheel;
+        int pixels = 0;
+        for (int i = 0; i < 24; ++i) pixels += wheel.Pixels(-10, notch);
+        EXPECT_EQ(pixels, 2 * notch);
+    }
+}
+
+TEST(View, AWheelInPartsTurnsAsManyPagesAsInNotches) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf(std::vector<TestPage>(20)))));
+    for (const LayoutMode mode : {LayoutMode::SinglePage, LayoutMode::Facing}) {
+        SetPageLayout(mode);
+        for (const Fit fit : {Fit::Page, Fit::Width}) {
+            ZoomToFit(fit);
+            const auto turn = [&](int parts) {
+                GoToPage(1);
+                ScrollToY(0);
+                const RECT area = DocumentArea();
+                for (int i = 0; i < 6 * parts; ++i)
+                    ui_test::Wheel(reader.main, area.left + 50, area.top + 50, -WHEEL_DELTA / parts);
+                return App().CurrentPage();
+            };
+            const int32_t page = turn(1);
+            EXPECT_GT(page, 1);
+            for (const int parts : {5, 24}) EXPECT_EQ(turn(parts), page) << static_cast<int>(mode) << " " << parts;
+        }
     }
 }
 

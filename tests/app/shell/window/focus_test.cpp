@@ -63,6 +63,19 @@ TEST(Focus, TheRibbonsKeysWorkFromThePanelsAndTheTextViews) {
     }
 }
 
+TEST(Focus, ScreenReadersHearWhatTheRibbonsKeysFrame) {
+    Reader reader;
+    std::vector<std::u16string> heard;
+    for (const int key : {VK_F1 + 9, VK_RIGHT, VK_DOWN, VK_ESCAPE}) {
+        ui_test::Key(key);
+        heard.push_back(ui_test::SpokenName(reader.main));
+    }
+    EXPECT_EQ(heard[0], u"Home");
+    EXPECT_EQ(heard[1], u"Comment");
+    EXPECT_TRUE(!heard[2].empty() && heard[2] != heard[1]);
+    EXPECT_NE(heard[3], heard[2]);
+}
+
 TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
     const TestFiles files;
     Reader reader;

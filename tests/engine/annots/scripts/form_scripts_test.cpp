@@ -24,8 +24,9 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
         {"{ let text = 'x'; for (;;) text = (text + text).slice(1) + 'xx'; }", "JSERROR: out of memory", true},
         {"var all = []; for (;;) all.push('x'.repeat(1e6) + all.length)", "JSERROR: out of memory", true},
         // Errors that find no memory for themselves don't nest without end.
-        {"'a'.repeat(300000).replace(/a/g, '$`')", "JSERROR: out of memory", true},
-        {"{ const all = []; for (let i = 0;; ++i) try { all.push({i, f() {}}); } catch (e) { all.push(e); } }",
+        {"{ const most = 'x'.repeat(6.3e7); 'a'.repeat(4000).replace(/a/g, '$`') }", "JSERROR: out of memory", true},
+        {"{ const most = 'x'.repeat(6e7), all = []; for (let i = 0;; ++i) try { all.push({i, f() {}}); } catch (e) { "
+         "all.push(e); } }",
          "JSERROR: out of memory", true},
         {"throw 'out of memory'", "JSERROR: out of memory"},
         {"(function f() { f(); })()", "JSERROR: InternalError: stack overflow"},

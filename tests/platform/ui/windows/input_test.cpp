@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/program.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -168,4 +169,31 @@ TEST(Input, DisabledWindowsGetNone) {
     EXPECT_TRUE(EnableWindow(window.window, TRUE));
     Click(window.window, 50, 50);
     EXPECT_EQ(window.Count(WM_LBUTTONDOWN), 1u);
+}
+
+TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
+    TestWindow window, work(WS_POPUP | WS_VISIBLE, &window, {250, 200, 350, 280});
+    Activate(window.window);
+    SetFocus(window.window);
+    EnableWindow(window.window, FALSE);
+    {
+        const desktop::WaitingInput waiting(work.window);
+        Type(u"a");
+        Click(window.window, 30, 40);
+        Type(u"b");
+        Click(work.window, 5, 5);
+        Pump();
+        EXPECT_EQ(window.Count(WM_CHAR) + window.Count(WM_LBUTTONDOWN), 0u);
+        EXPECT_EQ(work.Count(WM_LBUTTONDOWN), 1u) << "its own button works";
+        Key(VK_ESCAPE);
+        Pump();
+        EXPECT_EQ(work.Count(WM_CLOSE), 1u);
+    }
+    Pump();
+    EXPECT_EQ(window.Count(WM_CHAR), 0u) << "a question may have come in between";
+    EnableWindow(window.window, TRUE);
+    Pump();
+    EXPECT_EQ(window.Order({WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP}),
+              (Messages{WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_CHAR}));
+    EXPECT_EQ(window.Last(WM_LBUTTONDOWN).lParam, MAKELPARAM(30, 40));
 }

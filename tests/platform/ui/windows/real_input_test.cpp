@@ -9,6 +9,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/menu.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -111,4 +112,40 @@ TEST_F(RealInput, AHeldKeyAnswersNoQuestion) {
     User("keydown Return sleep 1.5 keyup Return sleep 0.5 key Escape");
     EXPECT_EQ(answer, IDNO);
     EXPECT_EQ(window.Count(WM_USER), 1u);
+}
+
+TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    const HWND edit = CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE | WS_BORDER, 20, 20, 200, 26,
+                                      window.window, MenuId(1), nullptr, nullptr);
+    const HWND box = CreateWindowExW(0, u"COMBOBOX", u"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 300, 20, 200, 26,
+                                     window.window, MenuId(2), nullptr, nullptr);
+    for (const char16_t* item : {u"Poland", u"Portugal"})
+        SendMessageW(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item));
+    SendMessageW(box, CB_SETCURSEL, 1, 0);
+    SetForegroundWindow(window.window);
+    User(At(box, 50, 13) + "click 1 sleep 0.5 " + At(edit, 50, 13) + "click 1 type Pa");
+    WCHAR text[32];
+    GetWindowTextW(edit, text, 32);
+    EXPECT_EQ(base::EncodeUtf8(text), "Pa");
+    EXPECT_EQ(SendMessageW(box, CB_GETCURSEL, 0, 0), 1);
+    User(At(box, 50, 13) + "click 1 sleep 0.5 click 1 sleep 0.3");
+    EXPECT_FALSE(IsMenuOpen()) << "its own box closes it";
+
+    int opened = 0;
+    window.on[WM_LBUTTONDOWN] = [&](WPARAM, LPARAM) {
+        POINT place{300, 200};
+        ClientToScreen(window.window, &place);
+        const HMENU menu = CreatePopupMenu();
+        AppendMenuW(menu, MF_STRING, 1, u"One");
+        ++opened;
+        TrackPopupMenuEx(menu, TPM_RETURNCMD, place.x, place.y, window.window, nullptr);
+        return DestroyMenu(menu);
+    };
+    User(At(window.window, 100, 300) + "click 1 sleep 0.5 " + At(edit, 50, 13) + "click 1 type ul");
+    GetWindowTextW(edit, text, 32);
+    EXPECT_EQ(base::EncodeUtf8(text), "Paul");
+    User(At(window.window, 100, 300) + "click 1 sleep 0.5 click 1 sleep 0.3");
+    EXPECT_EQ(opened, 3);
+    EXPECT_FALSE(IsMenuOpen()) << "what has opened it closes it";
 }

@@ -1,0 +1,267 @@
+#include "app/export/word/word_document.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <utility>
+
+#include "app/export/office/ordered_work.h"
+#include "app/export/office/word_package.h"
+#include "app/export/word/word_parts.h"
+#include "app/export/word/word_text.h"
+#include "engine/api/page_blocks.h"
+#include "engine/api/pages.h"
+#include "platform/base/hash.h"
+#include "platform/base/numbers.h"
+#include "platform/base/package_parts.h"
+
+namespace rireriredor::exports {
+namespace {
+
+using tavro::DocumentBlocks;
+using tavro::DocumentSection;
+using tavro::ParagraphBlock;
+
+constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType[] = "wordprocessingml.";
+
+struct ReadPage {
+    tavro::PageSheet sheet;
+    std::vector<std::string> pictures;  // files
+};
+
+constexpr double kDrawingDpi = 220, kPhotoDpi = 200;
+
+ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
+    ReadPage page;
+    tavro::pdfReadSheet(document, number, &page.sheet);
+    for (const tavro::SheetPicture& picture : page.sheet.pictures) {
+        const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
+        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
+    }
+    return page;
+}
+
+class WordDocumentWriter {
+  public:
+    WordDocumentWriter(tavro::Handle document, const std::u16string& path) : document_(document), package_(path) {}
+
+    ExportResult Write(const PageProgress& goOn) {
+        std::vector<tavro::PageSheet> sheets;
+        const int32_t count = tavro::pdfPageCount(document_);
+        OrderedWork<ReadPage> pages(count, [this](int32_t number) { return ReadPageOf(document_, number); });
+        for (int32_t number = 1; number <= count; ++number) {
+            const auto goesOn = [&] { return !goOn || goOn(number, count); };
+            std::optional<ReadPage> page = goesOn() ? pages.Take(goesOn) : std::nullopt;
+            if (!page) return {.cancelled = true};
+            Note(page->sheet);
+            for (size_t i = 0; i < page->pictures.size(); ++i) AddPicture(number, i, page->pictures[i]);
+            sheets.push_back(std::move(page->sheet));
+            if (package_.Failed()) return package_.Commit(0);
+        }
+        const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets));
+        WriteParts(blocks);
+        ExportResult result = package_.Commit(count);
+        result.advice = Advice(count);
+        return result;
+    }
+
+  private:
+    void Note(const tavro::PageSheet& sheet) {
+        using Look = tavro::PageSheet::Look;
+        if (sheet.look == Look::Tangled) tangled_.push_back(sheet.page);
+        if (sheet.look == Look::Scan && sheet.words.empty()) scans_.push_back(sheet.page);
+    }
+
+    std::u16string Advice(int32_t count) const {
+        std::u16string text;
+        if (!scans_.empty()) text = AdviceForScans(scans_, count);
+        if (!tangled_.empty()) {
+            text += (text.empty() ? u"" : u"\n") + PagesNamed(tangled_, count) +
+                    (tangled_.size() == 1 ? u" keeps its look, as a picture with its text below it."
+                                          : u" keep their look, as pictures with their text below them.");
+        }
+        return text;
+    }
+
+    // The same picture is there once, on however many pages it is.
+    void AddPicture(int32_t page, size_t index, const std::string& file) {
+        if (file.empty()) return;
+        const auto [place, isNew] = known_.try_emplace(base::HashText(file));
+        if (isNew) {
+            const bool isPng = file.starts_with("\x89PNG");
+            const std::string target = FillXml("media/image{0}.{1}", {std::ssize(known_), isPng ? "png" : "jpeg"});
+            place->second = "rIdImg" + base::FormatInt(std::ssize(known_));
+            package_.Add(kFolder + target, file);
+            targets_[place->second] = target;
+            relationships_ +=
+                base::RelationshipXml(place->second, kRelationshipsNamespace + std::string("/image"), target);
+        }
+        pictures_[{page, static_cast<int32_t>(index)}] = place->second;
+    }
+
+    std::string PictureId(const tavro::PictureBlock& picture) const {
+        const auto place = pictures_.find({picture.page, picture.picture});
+        return place == pictures_.end() ? std::string() : place->second;
+    }
+
+    void AddPart(const std::string& name, const std::string& type, const std::string& relation,
+                 const std::string& xml) {
+        package_.DeclareType(kFolder + name, kType + type);
+        package_.Add(kFolder + name, xml);
+        relationships_ +=
+            base::RelationshipXml("rId" + relation, kRelationshipsNamespace + ("/" + RelationType(relation)), name);
+    }
+    static std::string RelationType(std::string relation) {
+        while (!relation.empty() && relation.back() >= '0' && relation.back() <= '9') relation.pop_back();
+        return relation;
+    }
+
+    void AddLinks(const std::string& name, const WordText& text, const std::string& others = {}) {
+        const std::string links = others + text.links.Relationships();
+        if (!links.empty()) package_.Add(base::RelationshipsPartOf(kFolder + name), base::RelationshipsXml(links));
+    }
+
+    void WriteParts(const DocumentBlocks& blocks) {
+        AddPart("styles.xml", "styles", "styles", BuildStylesXml(blocks));
+        AddPart("settings.xml", "settings", "settings", BuildSettingsXml(blocks));
+        AddPart("numbering.xml", "numbering", "numbering", BuildNumberingXml(blocks));
+        if (!blocks.footnotes.empty()) WriteFootnotes(blocks);
+        const std::string margins = WriteMargins(blocks);
+
+        WordText text(blocks, [this](const tavro::PictureBlock& picture) { return PictureId(picture); });
+        std::string body;
+        for (size_t i = 0; i < blocks.sections.size(); ++i) {
+            const bool isLast = i + 1 == blocks.sections.size();
+            const std::string section = SectionXml(blocks, i, i == 0 ? margins : "");
+            AppendSection(body, text, blocks.sections[i], isLast ? "" : section);
+            if (isLast) body += section;
+        }
+        package_.DeclareType(kDocumentPart, kType + std::string("document.main"));
+        package_.AddRoot(kDocumentPart);
+        package_.Add(base::RelationshipsPartOf(kDocumentPart),
+                     base::RelationshipsXml(relationships_ + text.links.Relationships()));
+        package_.Add(kDocumentPart,
+                     PartXml("<w:document {0}><w:body>{1}</w:body></w:document>", {kWordNamespaces, body}));
+    }
+
+    // All but the last section end with a paragraph that has their properties.
+    static void AppendSection(std::string& body, WordText& text, const DocumentSection& section,
+                              const std::string& end) {
+        const std::vector<tavro::DocumentBlock>& blocks = section.blocks;
+        for (size_t i = 0; i < blocks.size(); ++i) {
+            const bool isLast = i + 1 == blocks.size();
+            const std::string own = isLast ? end : "";
+            if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
+                // A table has no room above it by itself.
+                const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
+                body += text.Paragraph(*paragraph, table ? table->before : 0, own);
+            } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
+                body += text.Picture(*picture, own);
+            } else {
+                body += text.Table(std::get<tavro::TableBlock>(blocks[i]));
+                if (isLast || std::holds_alternative<tavro::TableBlock>(blocks[i + 1])) body += WordText::Nothing(own);
+            }
+        }
+        if (blocks.empty() && !end.empty()) body += WordText::Nothing(end);
+    }
+
+    void WriteFootnotes(const DocumentBlocks& blocks) {
+        WordText text(blocks, [](const tavro::PictureBlock&) { return ""; });
+        std::string notes =
+            R"(<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>)"
+            R"(<w:footnote w:type="continuationSeparator" w:id="0"><w:p><w:r><w:continuationSeparator/></w:r></w:p></w:footnote>)";
+        for (size_t i = 0; i < blocks.footnotes.size(); ++i) {
+            std::string note;
+            for (const ParagraphBlock& paragraph : blocks.footnotes[i])
+                note += text.Paragraph(paragraph, 0, "", "FootnoteText");
+            constexpr char kMark[] =
+                R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r><w:r><w:t xml:space="preserve"> </w:t></w:r>)";
+            note.insert(note.find("</w:pPr>") + 8, kMark);
+            notes += FillXml(R"(<w:footnote w:id="{0}">{1}</w:footnote>)", {static_cast<int64_t>(i) + 1, note});
+        }
+        AddPart("footnotes.xml", "footnotes", "footnotes",
+                PartXml("<w:footnotes {0}>{1}</w:footnotes>", {kWordNamespaces, notes}));
+        AddLinks("footnotes.xml", text);
+    }
+
+    // The heads and feet; what refers to them.
+    std::string WriteMargins(const DocumentBlocks& blocks) {
+        std::string references;
+        int32_t number = 0;
+        const auto add = [&](std::vector<ParagraphBlock> paragraphs, const std::string& kind, const char* pages) {
+            const bool hasPictures = kind == "header" && !blocks.running.pictures.empty();
+            if (paragraphs.empty() && !hasPictures) return;
+            if (paragraphs.empty()) paragraphs.emplace_back();
+            std::string images;
+            WordText text(blocks, [&](const tavro::PictureBlock& picture) {
+                const std::string id = PictureId(picture);
+                if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
+                    images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+                return id;
+            });
+            std::string xml;
+            const char* style = kind == "header" ? "Header" : "Footer";
+            for (const tavro::PictureBlock& picture : blocks.running.pictures) {
+                if (hasPictures) text.HangOnPaper(picture);
+            }
+            for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, 0, "", style);
+            const std::string id = kind + base::FormatInt(++number);
+            AddPart(id + ".xml", kind, id,
+                    PartXml("<w:{0} {1}>{2}</w:{0}>", {kind == "header" ? "hdr" : "ftr", kWordNamespaces, xml}));
+            AddLinks(id + ".xml", text, images);
+            references += FillXml(R"(<w:{0}Reference w:type="{1}" r:id="rId{2}"/>)", {kind, pages, id});
+        };
+        add(blocks.running.head, "header", "default");
+        add(blocks.running.foot, "footer", "default");
+        if (blocks.areEvenOthers) {
+            add(blocks.runningOnEven.head, "header", "even");
+            add(blocks.runningOnEven.foot, "footer", "even");
+        }
+        if (blocks.isFirstOther && !blocks.running.pictures.empty() && blocks.running.pictures[0].page == 1)
+            add({}, "header", "first");
+        return references;
+    }
+
+    static std::string SectionXml(const DocumentBlocks& blocks, size_t index, const std::string& references) {
+        const DocumentSection& section = blocks.sections[index];
+        const auto paper = [](double length) { return Twips(std::clamp(length, kLeastPaper, kMostPaper)); };
+        const double head = blocks.running.head.empty() ? 36 : blocks.running.headTop;
+        const double foot = blocks.running.foot.empty() ? 36 : blocks.running.footBottom;
+        std::string xml = "<w:sectPr>" + references;
+        if (!section.startsPage) xml += R"(<w:type w:val="continuous"/>)";
+        xml += FillXml(R"(<w:pgSz w:w="{0}" w:h="{1}"{2}/>)",
+                       {paper(section.width), paper(section.height),
+                        section.width > section.height ? R"( w:orient="landscape")" : ""});
+        // Start and end are right and left on the paper of a Hebrew page.
+        const double left = section.isMirrored ? section.end : section.start,
+                     right = section.isMirrored ? section.start : section.end;
+        const auto margin = [](double length) { return Twips(std::max(length, 0.0)); };
+        xml += FillXml(
+            R"(<w:pgMar w:top="{0}" w:right="{1}" w:bottom="{2}" w:left="{3}" w:header="{4}" w:footer="{5}" w:gutter="0"/>)",
+            {margin(section.top), margin(right), margin(section.bottom), margin(left), margin(head), margin(foot)});
+        if (index == 0 && blocks.firstNumber != 1)
+            xml += FillXml(R"(<w:pgNumType w:start="{0}"/>)", {blocks.firstNumber});
+        if (section.columns > 1)
+            xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
+        if (index == 0 && blocks.isFirstOther) xml += "<w:titlePg/>";
+        if (section.isMirrored && !section.areColumnsTurned) xml += "<w:bidi/>";
+        return xml + "</w:sectPr>";
+    }
+
+    const tavro::Handle document_;
+    std::vector<int32_t> scans_, tangled_;  // pages
+    OfficePackage package_;
+    std::string relationships_;
+    std::unordered_map<std::string, std::string> targets_;         // of the ids of pictures
+    std::unordered_map<std::string, std::string> known_;           // ids of pictures by their contents
+    std::map<std::pair<int32_t, int32_t>, std::string> pictures_;  // by page and place
+};
+
+}  // namespace
+
+ExportResult WriteWordDocument(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
+    if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
+    return WordDocumentWriter(document, path).Write(goOn);
+}
+
+}  // namespace rireriredor::exports

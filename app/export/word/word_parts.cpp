@@ -1,0 +1,92 @@
+#include "app/export/word/word_parts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "app/export/office/office_package.h"
+#include "app/export/word/word_text.h"
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
+
+namespace rireriredor::exports {
+namespace {
+
+using tavro::ParagraphBlock;
+
+constexpr int32_t kLevels = 9, kHeadingLevels = 6;
+
+constexpr char kStyles[] =
+    R"(<w:styles {0}><w:docDefaults><w:rPrDefault><w:rPr>{1}<w:color w:val="{2}"/><w:sz w:val="{3}"/>)"
+    R"(<w:szCs w:val="{3}"/></w:rPr></w:rPrDefault><w:pPrDefault/></w:docDefaults>)"
+    R"(<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>)"
+    R"(<w:style w:type="character" w:default="1" w:styleId="DefaultParagraphFont">)"
+    R"(<w:name w:val="Default Paragraph Font"/><w:uiPriority w:val="1"/><w:semiHidden/></w:style>)"
+    R"(<w:style w:type="table" w:default="1" w:styleId="TableNormal"><w:name w:val="Normal Table"/>)"
+    R"(<w:uiPriority w:val="99"/><w:semiHidden/></w:style>{4})"
+    R"(<w:style w:type="paragraph" w:styleId="Header"><w:name w:val="header"/><w:basedOn w:val="Normal"/></w:style>)"
+    R"(<w:style w:type="paragraph" w:styleId="Footer"><w:name w:val="footer"/><w:basedOn w:val="Normal"/></w:style>)"
+    R"(<w:style w:type="paragraph" w:styleId="FootnoteText"><w:name w:val="footnote text"/>)"
+    R"(<w:basedOn w:val="Normal"/></w:style><w:style w:type="character" w:styleId="FootnoteReference">)"
+    R"(<w:name w:val="footnote reference"/><w:rPr><w:vertAlign w:val="superscript"/></w:rPr></w:style></w:styles>)";
+
+constexpr char kHeadingStyle[] =
+    R"(<w:style w:type="paragraph" w:styleId="Heading{0}"><w:name w:val="heading {0}"/><w:basedOn w:val="Normal"/>)"
+    R"(<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:keepNext/><w:outlineLvl w:val="{1}"/></w:pPr></w:style>)";
+
+// What the list is that an item begins: "(a)" is a letter between brackets.
+std::string LevelXml(int32_t level, const ParagraphBlock* item) {
+    std::string format = "bullet", text = "\u2022", font;
+    int64_t start = 1, left = 360 * (level + 1), hanging = 360;
+    if (item) {
+        const tavro::WrittenListMark mark = tavro::ReadListMark(item->mark);
+        format = mark.format;
+        start = mark.value;
+        left = Twips(item->start);
+        hanging = std::max<int64_t>(Twips(-item->indent), 0);
+        text = format == "bullet"
+                   ? base::XmlEscape(item->mark)
+                   : base::XmlEscape(mark.before) + "%" + std::to_string(level + 1) + base::XmlEscape(mark.behind);
+    }
+    return FillXml(R"(<w:lvl w:ilvl="{0}"><w:start w:val="{1}"/><w:numFmt w:val="{2}"/><w:lvlText w:val="{3}"/>)"
+                   R"(<w:lvlJc w:val="left"/><w:pPr><w:ind w:left="{4}" w:hanging="{5}"/></w:pPr></w:lvl>)",
+                   {level, start, format, text, left, hanging});
+}
+
+}  // namespace
+
+std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
+    std::string headings;
+    for (int32_t level = 1; level <= kHeadingLevels; ++level) headings += FillXml(kHeadingStyle, {level, level - 1});
+    return PartXml(kStyles, {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
+                             std::max<int64_t>(std::llround(2 * document.body.size), 2), headings});
+}
+
+std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {
+    std::map<int32_t, const ParagraphBlock*> lists;  // by their first items
+    for (const tavro::DocumentSection& section : document.sections) {
+        for (const tavro::DocumentBlock& block : section.blocks) {
+            const auto* item = std::get_if<ParagraphBlock>(&block);
+            if (item && item->list > 0) lists.try_emplace(item->list, item);
+        }
+    }
+    std::string formats, numbers;
+    for (const auto& [number, item] : lists) {
+        formats +=
+            FillXml(R"(<w:abstractNum w:abstractNumId="{0}"><w:multiLevelType w:val="hybridMultilevel"/>)", {number});
+        for (int32_t level = 0; level < kLevels; ++level)
+            formats += LevelXml(level, level == item->level ? item : nullptr);
+        formats += "</w:abstractNum>";
+        numbers += FillXml(R"(<w:num w:numId="{0}"><w:abstractNumId w:val="{0}"/></w:num>)", {number});
+    }
+    return PartXml("<w:numbering {0}>{1}{2}</w:numbering>", {kWordNamespaces, formats, numbers});
+}
+
+std::string BuildSettingsXml(const tavro::DocumentBlocks& document) {
+    return PartXml(R"(<w:settings {0}>{1}<w:defaultTabStop w:val="720"/><w:compat><w:compatSetting )"
+                   R"(w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>)"
+                   R"(</w:compat></w:settings>)",
+                   {kWordNamespaces, document.areEvenOthers ? "<w:evenAndOddHeaders/>" : ""});
+}
+
+}  // namespace rireriredor::exports

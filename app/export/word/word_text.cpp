@@ -1,0 +1,295 @@
+#include "app/export/word/word_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <utility>
+
+#include "app/export/office/word_package.h"
+#include "platform/base/numbers.h"
+#include "platform/base/package_parts.h"
+#include "platform/base/text.h"
+#include "platform/base/text_direction.h"
+#include "platform/base/xml.h"
+
+namespace rireriredor::exports {
+namespace {
+
+using tavro::BlockLook;
+using tavro::BlockPiece;
+using tavro::ParagraphBlock;
+using Align = ParagraphBlock::Align;
+
+std::string Attribute(const char* name, int64_t value) {
+    return value == 0 ? "" : FillXml(R"( w:{0}="{1}")", {name, value});
+}
+
+const char* AlignName(Align align) {
+    switch (align) {
+        case Align::End:
+            return "right";
+        case Align::Center:
+            return "center";
+        case Align::Justify:
+            return "both";
+        default:
+            return nullptr;
+    }
+}
+
+// Text, tabs and line ends as a run has them.
+std::string TextXml(std::u16string_view text) {
+    std::string xml;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of(u"\t\n"), text.size());
+        if (end > 0) xml += FillXml(R"(<w:t xml:space="preserve">{0}</w:t>)", {base::XmlEscape(text.substr(0, end))});
+        if (end < text.size()) xml += text[end] == u'\t' ? "<w:tab/>" : "<w:br/>";
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return xml;
+}
+
+bool IsRightToLeft(char16_t unit) {
+    const std::u16string_view text(&unit, 1);
+    return base::MayRunRightToLeft(text) && base::RunsRightToLeft(text);
+}
+
+// Stretches of one direction: Word wants to be told.
+std::vector<std::pair<std::u16string_view, bool>> PartsByDirection(std::u16string_view text) {
+    if (!base::MayRunRightToLeft(text)) return {{text, false}};
+    std::vector<std::pair<std::u16string_view, bool>> parts;
+    size_t start = 0;
+    bool readsLeft = false, isKnown = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (!base::IsLetterOrDigit(text[i]) || (text[i] >= u'0' && text[i] <= u'9')) continue;
+        const bool own = IsRightToLeft(text[i]);
+        if (isKnown && own != readsLeft) {
+            parts.emplace_back(text.substr(start, i - start), readsLeft);
+            start = i;
+        }
+        readsLeft = own;
+        isKnown = true;
+    }
+    parts.emplace_back(text.substr(start), readsLeft);
+    return parts;
+}
+
+}  // namespace
+
+int64_t Twips(double points) {
+    constexpr double kMost = 31680;  // what Word takes
+    return std::llround(std::clamp(points * 20, -kMost, kMost));
+}
+
+std::string WordLinks::IdOf(const std::string& address) {
+    return ids_.try_emplace(address, "rIdLink" + base::FormatInt(std::ssize(ids_) + 1)).first->second;
+}
+
+std::string WordLinks::Relationships() const {
+    std::string xml;
+    for (const auto& [address, id] : ids_) {
+        xml += FillXml(R"(<Relationship Id="{0}" Type="{1}/hyperlink" Target="{2}" TargetMode="External"/>)",
+                       {id, kRelationshipsNamespace, base::XmlEscape(base::DecodeUtf8(address))});
+    }
+    return xml;
+}
+
+std::string ColorXml(int64_t color) {
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    std::string text;
+    for (const int shift : {4, 0, 12, 8, 20, 16}) text += kDigits[color >> shift & 15];
+    return text;
+}
+
+std::string FontXml(const std::u16string& font) {
+    return FillXml(R"(<w:rFonts w:ascii="{0}" w:hAnsi="{0}" w:eastAsia="{0}" w:cs="{0}"/>)", {base::XmlEscape(font)});
+}
+
+std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
+    const BlockLook& body = document_.body;
+    std::string xml;
+    if (look.font != body.font) xml += FontXml(look.font);
+    if (look.isBold) xml += "<w:b/><w:bCs/>";
+    if (look.isItalic) xml += "<w:i/><w:iCs/>";
+    if (look.isStruck) xml += "<w:strike/>";
+    if (look.color != body.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
+    if (look.size != body.size)
+        xml +=
+            FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
+    if (look.isUnderlined) xml += R"(<w:u w:val="single"/>)";
+    if (look.highlight >= 0)
+        xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(look.highlight)});
+    if (look.isRaised) xml += R"(<w:vertAlign w:val="superscript"/>)";
+    if (look.isLowered) xml += R"(<w:vertAlign w:val="subscript"/>)";
+    if (readsLeft) xml += "<w:rtl/>";
+    return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
+}
+
+std::string WordText::Run(const BlockPiece& piece) {
+    if (piece.footnote > 0) {
+        return FillXml(
+            R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="{0}"/></w:r>)",
+            {piece.footnote});
+    }
+    if (piece.field == BlockPiece::Field::PageNumber) {
+        return FillXml(R"(<w:fldSimple w:instr=" PAGE "><w:r>{0}{1}</w:r></w:fldSimple>)",
+                       {LookXml(piece.look, false), TextXml(piece.text)});
+    }
+    std::string xml;
+    for (const auto& [text, readsLeft] : PartsByDirection(piece.text)) {
+        if (!text.empty()) xml += "<w:r>" + LookXml(piece.look, readsLeft) + TextXml(text) + "</w:r>";
+    }
+    return xml;
+}
+
+std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
+    std::string xml;
+    for (size_t i = 0; i < pieces.size();) {
+        const std::string& link = pieces[i].look.link;
+        std::string runs;
+        const size_t first = i;
+        while (i < pieces.size() && pieces[i].look.link == link) runs += Run(pieces[i++]);
+        if (link.empty() || pieces[first].footnote) {
+            xml += runs;
+        } else {
+            xml += FillXml(R"(<w:hyperlink r:id="{0}">{1}</w:hyperlink>)", {links.IdOf(link), runs});
+        }
+    }
+    return xml;
+}
+
+std::string WordText::Paragraph(const ParagraphBlock& block, double after, const std::string& section,
+                                const char* style) {
+    using Kind = ParagraphBlock::Kind;
+    std::string xml;
+    if (block.kind == Kind::Heading) {
+        xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
+    } else if (style) {
+        xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {style});
+    }
+    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    const bool isCounted = block.kind == Kind::Item && block.list > 0;
+    if (isCounted)
+        xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
+    if (!block.tabs.empty()) {
+        xml += "<w:tabs>";
+        for (const tavro::TabStop& tab : block.tabs) {
+            xml +=
+                FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
+                        {tab.isRight ? "right" : "left", tab.hasDots ? R"( w:leader="dot")" : "", Twips(tab.position)});
+        }
+        xml += "</w:tabs>";
+    }
+    if (block.readsLeft) xml += "<w:bidi/>";
+    const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
+                   {Twips(std::round(block.before * 2) / 2), Twips(std::round(after * 2) / 2), Twips(pitch)});
+    const std::string indent =
+        Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
+        (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
+    if (!indent.empty() || isCounted)
+        xml += std::string("<w:ind") + (isCounted && block.start == 0 ? " w:left=\"0\"" : "") + indent + "/>";
+    if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
+    xml += section;
+    xml = "<w:p><w:pPr>" + xml + "</w:pPr>";
+    if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
+        xml += Run({block.mark + u"\t", block.pieces[0].look});
+    return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
+}
+
+std::string WordText::Nothing(const std::string& section) {
+    return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)" + section +
+           R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
+}
+
+std::string WordText::Table(const tavro::TableBlock& block) {
+    int64_t width = 0;
+    std::string grid;
+    for (const double column : block.widths) {
+        width += Twips(column);
+        grid += FillXml(R"(<w:gridCol w:w="{0}"/>)", {Twips(column)});
+    }
+    std::string xml = "<w:tbl><w:tblPr>";
+    if (block.readsLeft) xml += "<w:bidiVisual/>";
+    xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
+                   {width, Twips(block.start)});
+    const auto border = [&](const char* side, bool isThere) {
+        xml += FillXml(
+            isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)",
+            {side});
+    };
+    border("top", block.hasOuterLines);
+    border("left", block.hasOuterLines);
+    border("bottom", block.hasOuterLines || block.hasLevelLines);
+    border("right", block.hasOuterLines);
+    border("insideH", block.hasLevelLines);
+    border("insideV", block.hasUprightLines);
+    xml +=
+        FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
+                R"(<w:left w:w="80" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="80" w:type="dxa"/>)"
+                R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
+                {Twips(std::min(block.padding, 30.0)), grid});
+
+    std::vector<std::pair<int32_t, int32_t>> spans(
+        block.widths.size());  // rows that a cell above still takes, and its columns
+    for (size_t i = 0; i < block.rows.size(); ++i) {
+        xml += "<w:tr><w:trPr><w:cantSplit/>";
+        if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
+        xml += "</w:trPr>";
+        const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
+        auto next = cells.begin();
+        for (size_t column = 0; column < block.widths.size();) {
+            const bool isOwn = next != cells.end() && static_cast<size_t>(next->column) <= column;
+            const bool goesOn = !isOwn && spans[column].first > 0;
+            const size_t count = std::min<size_t>(block.widths.size() - column,
+                                                  static_cast<size_t>(isOwn    ? std::max(next->columns, 1)
+                                                                      : goesOn ? std::max(spans[column].second, 1)
+                                                                               : 1));
+            int64_t cellWidth = 0;
+            for (size_t k = column; k < column + count; ++k) cellWidth += Twips(block.widths[k]);
+            xml += FillXml(R"(<w:tc><w:tcPr><w:tcW w:w="{0}" w:type="dxa"/>)", {cellWidth});
+            if (count > 1) xml += FillXml(R"(<w:gridSpan w:val="{0}"/>)", {static_cast<int64_t>(count)});
+            if (isOwn && next->rows > 1) xml += R"(<w:vMerge w:val="restart"/>)";
+            if (goesOn) xml += "<w:vMerge/>";
+            if (isOwn && next->color >= 0)
+                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(next->color)});
+            xml += "</w:tcPr>";
+            const size_t before = xml.size();
+            if (isOwn) {
+                for (const ParagraphBlock& paragraph : next->paragraphs) xml += Paragraph(paragraph);
+                spans[column] = {next->rows - 1, next->columns};
+                ++next;
+            } else if (goesOn) {
+                --spans[column].first;
+            }
+            if (xml.size() == before) xml += R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr></w:p>)";
+            xml += "</w:tc>";
+            column += count;
+        }
+        xml += "</w:tr>";
+    }
+    return xml + "</w:tbl>";
+}
+
+std::string WordText::Picture(const tavro::PictureBlock& block, const std::string& section) {
+    const std::string id = pictureId_(block);
+    if (!id.empty() && block.isBeside) {
+        hanging_ += FloatingPictureRun(++drawings_, id, block.width, block.height, block.start, block.offset, false);
+        return section.empty() ? "" : Nothing(section);
+    }
+    if (id.empty()) return section.empty() ? "" : Nothing(section);
+    std::string xml = "<w:p><w:pPr>";
+    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="0"/>)", {Twips(block.before)});
+    if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
+    if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
+    return xml + section + "</w:pPr>" + PictureRun(++drawings_, id, block.width, block.height) + "</w:p>";
+}
+
+void WordText::HangOnPaper(const tavro::PictureBlock& block) {
+    const std::string id = pictureId_(block);
+    if (!id.empty())
+        hanging_ += FloatingPictureRun(++drawings_, id, block.width, block.height, block.start, block.offset, true);
+}
+
+}  // namespace rireriredor::exports

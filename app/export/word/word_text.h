@@ -1,0 +1,64 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "app/export/office/office_package.h"
+#include "engine/api/page_blocks.h"
+
+namespace rireriredor::exports {
+
+inline constexpr char kWordNamespaces[] =
+    R"(xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" )"
+    R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" )"
+    R"(xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" )"
+    R"(xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" )"
+    R"(xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture")";
+
+int64_t Twips(double points);
+
+// The links of one part, by their addresses.
+class WordLinks {
+  public:
+    std::string IdOf(const std::string& address);
+    std::string Relationships() const;  // their elements
+
+  private:
+    std::map<std::string, std::string> ids_;
+};
+
+// Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
+class WordText {
+  public:
+    using PictureId = std::function<std::string(const tavro::PictureBlock&)>;
+    WordText(const tavro::DocumentBlocks& document, PictureId pictureId)
+        : document_(document), pictureId_(std::move(pictureId)) {}
+
+    // `after` is free room below it, `section` the properties of a section that ends with it.
+    std::string Paragraph(const tavro::ParagraphBlock& block, double after = 0, const std::string& section = {},
+                          const char* style = nullptr);
+    std::string Table(const tavro::TableBlock& block);
+    std::string Picture(const tavro::PictureBlock& block, const std::string& section = {});
+    // The next paragraph gets a picture that stands on the paper itself.
+    void HangOnPaper(const tavro::PictureBlock& block);
+    // One that is there for what hangs on it.
+    static std::string Nothing(const std::string& section = {});
+
+    WordLinks links;
+
+  private:
+    std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
+    std::string Run(const tavro::BlockPiece& piece);
+    std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+
+    const tavro::DocumentBlocks& document_;
+    const PictureId pictureId_;
+    int64_t drawings_ = 0;
+    std::string hanging_;  // pictures, on the next paragraph
+};
+
+std::string FontXml(const std::u16string& font);
+std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF
+
+}  // namespace rireriredor::exports

@@ -1,0 +1,173 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
+
+// What a document consists of, for whoever lays it out anew: paragraphs, tables and pictures in the order in which they
+// are read. Each page is read into a sheet; then ArrangeSheets looks at all of them, because only that tells running
+// heads, headings and what goes on over a page's end.
+//
+// Lengths are in points. Positions on a sheet count from its top corner where lines begin, y down: a page of Hebrew or
+// Arabic is mirrored, and one that is written sideways is turned. So everything below speaks of start and end.
+namespace tavro {
+
+struct BlockLook {
+    std::u16string font = {};  // its family, as word processors name it
+    double size = 0;           // of the letters
+    uint32_t color = 0;        // 0x00BBGGRR
+    int64_t highlight = -1;    // the colour behind it
+    bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false;
+    bool isRaised = false, isLowered = false;
+    std::string link = {};   // an address
+    int32_t linkedPage = 0;  // or a page of the document
+    friend bool operator==(const BlockLook&, const BlockLook&) = default;
+};
+
+// ---- Sheets
+
+struct SheetWord {
+    float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
+    uint32_t start = 0, end = 0;                 // in the sheet's text
+    float blankWidth = 0;                        // of the blanks that are drawn in front of it
+    int32_t blanks = 0;                          // how many those are
+    bool followsBlank = false;                   // on its line
+    bool isInvisible = false;                    // only there to be found, as over the picture of a scan
+};
+struct SheetLook {
+    uint32_t start;  // in the sheet's text; up to the next one
+    uint32_t look;   // in its looks
+};
+struct SheetArea {
+    Rect box;
+    uint32_t color = 0;
+};
+struct SheetPicture {
+    Rect box;
+    bool isPhoto = false;  // nothing but images: small without sharp edges
+};
+struct PageSheet {
+    int32_t page = 0;
+    double width = 0, height = 0;
+    bool isMirrored = false;
+    int32_t quarterTurn = 0;  // by which the page was turned to the right for reading
+
+    std::u16string text = {};
+    std::vector<BlockLook> looks = {};
+    std::vector<SheetLook> lookStarts = {};
+    std::vector<SheetWord> words = {};        // in the order of reading
+    std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
+    std::vector<SheetArea> areas = {};        // backgrounds
+    std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
+    // Then it is a picture as a whole, and what words there are come below that.
+    enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
+    int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
+};
+
+// A page as it is shown, comments and fields included. Any number of threads may ask at once.
+int32_t pdfReadSheet(Handle document, int32_t page, PageSheet* sheet);
+
+// A part of the page as a picture file, PNG or JPEG, the way up in which the sheet has it.
+struct SheetPictureFormat {
+    double dpi = 200;
+    bool isJpeg = false;
+};
+int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
+                             std::string* file);
+
+// ---- Blocks
+
+struct BlockPiece {
+    std::u16string text;  // '\t' for the next tab stop, '\n' for the end of a line within the paragraph
+    BlockLook look;
+    int32_t footnote = 0;  // from 1: this piece is its mark
+    enum class Field : uint8_t { None, PageNumber } field = Field::None;
+};
+struct TabStop {
+    double position;  // from where the paragraph's column begins
+    bool isRight = false, hasDots = false;
+};
+struct ParagraphBlock {
+    enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
+    int32_t level = 0;         // of a heading from 1, of an item from 0
+    std::u16string mark = {};  // of an item: "•", "3.", "b)"
+    int32_t list = 0;          // items that count on have the same, from 1
+    enum class Align : uint8_t { Start, End, Center, Justify } align = Align::Start;
+    bool readsLeft = false;
+    double before = 0, pitch = 0;           // free room above, and from one baseline to the next
+    double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
+    std::vector<TabStop> tabs = {};
+    std::vector<BlockPiece> pieces = {};
+    bool startsPage = false;  // whatever room is left on the page before
+};
+// How an item's mark counts, in the words of word processors.
+struct WrittenListMark {
+    std::string format = "bullet";  // decimal, lowerLetter, upperLetter, lowerRoman, upperRoman
+    int32_t value = 1;
+    std::u16string before = {}, behind = {};
+};
+WrittenListMark ReadListMark(const std::u16string& mark);
+
+struct TableCellBlock {
+    int32_t column = 0, columns = 1, rows = 1;  // how many it spans
+    std::vector<ParagraphBlock> paragraphs = {};
+    int64_t color = -1;  // of its background
+};
+struct TableRowBlock {
+    std::vector<TableCellBlock> cells = {};
+    double height = 0;
+};
+struct TableBlock {
+    double start = 0, before = 0;
+    std::vector<double> widths = {};  // of its columns
+    std::vector<TableRowBlock> rows = {};
+    bool readsLeft = false;
+    int32_t headingRows = 0;  // that come again on each page
+    bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
+    double padding = 0;  // above and below the text of a cell
+    bool startsPage = false;
+};
+struct PictureBlock {
+    int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
+    double width = 0, height = 0, before = 0, start = 0;
+    ParagraphBlock::Align align = ParagraphBlock::Align::Start;
+    bool startsPage = false;
+    // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and this far below its top.
+    bool isBeside = false;
+    double offset = 0;
+    bool isWholePage = false;
+};
+using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
+
+struct DocumentSection {
+    double width = 0, height = 0;                    // of the paper
+    double start = 0, end = 0, top = 0, bottom = 0;  // margins
+    int32_t columns = 1;
+    double gap = 0;                 // between columns
+    bool areColumnsTurned = false;  // the first one stands at the end
+    bool startsPage = true;
+    bool isMirrored = false;
+    std::vector<DocumentBlock> blocks = {};
+};
+struct RunningText {
+    std::vector<ParagraphBlock> head = {}, foot = {};
+    std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
+    double headTop = 0, footBottom = 0;       // from the edges of the paper
+};
+struct DocumentBlocks {
+    std::vector<DocumentSection> sections = {};
+    std::vector<std::vector<ParagraphBlock>> footnotes = {};
+    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};
+    bool isFirstOther = false, areEvenOthers = false;
+    int32_t firstNumber = 1;  // of the pages, as they count themselves
+    BlockLook body = {};      // of most of the text
+    double bodyPitch = 0;
+};
+DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets);
+
+}  // namespace tavro

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include "engine/fonts/font_description.h"
+
+namespace tavro {
+
+struct FontFamilyLook {
+    std::u16string family;
+    bool isBold = false, isItalic = false;
+};
+// What a word processor calls the font: "Times New Roman" and bold for "TimesNewRomanPS-BoldMT". Fonts that hardly
+// anybody has beside the program that brings them go by a common one of their kind.
+FontFamilyLook FamilyOfFont(const FontDescription& font);
+
+// What a code of the private area stands for in fonts of signs: word processors write their bullets as U+F0B7.
+char16_t MeaningOfSign(const FontDescription& font, char16_t unit);
+
+}  // namespace tavro

@@ -1,0 +1,77 @@
+#include "engine/content/reading/blocks/headings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <map>
+
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr int32_t kMostLevels = 6;
+
+struct HeadingLook {
+    double size;
+    bool isBold;
+    // The most striking first.
+    friend bool operator<(const HeadingLook& a, const HeadingLook& b) {
+        return a.size != b.size ? a.size > b.size : a.isBold > b.isBold;
+    }
+};
+
+HeadingLook LookOf(const ParagraphBlock& text) {
+    std::map<double, size_t> sizes;
+    bool isBold = true;
+    for (const BlockPiece& piece : text.pieces) {
+        if (piece.text.find_first_not_of(u" \t\n") == std::u16string::npos) continue;
+        sizes[piece.look.size] += piece.text.size();
+        isBold &= piece.look.isBold;
+    }
+    if (sizes.empty()) return {0, false};
+    return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold};
+}
+
+bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next) {
+    constexpr size_t kLongest = 200;
+    constexpr double kLarger = 1.07;
+    size_t length = 0, letters = 0;
+    for (const BlockPiece& piece : text.pieces) {
+        length += piece.text.size();
+        letters += static_cast<size_t>(std::ranges::count_if(piece.text, base::IsLetterOrDigit));
+    }
+    if (text.kind != ParagraphBlock::Kind::Text || letters < 2 || length > kLongest || !text.tabs.empty()) return false;
+    if (look.size > kLarger * body.size) return true;
+    if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)
+        return false;
+    // Bold letters of the usual size: only above other text.
+    const auto* below = next ? std::get_if<ParagraphBlock>(next) : nullptr;
+    const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
+    return below && !LookOf(*below).isBold && length < kLongest / 2 && last != u':' && last != u'.' && last != u',';
+}
+
+}  // namespace
+
+void FindHeadings(DocumentBlocks& document) {
+    std::map<HeadingLook, std::vector<ParagraphBlock*>> found;
+    for (DocumentSection& section : document.sections) {
+        for (size_t i = 0; i < section.blocks.size(); ++i) {
+            auto* text = std::get_if<ParagraphBlock>(&section.blocks[i]);
+            if (!text) continue;
+            const HeadingLook look = LookOf(*text);
+            if (IsHeading(*text, look, document.body, i + 1 < section.blocks.size() ? &section.blocks[i + 1] : nullptr))
+                found[look].push_back(text);
+        }
+    }
+    int32_t level = 1;
+    for (auto& [look, headings] : found) {
+        for (ParagraphBlock* heading : headings) {
+            heading->kind = ParagraphBlock::Kind::Heading;
+            heading->level = level;
+        }
+        level = std::min(level + 1, kMostLevels);
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,65 @@
+#include "engine/content/reading/blocks/lists.h"
+
+#include <cmath>
+#include <vector>
+
+#include "engine/content/reading/blocks/sheet_lines.h"
+
+namespace tavro {
+namespace {
+
+struct OpenList {
+    double start;
+    ListMark last;
+    std::u16string mark;
+    int32_t number;
+};
+
+}  // namespace
+
+WrittenListMark ReadListMark(const std::u16string& text) {
+    const std::optional<ListMark> mark = ParseListMark(text);
+    WrittenListMark written;
+    if (!mark || mark->kind == ListMark::Kind::Bullet) return written;
+    const size_t start = text.front() == u'(' ? 1 : 0;
+    const bool isUpper = text[start] >= u'A' && text[start] <= u'Z';
+    written.value = mark->value;
+    written.before = text.substr(0, start);
+    written.behind = text.substr(text.size() - 1);
+    written.format = mark->kind == ListMark::Kind::Number   ? "decimal"
+                     : mark->kind == ListMark::Kind::Letter ? (isUpper ? "upperLetter" : "lowerLetter")
+                                                            : (isUpper ? "upperRoman" : "lowerRoman");
+    return written;
+}
+
+void CountLists(DocumentBlocks& document) {
+    constexpr double kSameStart = 3;
+    constexpr int32_t kDeepest = 8;
+    int32_t count = 0;
+    for (DocumentSection& section : document.sections) {
+        std::vector<OpenList> open;
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (text && text->kind == ParagraphBlock::Kind::Heading) open.clear();
+            if (!text || text->kind != ParagraphBlock::Kind::Item) continue;
+            const ListMark mark = ParseListMark(text->mark).value_or(ListMark{});
+            while (!open.empty() && open.back().start > text->start + kSameStart) open.pop_back();
+            const auto goesOn = [&](const OpenList& list) {
+                if (std::abs(list.start - text->start) > kSameStart) return false;
+                if (mark.kind == ListMark::Kind::Bullet) return list.mark == text->mark;
+                return list.last.kind == mark.kind && list.last.value + 1 == mark.value &&
+                       list.mark.back() == text->mark.back();
+            };
+            if (open.empty() || !goesOn(open.back())) {
+                if (!open.empty() && std::abs(open.back().start - text->start) <= kSameStart) open.pop_back();
+                open.push_back({text->start, mark, text->mark, ++count});
+            }
+            open.back().last = mark;
+            open.back().mark = text->mark;
+            text->list = open.back().number;
+            text->level = std::min(static_cast<int32_t>(open.size()) - 1, kDeepest);
+        }
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,232 @@
+#include "engine/content/reading/blocks/page_columns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/content/reading/characters.h"
+
+namespace tavro {
+namespace {
+
+// Words that follow each other on a line, or an obstacle.
+struct Strip {
+    Rect box;
+    double size = 0;
+    size_t weight = 0;  // letters; ideographs count more
+    uint32_t first = 0, end = 0;
+    size_t obstacle = SIZE_MAX;
+
+    bool IsText() const { return obstacle == SIZE_MAX; }
+};
+using Strips = std::vector<Strip>;
+
+constexpr double kLeastGutter = 0.75;  // of the size of letters
+
+Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
+    constexpr double kWide = 1.2, kWidestBlank = 3, kSameLine = 0.5;  // of the size of letters
+    Strips strips;
+    uint32_t before = UINT32_MAX - 1;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        const Rect box{word.left, word.y - 0.8 * word.size, word.right, word.y + 0.2 * word.size};
+        const std::u16string_view text = TextOfWord(sheet, i);
+        const size_t weight = text.size() + static_cast<size_t>(std::ranges::count_if(text, IsIdeographic));
+        if (before + 1 == i && !strips.empty()) {
+            Strip& last = strips.back();
+            const double gap = std::max(word.left - last.box.x1, last.box.x0 - word.right);
+            const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
+            // Few words fill a justified line, with blanks as wide as a gutter.
+            const double widest = (word.blanks > 0 ? kWidestBlank : kWide) * std::max<double>(word.size, last.size);
+            if (isOnLine && gap < widest && gap > -2 * word.size) {
+                last.box = last.box.United(box);
+                last.weight += weight + 1;
+                last.end = i + 1;
+                before = i;
+                continue;
+            }
+        }
+        strips.push_back({box, word.size, weight, i, i + 1});
+        before = i;
+    }
+    for (size_t i = 0; i < obstacles.size(); ++i) {
+        if (!obstacles[i].IsEmpty()) strips.push_back({obstacles[i], 10, 0, 0, 0, i});
+    }
+    return strips;
+}
+
+// A place where a gutter lets two columns stand side by side, from one height to another.
+struct Split {
+    double x = 0, top = 0, bottom = 0, gap = 0;
+    size_t weight = 0;
+};
+
+struct Side {
+    size_t lines = 0, weight = 0, full = 0;
+    double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
+    std::vector<double> widths;
+
+    void Add(const Strip& strip) {
+        top = std::min(top, strip.box.y0);
+        left = std::min(left, strip.box.x0);
+        right = std::max(right, strip.box.x1);
+        if (!strip.IsText()) return;
+        ++lines;
+        weight += strip.weight;
+        widths.push_back(strip.box.Width());
+    }
+    // Lines of a text fill their column; cells of a table mostly don't.
+    bool IsText() const {
+        constexpr size_t kLeastLines = 3, kLeastLetters = 14;
+        if (lines < kLeastLines || weight < kLeastLetters * lines) return false;
+        const auto filled = std::ranges::count_if(widths, [&](double width) { return width > 0.6 * (right - left); });
+        return 2 * static_cast<size_t>(filled) > lines;
+    }
+};
+
+// The best interval for a gutter that ends at x.
+Split SplitAt(const Strips& byTop, double x) {
+    Split best;
+    Side left, right;
+    double bottom = -HUGE_VAL;
+    const auto end = [&] {
+        if (left.IsText() && right.IsText() && std::min(left.weight, right.weight) > best.weight)
+            // The last line of what stands above both may be short.
+            best = {x, std::max(left.top, right.top) - 12, bottom, right.left - left.right,
+                    std::min(left.weight, right.weight)};
+        left = right = {};
+        bottom = -HUGE_VAL;
+    };
+    for (const Strip& strip : byTop) {
+        const double gutter = kLeastGutter * strip.size;
+        if (strip.box.x0 < x - 2 && strip.box.x1 > x - gutter) {
+            end();
+            continue;
+        }
+        (strip.box.x1 <= x ? left : right).Add(strip);
+        bottom = std::max(bottom, strip.box.y1);
+    }
+    end();
+    return best;
+}
+
+std::optional<Split> FindSplit(const Strips& strips) {
+    constexpr double kSameEdge = 1.5;
+    constexpr size_t kLeastLines = 3;
+    Strips byTop = strips;
+    std::ranges::stable_sort(byTop, {}, [](const Strip& strip) { return strip.box.y0; });
+    std::vector<double> lefts;
+    for (const Strip& strip : strips) {
+        if (strip.IsText()) lefts.push_back(strip.box.x0);
+    }
+    std::ranges::sort(lefts);
+    Split best;
+    for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
+        while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
+        if (to - from < kLeastLines || from < kLeastLines) continue;
+        const Split split = SplitAt(byTop, lefts[from] - 0.2);
+        if (split.weight > best.weight) best = split;
+    }
+    if (best.weight == 0) return {};
+    return best;
+}
+
+class BandFinder {
+  public:
+    explicit BandFinder(std::vector<PageBand>& bands) : bands_(bands) {}
+
+    void Add(Strips strips) {
+        if (strips.empty()) return;
+        const std::optional<Split> split = FindSplit(strips);
+        if (!split) {
+            bands_.push_back({{ColumnOf(strips)}, 0});
+            return;
+        }
+        Strips above, below, left, right;
+        for (Strip& strip : strips) {
+            const double middle = (strip.box.y0 + strip.box.y1) / 2;
+            Strips& part = middle < split->top        ? above
+                           : middle > split->bottom   ? below
+                           : strip.box.x1 <= split->x ? left
+                                                      : right;
+            part.push_back(std::move(strip));
+        }
+        if (left.empty() || right.empty()) {
+            Strips all = std::move(left);
+            for (Strips* part : {&right, &above, &below}) std::ranges::move(*part, std::back_inserter(all));
+            bands_.push_back({{ColumnOf(all)}, 0});
+            return;
+        }
+        Add(std::move(above));
+        PageBand band{{}, split->gap};
+        for (Strips* side : {&left, &right}) {
+            // Three columns are two, one of which is parted again.
+            std::vector<PageBand> inner;
+            BandFinder(inner).Add(std::move(*side));
+            if (inner.size() == 1) {
+                std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
+                continue;
+            }
+            ColumnPart column{inner[0].columns[0].sides, {}, {}};
+            for (const PageBand& one : inner) {
+                for (const ColumnPart& part : one.columns) {
+                    column.sides.left = std::min(column.sides.left, part.sides.left);
+                    column.sides.right = std::max(column.sides.right, part.sides.right);
+                    column.words.insert(column.words.end(), part.words.begin(), part.words.end());
+                    column.obstacles.insert(column.obstacles.end(), part.obstacles.begin(), part.obstacles.end());
+                }
+            }
+            band.columns.push_back(std::move(column));
+        }
+        bands_.push_back(std::move(band));
+        Add(std::move(below));
+    }
+
+  private:
+    static ColumnPart ColumnOf(const Strips& strips) {
+        ColumnPart column{{HUGE_VAL, -HUGE_VAL}, {}, {}};
+        for (const Strip& strip : strips) {
+            if (strip.IsText()) {
+                for (uint32_t i = strip.first; i < strip.end; ++i) column.words.push_back(i);
+            } else {
+                column.obstacles.push_back(strip.obstacle);
+            }
+            column.sides.left = std::min(column.sides.left, strip.box.x0);
+            column.sides.right = std::max(column.sides.right, strip.box.x1);
+        }
+        std::ranges::sort(column.words);
+        return column;
+    }
+
+    std::vector<PageBand>& bands_;
+};
+
+// Columns are equally wide, also where the text of one ends early.
+void LevelWidths(PageBand& band) {
+    double widest = 0;
+    for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.right - column.sides.left);
+    for (size_t i = 0; i < band.columns.size(); ++i) {
+        TextColumn& sides = band.columns[i].sides;
+        const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
+        if (sides.right - sides.left > 0.6 * widest) sides.right = std::min(sides.left + widest, limit);
+    }
+}
+
+}  // namespace
+
+std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
+    std::vector<PageBand> bands;
+    BandFinder(bands).Add(StripsOf(sheet, words, obstacles));
+    for (PageBand& band : bands) {
+        if (band.columns.size() < 2) continue;
+        LevelWidths(band);
+        // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
+        const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };
+        if (sheet.isMirrored && firstWord(band.columns.back()) < firstWord(band.columns.front()))
+            std::ranges::reverse(band.columns);
+    }
+    return bands;
+}
+
+}  // namespace tavro

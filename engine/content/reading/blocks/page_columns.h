@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/paragraphs.h"
+
+namespace tavro {
+
+// A column of text on a page, with the tables and pictures that stand in it.
+struct ColumnPart {
+    TextColumn sides;
+    WordIndices words;
+    std::vector<size_t> obstacles;
+};
+// What stands side by side. A page has bands from the top: a heading over its whole width, then columns.
+struct PageBand {
+    std::vector<ColumnPart> columns;
+    double gap = 0;
+};
+// `obstacles` are the boxes of what is no text.
+std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles);
+
+}  // namespace tavro

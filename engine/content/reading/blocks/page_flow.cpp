@@ -1,0 +1,266 @@
+#include "engine/content/reading/blocks/page_flow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+
+#include "engine/content/reading/blocks/page_columns.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kAscent = 0.8, kDescent = 0.2;  // of the size of letters
+
+class PageArranger {
+  public:
+    PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
+                 const std::vector<std::u16string>& waitingMarks)
+        : sheet_(sheet), measures_(measures), before_(before), waitingMarks_(waitingMarks) {}
+
+    std::vector<FlowBand> Arrange() {
+        WordIndices words(sheet_.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (PlacedTable& table : FindRuledTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        std::vector<Rect> boxes;
+        for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        std::vector<FlowBand> bands;
+        std::vector<PageBand> found;
+        for (const auto& [part, inside] : Halves(words, boxes)) {
+            for (PageBand& band : FindBands(sheet_, part, inside)) found.push_back(std::move(band));
+        }
+        for (const PageBand& band : found) {
+            FlowBand& flow = bands.emplace_back();
+            flow.gap = band.gap;
+            flow.beside = band.columns.size();
+            if (&band == &found[0] && IsInFirstColumn(band)) {
+                flow.beside = before_.size();
+                flow.gap = before_[1].left - before_[0].right;
+                ColumnPart part = band.columns[0];
+                part.sides = before_[0];
+                flow.columns.push_back(ArrangeColumn(part, false));
+                continue;
+            }
+            for (const ColumnPart& part : band.columns)
+                flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1));
+        }
+        return bands;
+    }
+
+  private:
+    // Two pages on one sheet are read one after the other. Obstacles keep their places; those of the other half are
+    // empty.
+    std::vector<std::pair<WordIndices, std::vector<Rect>>> Halves(const WordIndices& words,
+                                                                  const std::vector<Rect>& boxes) const {
+        constexpr double kGap = 12;
+        const double middle = sheet_.width / 2;
+        const auto crosses = [&](double left, double right) { return left < middle + kGap && right > middle - kGap; };
+        const bool isWhole =
+            sheet_.width < 1.25 * sheet_.height ||
+            std::ranges::any_of(words,
+                                [&](uint32_t i) { return crosses(sheet_.words[i].left, sheet_.words[i].right); }) ||
+            std::ranges::any_of(boxes, [&](const Rect& box) {
+                return crosses(box.x0, box.x1) && box.Height() > 0.1 * sheet_.height;  // no bar over both
+            });
+        if (isWhole) return {{words, boxes}};
+        std::vector<std::pair<WordIndices, std::vector<Rect>>> halves{{{}, boxes}, {{}, boxes}};
+        for (const uint32_t i : words) halves[sheet_.words[i].left > middle].first.push_back(i);
+        for (size_t i = 0; i < boxes.size(); ++i) halves[boxes[i].x0 < middle].second[i] = {};
+        constexpr size_t kLeastWords = 40;
+        if (std::min(halves[0].first.size(), halves[1].first.size()) < kLeastWords) return {{words, boxes}};
+        return halves;
+    }
+
+    // The page as a picture, and its words below that.
+    std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
+        AddPicture(0);
+        FlowBand whole;
+        FlowColumn& column = whole.columns.emplace_back();
+        column.sides = measures_.sides;
+        FlowBlock& block = column.blocks.emplace_back(std::move(obstacles_.at(0)));
+        constexpr double kRoomForLine = 16;
+        const double scale = std::min({1.0, (measures_.sides.right - measures_.sides.left) / block.picture.width,
+                                       (measures_.bottom - measures_.top - kRoomForLine) / block.picture.height});
+        block.picture.width *= scale;
+        block.picture.height *= scale;
+        block.picture.start = 0;
+        block.picture.isWholePage = true;
+        if (words.empty()) return {whole};
+        for (const PageBand& band : FindBands(sheet_, words, {})) {
+            for (const ColumnPart& part : band.columns) {
+                for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
+                    column.blocks.push_back(std::move(text));
+            }
+        }
+        return {whole};
+    }
+
+    bool IsInFirstColumn(const PageBand& band) const {
+        constexpr double kSame = 4;
+        return band.columns.size() == 1 && before_.size() > 1 &&
+               std::abs(band.columns[0].sides.left - before_[0].left) < kSame &&
+               band.columns[0].sides.right < before_[0].right + kSame;
+    }
+
+    static Rect BoxOf(const FlowBlock& block) {
+        if (block.kind == FlowBlock::Kind::Table) return block.table.box;
+        return {block.picture.start, block.top, block.picture.start + block.picture.width, block.bottom};
+    }
+
+    void AddPicture(int32_t index) {
+        const Rect& box = sheet_.pictures[static_cast<size_t>(index)].box;
+        if (box.IsEmpty()) return;
+        FlowBlock& block = obstacles_.emplace_back();
+        block.kind = FlowBlock::Kind::Picture;
+        block.picture.page = sheet_.page;
+        block.picture.picture = index;
+        block.picture.width = box.Width();
+        block.picture.height = box.Height();
+        block.picture.start = box.x0;
+        block.top = box.y0;
+        block.bottom = box.y1;
+    }
+
+    // And takes its words out of the others.
+    FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
+        std::ranges::sort(table.words);
+        std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });
+        FlowBlock block;
+        block.kind = FlowBlock::Kind::Table;
+        block.top = table.box.y0;
+        block.bottom = table.box.y1;
+        block.table = std::move(table);
+        return block;
+    }
+    void AddTable(PlacedTable table, WordIndices& words) {
+        obstacles_.push_back(TableBlockOf(std::move(table), words));
+    }
+
+    TextColumn SidesOf(const ColumnPart& part, bool isAlone) const {
+        TextColumn sides = part.sides;
+        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return sides;
+        constexpr double kNear = 3;
+        const TextColumn& usual = measures_.sides;
+        if (usual.left < sides.left + kNear) sides.left = usual.left;
+        if (usual.right > sides.right - kNear) sides.right = usual.right;
+        return sides;
+    }
+
+    FlowColumn ArrangeColumn(const ColumnPart& part, bool isAlone) {
+        FlowColumn column;
+        column.sides = SidesOf(part, isAlone);
+        WordIndices words = part.words;
+        std::vector<FlowBlock> blocks;
+        for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
+        std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
+        column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
+        if (!column.notes.empty()) {
+            words.clear();
+            for (const SheetLine& line : lines) words.insert(words.end(), line.words.begin(), line.words.end());
+            std::ranges::sort(words);
+        }
+        for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
+            blocks.push_back(TableBlockOf(std::move(table), words));
+        std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
+
+        if (!words.empty())
+            lines = LinesOfWords(sheet_, words);
+        else
+            lines.clear();
+        for (FlowBlock& block : blocks) {
+            if (block.kind == FlowBlock::Kind::Picture) SetBeside(block, lines, column.sides);
+        }
+        size_t next = 0;
+        std::vector<FlowBlock> beside;
+        for (FlowBlock& block : blocks) {
+            if (block.picture.isBeside) {
+                beside.push_back(std::move(block));
+                continue;
+            }
+            std::vector<SheetLine> above;
+            const double edge = std::min(block.top + 0.5 * measures_.bodySize, (block.top + block.bottom) / 2);
+            for (; next < lines.size() && lines[next].y < edge; ++next) above.push_back(std::move(lines[next]));
+            AddText(above, column);
+            Place(block, column);
+            column.blocks.push_back(std::move(block));
+        }
+        AddText({std::make_move_iterator(lines.begin() + static_cast<ptrdiff_t>(next)),
+                 std::make_move_iterator(lines.end())},
+                column);
+        for (FlowBlock& block : beside) Hang(std::move(block), column);
+        return column;
+    }
+
+    // Lines beside a picture end where it begins, or begin where it ends.
+    static void SetBeside(FlowBlock& block, std::vector<SheetLine>& lines, const TextColumn& sides) {
+        constexpr double kTouch = 3;
+        const Rect box = BoxOf(block);
+        std::vector<SheetLine*> left, right;
+        for (SheetLine& line : lines) {
+            if (line.y < box.y0 || line.y - 0.7 * line.size > box.y1) continue;
+            if (line.right < box.x0 + kTouch) left.push_back(&line);
+            if (line.left > box.x1 - kTouch) right.push_back(&line);
+        }
+        if (left.size() + right.size() < 2) return;
+        block.picture.isBeside = true;
+        for (SheetLine* line : left) line->limit = box.x0 - kTouch;
+        double start = HUGE_VAL;
+        for (const SheetLine* line : right) start = std::min(start, line->left);
+        for (SheetLine* line : right) line->left -= start - sides.left;
+    }
+
+    // Before the text that runs beside it.
+    static void Hang(FlowBlock block, FlowColumn& column) {
+        auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
+            return other.kind == FlowBlock::Kind::Text && other.bottom > block.top;
+        });
+        if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
+        block.picture.start -= column.sides.left;
+        block.picture.offset = block.top - place->top;
+        block.bottom = block.top = place->top;
+        column.blocks.insert(place, std::move(block));
+    }
+
+    void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
+        if (lines.empty()) return;
+        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches)) {
+            FlowBlock& block = column.blocks.emplace_back();
+            block.top = paragraph.top - kAscent * paragraph.size;
+            block.bottom = paragraph.bottom + kDescent * paragraph.size;
+            block.need = paragraph.firstWord;
+            block.text = std::move(paragraph);
+        }
+    }
+
+    static void Place(FlowBlock& block, const FlowColumn& column) {
+        constexpr double kSame = 4;
+        if (block.kind == FlowBlock::Kind::Table) {
+            block.table.block.start -= column.sides.left;
+            return;
+        }
+        PictureBlock& picture = block.picture;
+        const double left = picture.start - column.sides.left;
+        const double right = column.sides.right - picture.start - picture.width;
+        if (std::abs(left - right) < kSame && left > kSame) picture.align = ParagraphBlock::Align::Center;
+        if (right < kSame && left > 3 * kSame) picture.align = ParagraphBlock::Align::End;
+        picture.start = picture.align == ParagraphBlock::Align::Start ? std::max(left, 0.0) : 0;
+    }
+
+    const PageSheet& sheet_;
+    const DocumentMeasures& measures_;
+    const std::vector<TextColumn>& before_;
+    const std::vector<std::u16string>& waitingMarks_;
+    std::vector<FlowBlock> obstacles_;
+};
+
+}  // namespace
+
+std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
+                                  const std::vector<TextColumn>& before,
+                                  const std::vector<std::u16string>& waitingMarks) {
+    return PageArranger(sheet, measures, before, waitingMarks).Arrange();
+}
+
+}  // namespace tavro

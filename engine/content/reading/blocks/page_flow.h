@@ -1,0 +1,46 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/footnotes.h"
+#include "engine/content/reading/blocks/paragraphs.h"
+#include "engine/content/reading/blocks/tables.h"
+
+namespace tavro {
+
+// A block and where it stands on its page.
+struct FlowBlock {
+    enum class Kind : uint8_t { Text, Table, Picture } kind = Kind::Text;
+    PlacedParagraph text = {};
+    PlacedTable table = {};
+    PictureBlock picture = {};
+    double top = 0, bottom = 0;  // of its letters or box
+    double need = 0;             // how much room the first word of a text takes on a line
+};
+struct FlowColumn {
+    TextColumn sides;
+    std::vector<FlowBlock> blocks;
+    std::vector<FoundNote> notes;
+};
+struct FlowBand {
+    std::vector<FlowColumn> columns;
+    double gap = 0;
+    size_t beside = 1;  // how many columns there are; the last ones may be empty
+};
+
+// What all pages have in common.
+struct DocumentMeasures {
+    LinePitches pitches;
+    TextColumn sides;  // between which text runs on a page with one column
+    double width = 0;  // of the pages for which that holds
+    double bodySize = 10;
+    double top = 0, bottom = 0;  // where it begins and ends
+};
+
+// The blocks of a page in their order. `before` are the columns with which the page before ended: their text may end in
+// the first one. `waitingMarks` are those whose footnotes may stand on this page.
+std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
+                                  const std::vector<TextColumn>& before = {},
+                                  const std::vector<std::u16string>& waitingMarks = {});
+
+}  // namespace tavro

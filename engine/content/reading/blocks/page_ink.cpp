@@ -1,0 +1,160 @@
+#include "engine/content/reading/blocks/page_ink.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tavro {
+namespace {
+
+constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
+constexpr size_t kMostMarks = 200'000;
+constexpr uint32_t kWhite = 0xFFFFFF;
+
+Rect Grown(const Rect& box, double by) {
+    return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
+}
+
+}  // namespace
+
+void PageInk::AddPart(Point start) {
+    path_.push_back({{start.x, start.y, start.x, start.y}, false, false, 1});
+    start_ = at_ = start;
+}
+
+void PageInk::AddPoint(Point point) {
+    if (path_.empty()) return AddPart(point);
+    Part& part = path_.back();
+    // Steps along a slope, or back and forth between corners that no rectangle has.
+    if (std::min(std::abs(point.x - at_.x), std::abs(point.y - at_.y)) > kLevel) part.isBent = true;
+    part.box = part.box.United({point.x, point.y, point.x, point.y});
+    ++part.points;
+    at_ = point;
+}
+
+void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) const {
+    const Rect seen = box.Intersected(clip_);
+    if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0 && to.size() < kMostMarks) to.push_back(seen);
+}
+
+void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
+    if (isHidden_ || (!fills && !strokes)) return;
+    if ((!fills || state.fillOpacity == 0) && (!strokes || state.strokeOpacity == 0)) return;
+    const double width = strokes ? std::max(lineWidth_ * state.ctm.MeanScale(), 0.1) : 0;
+    for (const Part& part : path_) {
+        constexpr int32_t kMostCorners = 5;
+        const double thickness = std::min(part.box.Width(), part.box.Height());
+        const double length = std::max(part.box.Width(), part.box.Height());
+        if (!part.isBent && thickness <= kThickestRule && width <= kThickestRule && part.points > 1) {
+            if (length >= kShortestRule || !fills) AddBox(rules, Grown(part.box, width / 2));
+            continue;
+        }
+        if (part.isBent || part.points > kMostCorners) {
+            if (strokes || state.fillColor != kWhite) AddBox(shapes, Grown(part.box, width / 2));
+            continue;
+        }
+        if (strokes && width <= kThickestRule) {
+            const Rect& b = part.box;
+            const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
+            if (isOpen) {
+                AddBox(shapes, Grown(part.box, width / 2));
+                continue;
+            }
+            for (const Rect& side : {Rect{b.x0, b.y0, b.x1, b.y0}, Rect{b.x0, b.y1, b.x1, b.y1},
+                                     Rect{b.x0, b.y0, b.x0, b.y1}, Rect{b.x1, b.y0, b.x1, b.y1}}) {
+                AddBox(rules, Grown(side, width / 2));
+            }
+        }
+        const Rect seen = part.box.Intersected(clip_);
+        if (fills && state.fillOpacity > 0 && !seen.IsEmpty() && areas.size() < kMostMarks)
+            areas.push_back({seen, state.fillColor});
+    }
+}
+
+void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun>) {
+    using enum PsrOperator;
+    ctm_ = state.ctm;
+    const auto point = [&](int index) {
+        return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
+    };
+    switch (op.op) {
+        case Save:
+            saved_.push_back({clip_, lineWidth_});
+            break;
+        case Restore:
+            if (saved_.size() > (forms_.empty() ? 0 : forms_.back())) {
+                clip_ = saved_.back().clip;
+                lineWidth_ = saved_.back().lineWidth;
+                saved_.pop_back();
+            }
+            break;
+        case LineWidth:
+            lineWidth_ = OperandNumberOr(op, 0, 1);
+            break;
+        case MoveTo:
+            AddPart(point(0));
+            break;
+        case LineTo:
+            AddPoint(point(0));
+            break;
+        case CurveTo:
+        case CurveToV:
+        case CurveToY:
+            for (int i = 0; i < (op.op == CurveTo ? 6 : 4); i += 2) AddPoint(point(i));
+            if (!path_.empty()) path_.back().isBent = true;
+            break;
+        case ClosePath:
+            if (!path_.empty()) AddPoint(start_);
+            break;
+        case Rectangle: {
+            const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+            const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
+            const bool isLevel = std::min(std::abs(state.ctm.a), std::abs(state.ctm.b)) <
+                                 1e-3 * std::max(std::abs(state.ctm.a), std::abs(state.ctm.b));
+            path_.push_back({state.ctm.Apply(box), true, !isLevel, 4});
+            start_ = at_ = point(0);
+            break;
+        }
+        case Clip:
+        case ClipEvenOdd:
+            clips_ = true;
+            break;
+        case Shading:
+            if (!isHidden_) AddBox(shapes, clip_);
+            break;
+        case InlineImage:
+            Image(state.ctm, false);
+            break;
+        default:
+            if (op.op < Stroke || op.op > EndPath) break;
+            const bool strokes = op.op == Stroke || op.op == CloseStroke || op.op >= FillStroke;
+            Paint(state, op.op != Stroke && op.op != CloseStroke && op.op != EndPath, strokes && op.op != EndPath);
+            if (clips_ && !path_.empty()) {
+                Rect box = path_[0].box;
+                for (const Part& part : path_) box = box.United(part.box);
+                clip_ = clip_.Intersected(box);
+            }
+            clips_ = false;
+            path_.clear();
+    }
+}
+
+void PageInk::Image(const Matrix& ctm, bool) {
+    if (!isHidden_) AddBox(images, ctm.Apply(Rect{0, 0, 1, 1}));
+}
+
+void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
+    saved_.push_back({clip_, lineWidth_});
+    forms_.push_back(saved_.size());
+    if (bbox) clip_ = clip_.Intersected((matrix * ctm_).Apply(*bbox));
+}
+
+void PageInk::EndForm() {
+    if (forms_.empty()) return;
+    saved_.resize(forms_.back());
+    forms_.pop_back();
+    clip_ = saved_.back().clip;
+    lineWidth_ = saved_.back().lineWidth;
+    saved_.pop_back();
+}
+
+}  // namespace tavro

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/content/reading/text_interpreter.h"
+
+namespace tavro {
+
+// What a page draws beside its text, in its user space and as far as clips show it: straight rules, plain areas, images
+// and all else. Dense drawings are given as the boxes around their strokes.
+class PageInk final : public ContentObserver {
+  public:
+    struct Area {
+        Rect box;
+        uint32_t color;
+    };
+    std::vector<Rect> rules;  // as wide as they are drawn
+    std::vector<Area> areas;
+    std::vector<Rect> images, shapes;
+
+    explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
+
+    void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
+    void Image(const Matrix& ctm, bool isOpaque) override;
+    void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) override;
+    void EndForm() override;
+    void HideContent(bool isHidden) override { isHidden_ = isHidden; }
+
+  private:
+    struct Part {  // of a path
+        Rect box;
+        bool isRectangle = false, isBent = false;
+        int32_t points = 0;
+    };
+
+    void Paint(const TextGState& state, bool fills, bool strokes);
+    void AddPoint(Point point);
+    void AddPart(Point start);
+    void AddBox(std::vector<Rect>& to, const Rect& box) const;
+
+    Rect clip_;
+    const Rect page_;
+    struct Saved {
+        Rect clip;
+        double lineWidth;
+    };
+    std::vector<Saved> saved_;
+    std::vector<size_t> forms_;
+    double lineWidth_ = 1;
+    Matrix ctm_;
+    std::vector<Part> path_;
+    Point start_, at_;
+    bool clips_ = false, isHidden_ = false;
+};
+
+}  // namespace tavro

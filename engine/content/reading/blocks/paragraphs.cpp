@@ -1,0 +1,368 @@
+#include "engine/content/reading/blocks/paragraphs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "engine/content/reading/characters.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
+constexpr double kSameEdge = 1.5;
+
+class ParagraphFinder {
+  public:
+    ParagraphFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const TextColumn& column,
+                    const LinePitches& pitches)
+        : sheet_(sheet), lines_(lines), column_(column), pitches_(pitches) {}
+
+    std::vector<PlacedParagraph> Find() {
+        std::vector<PlacedParagraph> paragraphs;
+        for (const SheetLine& line : lines_) marks_.push_back(MarkOf(line));
+        // A number without a wide gap behind it is a mark when the text stands below that of another item.
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            if (marks_[i].isMark && !marks_[i].isSure) marks_[i].isMark = HasNeighbour(i);
+        }
+        double itemLeft = HUGE_VAL;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            if (marks_[i].isMark)
+                itemLeft = marks_[i].textLeft;
+            else if (std::abs(lines_[i].left - itemLeft) > kSameEdge)
+                itemLeft = HUGE_VAL;
+            areInItem_.push_back(itemLeft < HUGE_VAL);
+        }
+        for (size_t first = 0, end = 0; first < lines_.size(); first = end) {
+            for (end = first + 1; end < lines_.size() && !Begins(first, end); ++end) {
+            }
+            paragraphs.push_back(Make(first, end));
+        }
+        return paragraphs;
+    }
+
+  private:
+    struct LineMark {
+        bool isMark = false, isSure = false;
+        ListMark mark;
+        double textLeft = 0;
+    };
+
+    const SheetWord& WordAt(const SheetLine& line, size_t i) const { return sheet_.words[line.words[i]]; }
+
+    LineMark MarkOf(const SheetLine& line) const {
+        if (line.words.size() < 2) return {};
+        const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
+        if (!mark) return {};
+        const SheetWord &first = WordAt(line, 0), &second = WordAt(line, 1);
+        const double gap = second.left - first.right;
+        constexpr double kWide = 0.42;
+        const bool isBullet = mark->kind == ListMark::Kind::Bullet;
+        const char16_t sign = TextOfWord(sheet_, line.words[0])[0];
+        const bool isPlainDash = sign == u'-' || sign == 0x2013 || sign == 0x2014 || sign == u'*';
+        // Within a justified text "12. March" is no item.
+        const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
+                             gap > 1.35 * (WordAt(line, 2).left - second.right);
+        const bool isSure = (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
+        return {true, isSure, *mark, second.left};
+    }
+
+    bool HasNeighbour(size_t i) const {
+        const auto isLike = [&](size_t other) {
+            return marks_[other].isMark && marks_[other].isSure && marks_[other].mark.kind == marks_[i].mark.kind &&
+                   std::abs(marks_[other].textLeft - marks_[i].textLeft) < kSameEdge;
+        };
+        for (size_t k = 0; k < lines_.size(); ++k) {
+            if (k != i && isLike(k)) return true;
+        }
+        // Its next lines hang; they don't just begin with an indent.
+        const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < kSameEdge; };
+        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
+               (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isMark) &&
+               column_.right - lines_[i].right < NeedOf(lines_[i + 1]) + 0.5;
+    }
+
+    double BlankOf(const SheetLine& line) const {
+        for (size_t i = 1; i < line.words.size(); ++i) {
+            const SheetWord& word = WordAt(line, i);
+            if (word.blanks == 1) return std::clamp<double>(word.blankWidth, 0.2 * line.size, 0.4 * line.size);
+        }
+        return kBlank * line.size;
+    }
+
+    // How much room a line needs for what the next one begins with.
+    double NeedOf(const SheetLine& next) const {
+        const SheetWord& word = WordAt(next, 0);
+        const std::u16string_view text = TextOfWord(sheet_, next.words[0]);
+        if (!text.empty() && std::ranges::any_of(text.substr(0, 2), IsIdeographic)) return 2.2 * next.size;
+        // Between numbers and ideographs there is a gap, but no blank.
+        const bool isAmongIdeographs =
+            next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
+        if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
+        double right = word.right;
+        // Words that touch are one.
+        for (size_t i = 1; i < next.words.size() && !WordAt(next, i).followsBlank; ++i) {
+            if (std::ranges::count(next.tabs, i)) break;
+            right = WordAt(next, i).right;
+        }
+        return right - next.left + BlankOf(next);
+    }
+
+    bool IsCentered(const SheetLine& line) const {
+        const double left = line.left - column_.left, right = column_.right - line.right;
+        return left > 1.5 * line.size && std::abs(left - right) < 3;
+    }
+    // Lines with one middle and different ends. One of them may be as wide as the column.
+    bool AreCentered(size_t i, size_t k) const {
+        if (areInItem_[i] || areInItem_[k]) return false;
+        const SheetLine &one = lines_[i], &other = lines_[k];
+        const double middle = one.left + one.right;
+        // An indented line may be short by as much at its end. Then the text goes on at the column's side.
+        if (const size_t next = std::max(i, k) + 1; next < lines_.size()) {
+            const SheetLine &last = lines_[next - 1], &line = lines_[next];
+            if (line.y - last.y < 1.3 * pitches_.Of(last.size) && std::abs(line.left - last.left) < kSameEdge &&
+                std::abs(line.left + line.right - middle) > 1.6)
+                return false;
+        }
+        return std::abs(middle - other.left - other.right) < 1.6 && std::abs(one.left - other.left) > 0.4 * one.size &&
+               std::abs(middle - column_.left - column_.right) < 0.1 * (column_.right - column_.left);
+    }
+    bool IsAtEnd(const SheetLine& line) const {
+        return line.left - column_.left > 3 * line.size && std::abs(column_.right - line.right) < kSameEdge;
+    }
+
+    double RoomAt(size_t i) const {
+        const SheetLine& line = lines_[i];
+        const bool hasFellow = (i > 0 && AreCentered(i, i - 1)) || (i + 1 < lines_.size() && AreCentered(i, i + 1));
+        if (hasFellow) return column_.right - column_.left - line.Width();
+        if (IsAtEnd(line) && i + 1 < lines_.size() && IsAtEnd(lines_[i + 1]) &&
+            std::abs(line.left - lines_[i + 1].left) > kSameEdge)
+            return line.left - column_.left;
+        return RightOf(i) - line.right;
+    }
+
+    // Quotations end before the column does: several lines then end at one place.
+    double RightOf(size_t i) const {
+        const SheetLine& line = lines_[i];
+        size_t same = 0, beyond = 0;
+        for (size_t k = i > 4 ? i - 4 : 0; k < std::min(i + 5, lines_.size()); ++k) {
+            const SheetLine& other = lines_[k];
+            if (std::abs(other.size - line.size) > 0.5) continue;
+            same += std::abs(other.right - line.right) < 0.7;
+            beyond += other.right > line.right + 0.7;
+        }
+        return same > 2 && beyond == 0 ? line.right : std::min(column_.right, line.limit);
+    }
+
+    bool Begins(size_t first, size_t i) const {
+        const SheetLine &line = lines_[i], &before = lines_[i - 1];
+        const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
+        if (marks_[i].isMark) return true;
+        if (std::abs(line.size - before.size) > 0.1 * larger) return true;
+        const double usual = pitches_.Of(before.size);
+        if (pitch > usual + std::max(0.13 * larger, 1.0) || pitch < 0) return true;
+        const double need = NeedOf(line);
+        if (RoomAt(i - 1) > need + 0.5) return true;
+        if (IsWholeBold(sheet_, before) && !LookOfWord(sheet_, line.words[0]).isBold && RoomAt(i - 1) > line.size)
+            return true;
+        // Entries of a list of contents, which may take two lines
+        if (HasLeader(before)) return true;
+        if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
+        if (AreCentered(i, i - 1)) return false;
+
+        const double indent = 0.7 * line.size;
+        const bool isFirst = i - 1 == first;
+        const double base = marks_[first].isMark ? marks_[first].textLeft
+                            : isFirst            ? before.left
+                                                 : lines_[first + 1].left;
+        if (marks_[first].isMark) return line.left < base - indent;  // back at the side
+        if (!isFirst) return line.left > base + indent || line.left < base - indent;
+        if (line.left <= before.left + indent) return false;
+        // The first line of a paragraph that hangs, or one line followed by an indented paragraph.
+        if (!before.tabs.empty()) {
+            for (const size_t tab : before.tabs) {
+                if (std::abs(WordAt(before, tab).left - line.left) < kSameEdge) return false;
+            }
+        }
+        return i + 1 >= lines_.size() || std::abs(lines_[i + 1].left - line.left) > kSameEdge ||
+               lines_[i + 1].y - line.y > usual + 0.13 * larger;
+    }
+
+    bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
+
+    PlacedParagraph Make(size_t first, size_t end) const {
+        PlacedParagraph made;
+        ParagraphBlock& block = made.block;
+        const SheetLine &line = lines_[first], &last = lines_[end - 1];
+        const LineMark& mark = marks_[first];
+        made.top = line.y;
+        made.bottom = last.y;
+        made.lines = end - first;
+        made.size = line.size;
+        made.lastReach = last.right - column_.left;
+        made.room = RoomAt(end - 1);
+        made.firstWord = NeedOf(line);
+        block.readsLeft = sheet_.isMirrored;
+        block.pitch =
+            end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);
+        SetLayout(first, end, made);
+        PieceWriter writer(sheet_, block.pieces);
+        if (mark.isMark) {
+            block.kind = ParagraphBlock::Kind::Item;
+            block.mark = TextOfWord(sheet_, line.words[0]);
+            writer.AddLine(line, 1);
+        } else {
+            AddLine(line, block, writer, end == first + 1);
+        }
+        for (size_t i = first + 1; i < end; ++i) AddLine(lines_[i], block, writer, i + 1 == end);
+        return made;
+    }
+
+    // Rows of dots lead to a number at the end of the line.
+    void AddLine(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer, bool isLast) const {
+        if (!HasLeader(line)) {
+            if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
+                // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.
+                SheetLine text = line;
+                std::erase_if(text.tabs, [&](size_t tab) {
+                    return block.indent >= 0 ||
+                           std::abs(WordAt(line, tab).left - column_.left - block.start) > kSameEdge;
+                });
+                return writer.AddLine(text);
+            }
+            for (const size_t tab : line.tabs) {
+                const SheetWord& word = WordAt(line, tab);
+                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge;
+                const double position = (isRight ? line.right : word.left) - column_.left;
+                const auto isThere = [&](const TabStop& stop) {
+                    return std::abs(stop.position - position) < kSameEdge;
+                };
+                if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false});
+            }
+            std::ranges::sort(block.tabs, {}, &TabStop::position);
+            writer.AddLine(line);
+            return;
+        }
+        const Leader leader = LeaderOf(sheet_, line);
+        SheetLine text = line, number = line;
+        text.words.resize(leader.first);
+        number.words.erase(number.words.begin(), number.words.begin() + static_cast<ptrdiff_t>(leader.end));
+        std::erase_if(text.tabs, [&](size_t tab) { return tab >= leader.first; });
+        number.tabs.clear();
+        for (const size_t tab : text.tabs) {
+            const double position = WordAt(line, tab).left - column_.left;
+            const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+            if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
+        }
+        if (!text.words.empty()) writer.AddLine(text);
+        if (number.words.empty()) return;
+        writer.AddText(u'\t');
+        for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
+        if (block.tabs.empty() || !block.tabs.back().hasDots)
+            block.tabs.push_back({line.right - column_.left, true, true});
+    }
+
+    void SetLayout(size_t first, size_t end, PlacedParagraph& made) const {
+        ParagraphBlock& block = made.block;
+        const SheetLine& line = lines_[first];
+        const LineMark& mark = marks_[first];
+        double left = HUGE_VAL, right = -HUGE_VAL, body = HUGE_VAL;
+        size_t atRight = 0, centered = 0, atLeft = 0;
+        for (size_t i = first; i < end; ++i) {
+            const SheetLine& one = lines_[i];
+            left = std::min(left, one.left);
+            right = std::max(right, one.right);
+            if (i > first) body = std::min(body, one.left);
+            centered +=
+                IsCentered(one) || (i > first && AreCentered(i, i - 1)) || (i + 1 < end && AreCentered(i, i + 1));
+        }
+        const size_t count = end - first;
+        for (size_t i = first; i < end; ++i) {
+            atRight += std::abs(lines_[i].right - right) < 0.7;
+            atLeft += std::abs(lines_[i].left - (i > first ? body : lines_[i].left)) < kSameEdge;
+        }
+        if (mark.isMark) {
+            block.start = mark.textLeft - column_.left;
+            block.indent = line.left - mark.textLeft;
+        } else if (centered == count) {
+            block.align = Align::Center;
+            return;
+        } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
+            block.align = Align::End;
+            return;
+        } else {
+            const double base = count > 1 ? body : line.left;
+            block.start = base - column_.left;
+            block.indent = line.left - base;
+            made.isIndented = block.indent > 0.5 * line.size || (count == 1 && block.start > 0.5 * line.size);
+        }
+        // The last line of a justified paragraph ends where it likes.
+        const bool isEven = count > 1 && atRight + 1 >= count && atRight > (count > 2 ? 1u : 0u);
+        if (isEven && right > lines_[end - 1].right - 0.7) {
+            block.align = Align::Justify;
+            if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
+        }
+        if (std::abs(block.start) < kSameEdge) block.start = 0;
+        if (std::abs(block.indent) < kSameEdge) block.indent = 0;
+    }
+
+    const PageSheet& sheet_;
+    const std::vector<SheetLine>& lines_;
+    const TextColumn column_;
+    const LinePitches& pitches_;
+    std::vector<LineMark> marks_;
+    std::vector<bool> areInItem_;  // lines
+};
+
+}  // namespace
+
+void LinePitches::Add(const std::vector<SheetLine>& lines) {
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const SheetLine &before = lines[i - 1], &line = lines[i];
+        const double pitch = line.y - before.y;
+        if (std::abs(before.size - line.size) > 0.1 || pitch < 0.9 * line.size || pitch > 2.2 * line.size) continue;
+        if (line.right <= before.left || line.left >= before.right) continue;
+        // Long lines go on; what follows a short one may be another paragraph.
+        samples_.push_back({std::round(line.size * 2) / 2, std::round(pitch * 4) / 4, before.Width()});
+    }
+}
+
+void LinePitches::Finish() {
+    std::map<double, std::map<double, double>> bySize;
+    for (const Sample& sample : samples_) bySize[sample.size][sample.pitch] += sample.weight;
+    std::vector<base::WeightedValue> ratios;
+    for (const auto& [size, pitches] : bySize) {
+        double most = 0, all = 0;
+        for (const auto& [pitch, weight] : pitches) {
+            most = std::max(most, weight);
+            all += weight;
+        }
+        // Of several that are common the smallest: the others stand between paragraphs.
+        for (const auto& [pitch, weight] : pitches) {
+            if (weight < 0.35 * most) continue;
+            usual_.push_back({size, pitch, all});
+            ratios.push_back({pitch / size, all});
+            break;
+        }
+    }
+    if (!ratios.empty()) ratio_ = base::MedianOf(std::move(ratios));
+    samples_.clear();
+}
+
+double LinePitches::Of(double size) const {
+    const double rounded = std::round(size * 2) / 2;
+    for (const Sample& sample : usual_) {
+        if (sample.size == rounded) return sample.pitch;
+    }
+    return ratio_ * size;
+}
+
+std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                                          const TextColumn& column, const LinePitches& pitches) {
+    return ParagraphFinder(sheet, lines, column, pitches).Find();
+}
+
+}  // namespace tavro

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/sheet_lines.h"
+
+namespace tavro {
+
+// How far lines of a size are apart within a paragraph, all over a document.
+class LinePitches {
+  public:
+    void Add(const std::vector<SheetLine>& lines);
+    void Finish();
+    double Of(double size) const;
+
+  private:
+    struct Sample {
+        double size, pitch, weight;
+    };
+    std::vector<Sample> samples_;
+    std::vector<Sample> usual_;  // by size
+    double ratio_ = 1.2;
+};
+
+// The sides between which text runs.
+struct TextColumn {
+    double left = 0, right = 0;
+};
+
+struct PlacedParagraph {
+    ParagraphBlock block;
+    double top = 0, bottom = 0;  // the first and the last baseline
+    double size = 0;             // of most of its letters
+    double lastReach = 0;        // how far its last line goes into the column, and how much room that leaves
+    double room = 0;
+    double firstWord = 0;     // how much room its first word needs on a line
+    bool isIndented = false;  // its first line, against the others or the column
+    size_t lines = 0;
+};
+
+// Joins lines into paragraphs: where the next word would still have fitted into a line, it ends one.
+std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                                          const TextColumn& column, const LinePitches& pitches);
+
+}  // namespace tavro

@@ -1,0 +1,270 @@
+#include "engine/content/reading/blocks/sheet_lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kDashes = u"\u2013\u2014/";
+constexpr std::u16string_view kBullets =
+    u"\u2022\u25E6\u25AA\u25AB\u25CF\u25CB\u25A0\u25A1\u2013\u2014-*\u00B7\u25BA\u25B8\u27A2\u2713\u2714\u2023\u2043"
+    u"\u2219\u25C6\u25C7\u2756\u2794\u2192\u25B6\u203A\u2752\u2751";
+
+bool IsDigit(char16_t unit) {
+    return unit >= u'0' && unit <= u'9';
+}
+bool IsLetter(char16_t unit) {
+    return base::IsLetterOrDigit(unit) && !IsDigit(unit);
+}
+bool IsLowerCase(char16_t unit) {
+    return IsLetter(unit) && base::FoldCase(unit) == unit;
+}
+
+// Puts words of a line in their order, and finds its wide gaps.
+void Finish(const PageSheet& sheet, SheetLine& line) {
+    const std::vector<SheetWord>& words = sheet.words;
+    std::ranges::sort(line.words, {}, [&](uint32_t i) { return words[i].left; });
+    std::vector<double> gaps{0};
+    std::vector<std::pair<double, double>> sizes;
+    double reach = words[line.words[0]].right, weight = 0;
+    line.left = words[line.words[0]].left;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = words[line.words[i]];
+        if (i > 0) gaps.push_back(word.left - reach);
+        reach = std::max<double>(reach, word.right);
+        sizes.emplace_back(word.size, word.end - word.start);
+        weight += word.end - word.start;
+    }
+    line.right = reach;
+    std::ranges::sort(sizes);
+    for (double rest = weight / 2; const auto& [size, count] : sizes) {
+        line.size = size;
+        if ((rest -= count) < 0) break;
+    }
+    // Justified words stand far apart, but all alike.
+    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2;
+    std::vector<double> others(gaps.begin() + 1, gaps.end());
+    const size_t middle = others.size() / 3;
+    if (!others.empty()) std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    std::vector<size_t> starts{0};
+    for (size_t i = 1; i < gaps.size(); ++i) {
+        const double least =
+            others.size() < 3 ? kAlone * line.size : std::max(kWide * line.size, kTimesUsual * others[middle]);
+        if (gaps[i] > least) line.tabs.push_back(i), starts.push_back(i);
+    }
+    // Words that run the other way stand in the order of the text between two gaps.
+    const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {
+                             return std::ranges::any_of(TextOfWord(sheet, word), IsRightToLeft);
+                         });
+    if (!isMixed) return;
+    starts.push_back(line.words.size());
+    for (size_t i = 1; i < starts.size(); ++i) {
+        std::sort(line.words.begin() + static_cast<ptrdiff_t>(starts[i - 1]),
+                  line.words.begin() + static_cast<ptrdiff_t>(starts[i]));
+    }
+}
+
+}  // namespace
+
+SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
+    SheetLine line;
+    line.words = std::move(words);
+    line.y = sheet.words[line.words[0]].y;
+    Finish(sheet, line);
+    for (const uint32_t word : line.words) {
+        if (std::abs(sheet.words[word].size - line.size) < 0.1) line.y = sheet.words[word].y;
+    }
+    return line;
+}
+
+std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices) {
+    constexpr double kSameLine = 0.4;
+    std::ranges::stable_sort(indices, {}, [&](uint32_t i) { return sheet.words[i].y; });
+    std::vector<SheetLine> lines;
+    for (size_t from = 0, to = 0; from < indices.size(); from = to) {
+        const SheetWord& first = sheet.words[indices[from]];
+        for (to = from + 1; to < indices.size(); ++to) {
+            const SheetWord& word = sheet.words[indices[to]];
+            if (word.y - first.y >= kSameLine * std::max(word.size, first.size)) break;
+        }
+        lines.push_back(LineOfWords(sheet, WordIndices(indices.begin() + static_cast<ptrdiff_t>(from),
+                                                       indices.begin() + static_cast<ptrdiff_t>(to))));
+    }
+    return lines;
+}
+
+std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t index) {
+    const SheetWord& word = sheet.words[index];
+    return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+}
+
+const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit) {
+    const auto next = std::ranges::upper_bound(sheet.lookStarts, unit, {}, &SheetLook::start);
+    return sheet.looks[std::prev(next)->look];
+}
+
+const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word) {
+    return LookAt(sheet, sheet.words[word].start);
+}
+
+std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line) {
+    std::u16string text;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        if (i > 0) text += std::ranges::count(line.tabs, i) ? u'\t' : u' ';
+        text += TextOfWord(sheet, line.words[i]);
+    }
+    return text;
+}
+
+Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr size_t kLeastDots = 4, kLongestNumber = 12;
+    const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
+    size_t end = line.words.size(), behind = 0;
+    while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
+    if (end < 2 || behind == 0 || behind > kLongestNumber) return {};
+    size_t first = end, dots = 0;
+    while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
+    // Some are drawn as single dots with gaps between them.
+    const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
+    return !isLeader || first == 0 ? Leader{} : Leader{first, end};
+}
+
+bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
+    return std::ranges::all_of(line.words, [&](uint32_t word) { return LookOfWord(sheet, word).isBold; });
+}
+
+std::optional<ListMark> ParseListMark(std::u16string_view word) {
+    constexpr size_t kLongest = 6;
+    if (word.size() == 1 && kBullets.find(word[0]) != kBullets.npos) return ListMark{};
+    if (word.size() < 2 || word.size() > kLongest) return {};
+    if (word.front() == u'(' && word.back() == u')') word.remove_prefix(1);
+    if (word.back() != u'.' && word.back() != u')') return {};
+    word.remove_suffix(1);
+    if (word.empty()) return {};
+    if (std::ranges::all_of(word, IsDigit) && word.size() <= 3) {
+        ListMark mark{ListMark::Kind::Number, 0};
+        for (const char16_t digit : word) mark.value = mark.value * 10 + digit - u'0';
+        return mark;
+    }
+    if (std::ranges::all_of(
+            word, [](char16_t c) { return std::u16string_view(u"ivxIVX").find(c) != std::u16string_view::npos; }) &&
+        (word.size() > 1 || base::FoldCase(word[0]) == u'i')) {
+        int32_t value = 0, last = 0;
+        for (size_t i = word.size(); i-- > 0;) {
+            const char16_t c = base::FoldCase(word[i]);
+            const int32_t digit = c == u'i' ? 1 : c == u'v' ? 5 : 10;
+            value += digit < last ? -digit : digit;
+            last = std::max(last, digit);
+        }
+        return ListMark{ListMark::Kind::Roman, value};
+    }
+    const char16_t letter = base::FoldCase(word[0]);
+    if (word.size() == 1 && letter >= u'a' && letter <= u'z')
+        return ListMark{ListMark::Kind::Letter, letter - u'a' + 1};
+    return {};
+}
+
+void PieceWriter::AddText(char16_t unit) {
+    if (pieces_.empty()) return;
+    pieces_.back().text += unit;
+}
+
+void PieceWriter::AddWord(uint32_t index, bool withBlank) {
+    const SheetWord& word = sheet_.words[index];
+    for (uint32_t unit = word.start; unit < word.end;) {
+        const auto next = std::ranges::upper_bound(sheet_.lookStarts, unit, {}, &SheetLook::start);
+        const uint32_t end = next == sheet_.lookStarts.end() ? word.end : std::min(next->start, word.end);
+        const BlockLook& look = sheet_.looks[std::prev(next)->look];
+        const bool isSame = !pieces_.empty() && pieces_.back().look == look && !pieces_.back().footnote;
+        if (withBlank && !pieces_.empty()) {
+            // The blank has the look that both have, or the plainer one.
+            const BlockLook& last = pieces_.back().look;
+            const bool isMarked = last.isBold || last.isItalic || last.isUnderlined || last.highlight >= 0 ||
+                                  !last.link.empty() || last.linkedPage || last.isRaised || pieces_.back().footnote;
+            if (isSame || !isMarked) {
+                pieces_.back().text += u' ';
+            } else {
+                pieces_.push_back({u" ", look});
+            }
+            withBlank = false;
+        }
+        if (pieces_.empty() || !(pieces_.back().look == look) || pieces_.back().footnote)
+            pieces_.push_back({u"", look});
+        pieces_.back().text.append(sheet_.text, unit, end - unit);
+        std::erase(pieces_.back().text, kNoLetter);
+        unit = end;
+    }
+}
+
+namespace {
+
+// Takes the end of a line off a text so that the next one can follow. Whether a blank comes between.
+bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
+    constexpr std::u16string_view kAnd[] = {u"und", u"oder",  u"bzw.", u"and", u"or", u"et",  u"ou",
+                                            u"bis", u"sowie", u"to",   u"y",   u"и",  u"или", u"και"};
+    if (pieces.empty() || next.empty() || pieces.back().text.empty()) return false;
+    std::u16string& text = pieces.back().text;
+    const char16_t last = text.back();
+    if (IsBlank(last)) return false;
+    // The letter before a hyphen may stand in the piece before.
+    char16_t before = u'\0';
+    if (text.size() > 1) {
+        before = text[text.size() - 2];
+    } else if (pieces.size() > 1 && !pieces[pieces.size() - 2].text.empty()) {
+        before = pieces[pieces.size() - 2].text.back();
+    }
+    if (kHyphens.find(last) != kHyphens.npos && IsLetter(before)) {
+        const std::u16string_view word = next.substr(0, next.find_first_of(u" \t"));
+        if (last != 0x00AD && std::ranges::count(kAnd, word)) return true;
+        if (last == 0x00AD || IsLowerCase(next[0])) text.pop_back();
+        return false;
+    }
+    if (kHyphens.find(last) != kHyphens.npos && IsDigit(before)) return false;
+    if (kDashes.find(last) != kDashes.npos && before && !IsBlank(before)) return false;
+    return !IsIdeographic(last) && !IsIdeographic(next[0]);
+}
+
+}  // namespace
+
+void PieceWriter::AddLine(const SheetLine& line, size_t first) {
+    bool withBlank =
+        !pieces_.empty() && first < line.words.size() && JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first]));
+    for (size_t i = first; i < line.words.size(); ++i) {
+        const SheetWord& word = sheet_.words[line.words[i]];
+        if (i > first) {
+            const SheetWord& before = sheet_.words[line.words[i - 1]];
+            const bool isNext = line.words[i] == line.words[i - 1] + 1;
+            constexpr double kWordGap = 0.12;
+            withBlank = isNext ? word.followsBlank
+                               : word.left - before.right > kWordGap * line.size || before.left > word.right;
+            if (word.blanks == 0 && IsIdeographic(TextOfWord(sheet_, line.words[i])[0])) withBlank = false;
+            if (std::ranges::count(line.tabs, i)) {
+                AddText(u'\t');
+                withBlank = false;
+            }
+        }
+        AddWord(line.words[i], withBlank);
+    }
+}
+
+void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {
+    if (next.empty()) return;
+    if (pieces.empty()) {
+        pieces = std::move(next);
+        return;
+    }
+    // The mark of a footnote is no place for a blank.
+    if (JoinsWithBlank(pieces, next[0].text)) next[0].text.insert(0, 1, u' ');
+    if (pieces.back().look == next[0].look && !pieces.back().footnote && !next[0].footnote) {
+        pieces.back().text += next[0].text;
+        next.erase(next.begin());
+    }
+    pieces.insert(pieces.end(), std::make_move_iterator(next.begin()), std::make_move_iterator(next.end()));
+}
+
+}  // namespace tavro

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+// Words of a sheet that stand on one line of a column.
+struct SheetLine {
+    double left = 0, right = 0, y = 0, size = 0;
+    std::vector<uint32_t> words;  // in the order in which they are read
+    std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
+    double limit = 1e9;           // where a picture beside it ends its room
+
+    double Width() const { return right - left; }
+};
+// In a sheet's text: what is drawn there means nothing.
+constexpr char16_t kNoLetter = 0xFFFF;
+
+using WordIndices = std::vector<uint32_t>;
+
+// Lines from the top, of the words with these indices.
+std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
+SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
+
+std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
+const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
+const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
+std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);
+// The row of dots that leads to a number at the end of a line, by places in its words; empty without one.
+struct Leader {
+    size_t first = 0, end = 0;
+    bool IsEmpty() const { return first == end; }
+};
+Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
+bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
+
+// How an item of a list begins.
+struct ListMark {
+    enum class Kind : uint8_t { Bullet, Number, Letter, Roman } kind = Kind::Bullet;
+    int32_t value = 0;
+};
+std::optional<ListMark> ParseListMark(std::u16string_view word);
+
+// Words in the order in which they are read become the pieces of a paragraph.
+class PieceWriter {
+  public:
+    PieceWriter(const PageSheet& sheet, std::vector<BlockPiece>& pieces) : sheet_(sheet), pieces_(pieces) {}
+
+    // `first` leaves out the words before it. Behind another line words that were divided become whole.
+    void AddLine(const SheetLine& line, size_t first = 0);
+    void AddWord(uint32_t word, bool withBlank);
+    void AddText(char16_t unit);  // in the look of what stands before it
+
+  private:
+    const PageSheet& sheet_;
+    std::vector<BlockPiece>& pieces_;
+};
+// Puts one text behind another as if a line ended between them.
+void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next);
+
+}  // namespace tavro

@@ -1,0 +1,360 @@
+#include "engine/content/reading/blocks/sheet_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "engine/content/reading/blocks/drawings.h"
+#include "engine/content/reading/blocks/font_family.h"
+#include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/characters.h"
+#include "engine/content/reading/page_words.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr int32_t kTurns = 4;
+
+// By how many quarters a page has to be turned to the right for a line with this direction, y down, to run along.
+int32_t TurnOf(Point direction) {
+    if (std::abs(direction.x) >= std::abs(direction.y)) return direction.x >= 0 ? 0 : 2;
+    return direction.y < 0 ? 1 : 3;
+}
+
+double RoundedSize(double size) {
+    return std::round(size * 2) / 2;
+}
+
+class LookFinder {
+  public:
+    explicit LookFinder(std::vector<BlockLook>& looks) : looks_(looks) {}
+
+    uint32_t Of(const TextRun& run) {
+        const FontFamilyLook& family = FamilyOf(*run.font);
+        BlockLook look;
+        look.font = family.family;
+        look.size = RoundedSize(run.size);
+        look.color = run.isInvisible ? 0 : run.color;
+        look.isBold = family.isBold || run.isOutlined;
+        look.isItalic = family.isItalic || IsSlanted(run);
+        return Index(look);
+    }
+
+    uint32_t Index(const BlockLook& look) {
+        if (last_ < looks_.size() && looks_[last_] == look) return last_;
+        const auto place = std::ranges::find(looks_, look);
+        last_ = static_cast<uint32_t>(place - looks_.begin());
+        if (place == looks_.end()) looks_.push_back(look);
+        return last_;
+    }
+
+  private:
+    const FontFamilyLook& FamilyOf(const RunFont& font) {
+        const auto [place, isNew] = families_.try_emplace(&font);
+        if (isNew) place->second = FamilyOfFont(font.face->Description());
+        return place->second;
+    }
+
+    // Some programs lean the letters of an upright font.
+    static bool IsSlanted(const TextRun& run) {
+        constexpr double kLean = 0.15;
+        const Matrix& m = run.toPage;
+        const double lengths = std::hypot(m.a, m.b) * std::hypot(m.c, m.d);
+        return lengths > 0 && std::abs(m.a * m.c + m.b * m.d) / lengths > kLean;
+    }
+
+    std::vector<BlockLook>& looks_;
+    std::unordered_map<const RunFont*, FontFamilyLook> families_;
+    uint32_t last_ = 0;
+};
+
+class SheetMaker {
+  public:
+    SheetMaker(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
+               std::span<const TextMark> marks)
+        : page_(page), flow_(flow), ink_(ink), geometry_(geometry), marks_(marks), finder_(sheet_.looks) {}
+
+    PageSheet Make() {
+        ForEachWord(page_, flow_, [&](const PageWord& word) { words_.push_back(word); });
+        Orient();
+        sheet_.text = flow_.text;
+        looks_.assign(flow_.text.size(), 0);
+        std::vector<Rect> sideways;
+        for (const PageWord& word : words_) {
+            if (word.size <= 0.01 || !std::isfinite(word.start.x + word.start.y + word.end.x + word.end.y)) continue;
+            const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
+            const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
+            if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
+            if (box.Height() > box.Width() && box.Height() > word.size / 2 && word.text.size() > 1) {
+                sideways.push_back({box.x0 - word.size * 0.8, box.y0, box.x1 + word.size * 0.3, box.y1});
+                continue;
+            }
+            AddWord(word, box, start.y);
+        }
+        LevelMarks();
+        SetBlanks();
+        AddInk(std::move(sideways));
+        FindUnderlines();
+        KeepGrounds();
+        StoreLooks();
+        return std::move(sheet_);
+    }
+
+  private:
+    void Orient() {
+        size_t characters[kTurns] = {};
+        int64_t rightToLeft = 0, others = 0;
+        const Matrix& toShown = geometry_.UserToShown();
+        for (const PageWord& word : words_) {
+            const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
+            characters[TurnOf(direction)] += word.text.size();
+            for (const char16_t unit : word.text) {
+                if (IsRightToLeft(unit)) {
+                    ++rightToLeft;
+                } else if (base::IsLetterOrDigit(unit) && unit > u'9') {
+                    ++others;
+                }
+            }
+        }
+        sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(characters) - characters);
+        sheet_.isMirrored = rightToLeft > others;
+        sheet_.width = geometry_.Width();
+        sheet_.height = geometry_.Height();
+        if (sheet_.quarterTurn % 2) std::swap(sheet_.width, sheet_.height);
+        toSheet_ = toShown * ShownToSheet(geometry_, sheet_.quarterTurn, sheet_.isMirrored);
+    }
+
+    void AddWord(const PageWord& word, const Rect& box, double y) {
+        SheetWord& added = sheet_.words.emplace_back();
+        added.left = static_cast<float>(box.x0);
+        added.right = static_cast<float>(box.x1);
+        added.y = static_cast<float>(y);
+        added.size = static_cast<float>(word.size);
+        added.start = static_cast<uint32_t>(word.place);
+        added.end = static_cast<uint32_t>(word.place + word.text.size());
+        added.blankWidth = static_cast<float>(word.blankWidth);
+        added.blanks = word.blanks;
+        added.followsBlank = word.followsBlank;
+        added.isInvisible = word.isInvisible;
+        const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
+        std::vector<const TextMark*> marks;
+        for (const TextMark& mark : marks_) {
+            const double reach = word.size;
+            if (mark.box.x0 < onPage.x1 + reach && mark.box.x1 > onPage.x0 - reach && mark.box.y0 < onPage.y1 + reach &&
+                mark.box.y1 > onPage.y0 - reach)
+                marks.push_back(&mark);
+        }
+        const auto isArabic = [&](size_t i) {
+            if (i < added.start || i >= added.end) return false;
+            const char16_t unit = flow_.text[i];
+            const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
+            return (IsRightToLeft(unit) && !isDigit) || sheet_.text[i] == kNoLetter ||
+                   (i > added.start && unit == flow_.text[i - 1]);
+        };
+        int32_t lastRun = -1;
+        uint32_t look = 0;
+        for (size_t i = added.start; i < added.end; ++i) {
+            const TextPlace& place = flow_.places[i];
+            if (place.run >= 0) {
+                const TextRun& run = page_.Run(place.run);
+                if (place.run != lastRun) look = finder_.Of(run);
+                lastRun = place.run;
+                sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
+                // Arabic lines are stretched within their words, and some programs give that sign any name.
+                constexpr std::u16string_view kStretch = u"\u0640&*#$+=@%!?()[]{}<>^~|\\;'\"_";
+                constexpr size_t kAlsoAtEnd = 8;
+                const size_t sign = kStretch.find(sheet_.text[i]);
+                const bool isLast = i + 1 == added.end;
+                if (sign < (isLast ? kAlsoAtEnd : kStretch.size()) && isArabic(i - 1) && (isLast || isArabic(i + 1)))
+                    sheet_.text[i] = kNoLetter;
+            }
+            looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
+        }
+    }
+
+    uint32_t Marked(const TextPlace& place, uint32_t plain, const std::vector<const TextMark*>& marks) {
+        constexpr double kAbove = 0.3;  // in letters
+        const TextRun& run = page_.Run(place.run);
+        const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+        const Point middle = run.At((extent.start + extent.end) / 2, kAbove * run.fontSize * run.font->em);
+        BlockLook look = sheet_.looks[plain];
+        for (const TextMark* mark : marks) {
+            if (!mark->box.Contains(middle)) continue;
+            switch (mark->kind) {
+                case TextMark::Kind::Link:
+                    look.link = mark->link;
+                    look.linkedPage = mark->linkedPage;
+                    break;
+                case TextMark::Kind::Highlight:
+                    look.highlight = mark->color;
+                    break;
+                case TextMark::Kind::Underline:
+                    look.isUnderlined = true;
+                    break;
+                case TextMark::Kind::StrikeOut:
+                    look.isStruck = true;
+                    break;
+            }
+        }
+        return finder_.Index(look);
+    }
+
+    // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
+    // smaller by themselves.
+    void LevelMarks() {
+        constexpr double kSmaller = 0.87, kLeast = 0.1, kMost = 0.7, kNear = 0.3;  // the last of the larger letters
+        std::vector<SheetWord>& words = sheet_.words;
+        const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            const double offset = std::abs(mark.y - other.y), height = other.size;
+            const double gap = std::max(mark.left - other.right, other.left - mark.right);
+            return mark.size < kSmaller * height && offset > kLeast * height && offset < kMost * height &&
+                   gap < kNear * height;
+        };
+        for (size_t i = 0; i < words.size(); ++i) {
+            constexpr uint32_t kLongest = 12;
+            SheetWord& word = words[i];
+            if (word.end - word.start > kLongest) continue;
+            const SheetWord* base = i > 0 && belongs(word, words[i - 1]) ? &words[i - 1] : nullptr;
+            if (!base && i + 1 < words.size() && belongs(word, words[i + 1])) base = &words[i + 1];
+            if (!base) continue;
+            const bool isRaised = word.y < base->y;
+            for (uint32_t unit = word.start; unit < word.end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                (isRaised ? look.isRaised : look.isLowered) = true;
+                look.size = RoundedSize(base->size);
+                looks_[unit] = finder_.Index(look);
+            }
+            word.y = base->y;
+            word.size = base->size;
+        }
+    }
+
+    // Programs draw a blank for each place where a word could be divided, and the letters over it.
+    void SetBlanks() {
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3, kNear = 0.3;
+        for (size_t i = 1; i < sheet_.words.size(); ++i) {
+            const SheetWord& before = sheet_.words[i - 1];
+            SheetWord& word = sheet_.words[i];
+            if (std::abs(word.y - before.y) > kSameLine * word.size) continue;
+            const double gap = std::max(word.left - before.right, before.left - word.right);
+            const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
+            word.followsBlank = gap > least;
+            // The mark of a footnote, and the rest of a stretched word
+            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0;
+            if ((isMark || sheet_.text[before.end - 1] == kNoLetter) && gap < kNear * word.size)
+                word.followsBlank = false;
+            word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
+            if (word.blankWidth <= 0 || !word.followsBlank) word.blanks = 0;
+            if (word.blanks > 1 && gap < 0.6 * word.size) word.blanks = 1;
+        }
+    }
+
+    void AddInk(std::vector<Rect> shapes) {
+        const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
+        std::vector<Rect> images;
+        for (const Rect& rule : ink_.rules) sheet_.rules.push_back(placed(rule));
+        for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
+        for (const Rect& image : ink_.images) images.push_back(placed(image));
+        for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
+        FindPictures(sheet_, images, shapes);
+    }
+
+    // Light letters can only be read on the colour that they stand on.
+    void KeepGrounds() {
+        constexpr uint32_t kLight = 0xC8;
+        for (const SheetWord& word : sheet_.words) {
+            const uint32_t color = sheet_.looks[looks_[word.start]].color;
+            if ((color & 0xFF) < kLight || (color >> 8 & 0xFF) < kLight || (color >> 16 & 0xFF) < kLight) continue;
+            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
+                                             [&](const SheetArea& area) { return area.box.Contains(middle); });
+            for (uint32_t i = word.start; i < word.end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                if (ground != sheet_.areas.rend()) {
+                    look.highlight = ground->color;
+                } else {
+                    look.color = 0;
+                }
+                looks_[i] = finder_.Index(look);
+            }
+        }
+    }
+
+    // A rule below words, as long as they are, belongs to them.
+    void FindUnderlines() {
+        constexpr size_t kMostRules = 2000;
+        constexpr double kNearest = 0.03, kFarthest = 0.3, kSameEnd = 2, kThickest = 0.15;
+        if (sheet_.rules.size() > kMostRules) return;
+        std::erase_if(sheet_.rules, [&](const Rect& rule) {
+            if (rule.Width() < 2 * rule.Height()) return false;
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            bool isThrough = false;
+            std::vector<const SheetWord*> words;
+            for (const SheetWord& word : sheet_.words) {
+                const double below = (rule.y0 + rule.y1) / 2 - word.y;
+                const bool isUnder = below > kNearest * word.size && below < kFarthest * word.size;
+                const bool crosses = below < -0.15 * word.size && below > -0.4 * word.size;
+                if (!(isUnder || crosses) || rule.Height() > kThickest * word.size) continue;
+                if (word.left < rule.x0 - kSameEnd || word.right > rule.x1 + kSameEnd) continue;
+                left = std::min<double>(left, word.left);
+                right = std::max<double>(right, word.right);
+                isThrough |= crosses;
+                words.push_back(&word);
+            }
+            if (words.empty() || left - rule.x0 > kSameEnd || rule.x1 - right > kSameEnd) return false;
+            for (const SheetWord* word : words) {
+                for (uint32_t i = word->start; i < word->end; ++i) {
+                    BlockLook look = sheet_.looks[looks_[i]];
+                    (isThrough ? look.isStruck : look.isUnderlined) = true;
+                    looks_[i] = finder_.Index(look);
+                }
+            }
+            return true;
+        });
+    }
+
+    // A blank looks like what stands around it, and is plain between a marked word and others.
+    void StoreLooks() {
+        for (size_t w = 1; w < sheet_.words.size(); ++w) {
+            const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
+            if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
+            const uint32_t last = looks_[before.end - 1], next = looks_[word.start];
+            const BlockLook& look = sheet_.looks[last];
+            const bool isMarked = look.isUnderlined || look.isStruck || look.highlight >= 0 || !look.link.empty() ||
+                                  look.linkedPage || look.isBold || look.isItalic;
+            std::fill(looks_.begin() + before.end, looks_.begin() + word.start, last != next && isMarked ? next : last);
+        }
+        for (uint32_t i = 0; i < looks_.size(); ++i) {
+            if (sheet_.lookStarts.empty() || sheet_.lookStarts.back().look != looks_[i])
+                sheet_.lookStarts.push_back({i, looks_[i]});
+        }
+    }
+
+    const PageText& page_;
+    const TextFlow& flow_;
+    const PageInk& ink_;
+    const PageGeometry& geometry_;
+    const std::span<const TextMark> marks_;
+    PageSheet sheet_;
+    LookFinder finder_;
+    Matrix toSheet_;
+    std::vector<PageWord> words_;
+    std::vector<uint32_t> looks_;  // of each unit
+};
+
+}  // namespace
+
+Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored) {
+    const double width = geometry.Width(), height = geometry.Height();
+    const Matrix turns[kTurns] = {{}, {0, 1, -1, 0, height, 0}, {-1, 0, 0, -1, width, height}, {0, -1, 1, 0, 0, width}};
+    const Matrix& turn = turns[quarterTurn % kTurns];
+    return isMirrored ? turn * Matrix{-1, 0, 0, 1, quarterTurn % 2 ? height : width, 0} : turn;
+}
+
+PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
+                    std::span<const TextMark> marks) {
+    return SheetMaker(page, flow, ink, geometry, marks).Make();
+}
+
+}  // namespace tavro

@@ -1,0 +1,152 @@
+#include "engine/content/reading/blocks/table_rules.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace tavro {
+namespace {
+
+constexpr double kTouch = 2.5, kSamePlace = 2;  // points
+constexpr size_t kMostRules = 6000;
+
+// One of the two lines has no width or height worth speaking of.
+bool IsLevel(const Rect& rule) {
+    return rule.Width() >= rule.Height();
+}
+
+// Lines are drawn in pieces, one for each cell.
+std::vector<Rect> Joined(std::vector<Rect> rules, bool areLevel) {
+    const auto place = [&](const Rect& rule) { return areLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2; };
+    const auto start = [&](const Rect& rule) { return areLevel ? rule.x0 : rule.y0; };
+    const auto end = [&](const Rect& rule) { return areLevel ? rule.x1 : rule.y1; };
+    std::ranges::sort(rules, [&](const Rect& a, const Rect& b) {
+        const double pa = std::round(place(a)), pb = std::round(place(b));
+        return pa != pb ? pa < pb : start(a) < start(b);
+    });
+    std::vector<Rect> joined;
+    for (const Rect& rule : rules) {
+        bool isNew = true;
+        for (size_t i = joined.size(); i-- > 0 && place(rule) - place(joined[i]) < kSamePlace;) {
+            if (start(rule) > end(joined[i]) + kTouch || end(rule) < start(joined[i]) - kTouch) continue;
+            if (std::abs(place(rule) - place(joined[i])) > 1.2) continue;
+            joined[i] = joined[i].United(rule);
+            isNew = false;
+            break;
+        }
+        if (isNew) joined.push_back(rule);
+    }
+    return joined;
+}
+
+std::vector<double> Places(std::vector<double> values) {
+    std::ranges::sort(values);
+    std::vector<double> places;
+    for (const double value : values) {
+        if (places.empty() || value - places.back() > kSamePlace) places.push_back(value);
+    }
+    return places;
+}
+
+bool Touch(const Rect& one, const Rect& other) {
+    return one.x0 < other.x1 + kTouch && one.x1 > other.x0 - kTouch && one.y0 < other.y1 + kTouch &&
+           one.y1 > other.y0 - kTouch;
+}
+
+}  // namespace
+
+bool TableGrid::HasUpright(size_t x, size_t row) const {
+    double covered = 0;
+    for (const Rect& rule : uprights) {
+        if (std::abs((rule.x0 + rule.x1) / 2 - xs[x]) <= kSamePlace)
+            covered += std::max(0.0, std::min(rule.y1, ys[row + 1]) - std::max(rule.y0, ys[row]));
+    }
+    return covered > 0.6 * (ys[row + 1] - ys[row]);
+}
+
+bool TableGrid::HasLevel(size_t y, size_t column) const {
+    double covered = 0;
+    for (const Rect& rule : levels) {
+        if (std::abs((rule.y0 + rule.y1) / 2 - ys[y]) <= kSamePlace)
+            covered += std::max(0.0, std::min(rule.x1, xs[column + 1]) - std::max(rule.x0, xs[column]));
+    }
+    return covered > 0.6 * (xs[column + 1] - xs[column]);
+}
+
+std::vector<TableGrid::Cell> TableGrid::Cells() const {
+    const size_t rows = ys.size() - 1, columns = xs.size() - 1;
+    std::vector<bool> taken(rows * columns);
+    std::vector<Cell> cells;
+    for (size_t row = 0; row < rows; ++row) {
+        for (size_t column = 0; column < columns; ++column) {
+            if (taken[row * columns + column]) continue;
+            Cell cell{row, column};
+            while (column + cell.columns < columns && !taken[row * columns + column + cell.columns] &&
+                   !HasUpright(column + cell.columns, row))
+                ++cell.columns;
+            const auto isOpenBelow = [&] {
+                const size_t next = row + cell.rows;
+                if (next >= rows) return false;
+                for (size_t i = column; i < column + cell.columns; ++i) {
+                    if (taken[next * columns + i] || HasLevel(next, i)) return false;
+                }
+                return true;
+            };
+            while (isOpenBelow()) ++cell.rows;
+            for (size_t r = row; r < row + cell.rows; ++r) {
+                for (size_t c = column; c < column + cell.columns; ++c) taken[r * columns + c] = true;
+            }
+            cells.push_back(cell);
+        }
+    }
+    return cells;
+}
+
+std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels, uprights;
+    for (const Rect& rule : sheet.rules) (IsLevel(rule) ? levels : uprights).push_back(rule);
+    levels = Joined(std::move(levels), true);
+    uprights = Joined(std::move(uprights), false);
+    if (uprights.empty() || levels.empty()) return {};
+
+    std::vector<size_t> group(uprights.size() + levels.size());
+    std::iota(group.begin(), group.end(), size_t{0});
+    const auto rootOf = [&](size_t i) {
+        while (group[i] != i) i = group[i] = group[group[i]];
+        return i;
+    };
+    for (size_t u = 0; u < uprights.size(); ++u) {
+        for (size_t l = 0; l < levels.size(); ++l) {
+            if (Touch(uprights[u], levels[l])) group[rootOf(uprights.size() + l)] = rootOf(u);
+        }
+    }
+    std::vector<TableGrid> grids;
+    for (size_t root = 0; root < group.size(); ++root) {
+        if (rootOf(root) != root) continue;
+        TableGrid grid;
+        std::vector<double> xs, ys;
+        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+        for (size_t i = 0; i < group.size(); ++i) {
+            if (rootOf(i) != root) continue;
+            const bool isUpright = i < uprights.size();
+            const Rect& rule = isUpright ? uprights[i] : levels[i - uprights.size()];
+            box = box.United(rule);
+            (isUpright ? grid.uprights : grid.levels).push_back(rule);
+            isUpright ? xs.push_back((rule.x0 + rule.x1) / 2) : ys.push_back((rule.y0 + rule.y1) / 2);
+        }
+        if (grid.uprights.empty() || grid.levels.empty()) continue;
+        // Many tables are open at their sides.
+        if (*std::ranges::min_element(xs) - box.x0 > 8) xs.push_back(box.x0);
+        if (box.x1 - *std::ranges::max_element(xs) > 8) xs.push_back(box.x1);
+        if (*std::ranges::min_element(ys) - box.y0 > 8) ys.push_back(box.y0);
+        if (box.y1 - *std::ranges::max_element(ys) > 8) ys.push_back(box.y1);
+        grid.xs = Places(std::move(xs));
+        grid.ys = Places(std::move(ys));
+        if (grid.xs.size() < 3 || grid.ys.size() < 2) continue;
+        grids.push_back(std::move(grid));
+    }
+    return grids;
+}
+
+}  // namespace tavro

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+// Level and upright lines that make cells.
+struct TableGrid {
+    std::vector<double> xs, ys;
+    std::vector<Rect> levels, uprights;
+
+    struct Cell {
+        size_t row, column, rows = 1, columns = 1;
+    };
+    Rect Box() const { return {xs.front(), ys.front(), xs.back(), ys.back()}; }
+    std::vector<Cell> Cells() const;  // without those that a larger one covers
+
+  private:
+    bool HasUpright(size_t x, size_t row) const;
+    bool HasLevel(size_t y, size_t column) const;
+};
+// Frames with a single cell are none.
+std::vector<TableGrid> FindGrids(const PageSheet& sheet);
+
+}  // namespace tavro

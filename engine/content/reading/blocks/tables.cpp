@@ -1,0 +1,460 @@
+#include "engine/content/reading/blocks/tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <map>
+#include <utility>
+
+#include "engine/api/page_tables.h"
+#include "engine/content/reading/blocks/table_rules.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+Point MiddleOf(const SheetWord& word) {
+    return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
+}
+
+std::vector<ParagraphBlock> BlocksOf(std::vector<PlacedParagraph> paragraphs) {
+    std::vector<ParagraphBlock> blocks;
+    for (PlacedParagraph& one : paragraphs) {
+        // Cells have their own distances.
+        one.block.before = blocks.empty() ? 0 : std::max(0.0, one.top - (&one - 1)->bottom - one.block.pitch);
+        blocks.push_back(std::move(one.block));
+    }
+    return blocks;
+}
+
+// Where the texts of a column end at one place and begin at several, they are set to its end.
+Align AlignOfColumn(const std::vector<TextColumn>& texts) {
+    constexpr double kSame = 1;
+    const auto countAt = [&](auto place) {
+        size_t most = 0;
+        for (const TextColumn& one : texts) {
+            most = std::max(most, static_cast<size_t>(std::ranges::count_if(texts, [&](const TextColumn& other) {
+                                return std::abs(place(one) - place(other)) < kSame;
+                            })));
+        }
+        return most;
+    };
+    const size_t lefts = countAt([](const TextColumn& text) { return text.left; });
+    const size_t rights = countAt([](const TextColumn& text) { return text.right; });
+    const size_t middles = countAt([](const TextColumn& text) { return (text.left + text.right) / 2; });
+    if (texts.size() < 2 || lefts >= std::max(rights, middles)) return Align::Start;
+    return rights >= middles ? Align::End : Align::Center;
+}
+
+void SetAlign(TableBlock& table, size_t column, Align align) {
+    for (TableRowBlock& row : table.rows) {
+        for (TableCellBlock& cell : row.cells) {
+            if (static_cast<size_t>(cell.column) != column || cell.columns > 1) continue;
+            for (ParagraphBlock& paragraph : cell.paragraphs) {
+                if (paragraph.kind == ParagraphBlock::Kind::Item) continue;
+                paragraph.align = align;
+                paragraph.start = paragraph.indent = paragraph.end = 0;
+            }
+        }
+    }
+}
+
+// ---- Tables with cells between lines
+
+PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
+                        const LinePitches& pitches) {
+    PlacedTable table;
+    table.box = grid.Box();
+    table.block.start = grid.xs.front();
+    table.block.readsLeft = sheet.isMirrored;
+    table.block.hasOuterLines = table.block.hasLevelLines = table.block.hasUprightLines = true;
+    for (size_t i = 1; i < grid.xs.size(); ++i) {
+        table.block.widths.push_back(grid.xs[i] - grid.xs[i - 1]);
+        table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
+    }
+    table.block.rows.resize(grid.ys.size() - 1);
+    std::vector<base::WeightedValue> paddings;
+    std::vector<std::vector<TextColumn>> texts(grid.xs.size() - 1);
+    for (const TableGrid::Cell& cell : grid.Cells()) {
+        TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
+                            static_cast<int32_t>(cell.rows)};
+        const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+                       grid.ys[cell.row + cell.rows]};
+        WordIndices inside;
+        for (const uint32_t i : words) {
+            if (box.Contains(MiddleOf(sheet.words[i]))) inside.push_back(i);
+        }
+        table.words.insert(table.words.end(), inside.begin(), inside.end());
+        for (const SheetArea& area : sheet.areas) {
+            if (area.color != 0xFFFFFF && area.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}))
+                made.color = area.color;
+        }
+        if (!inside.empty()) {
+            const std::vector<SheetLine> lines = LinesOfWords(sheet, inside);
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            for (const SheetLine& line : lines) {
+                left = std::min(left, line.left);
+                right = std::max(right, line.right);
+                if (cell.columns == 1) texts[cell.column].push_back({line.left, line.right});
+            }
+            const double pad = std::clamp(left - box.x0, 0.0, 6.0);
+            made.paragraphs =
+                BlocksOf(ParagraphsOf(sheet, lines, {box.x0 + pad, std::max(box.x1 - pad, right)}, pitches));
+            const double height = pitches.Of(lines[0].size) + lines.back().y - lines[0].y;
+            if (cell.rows == 1) paddings.push_back({std::max(0.0, box.Height() - height) / 2, 1});
+        }
+        table.block.rows[cell.row].cells.push_back(std::move(made));
+    }
+    for (size_t row = 0; row + 1 < grid.ys.size(); ++row) {
+        table.block.rows[row].height = grid.ys[row + 1] - grid.ys[row];
+        std::ranges::sort(table.block.rows[row].cells, {}, &TableCellBlock::column);
+    }
+    for (size_t column = 0; column < texts.size(); ++column)
+        SetAlign(table.block, column, AlignOfColumn(texts[column]));
+    std::ranges::sort(paddings, {}, &base::WeightedValue::value);
+    if (!paddings.empty()) table.block.padding = paddings[paddings.size() / 4].value;
+    return table;
+}
+
+// ---- Tables told by the places of their words
+
+PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
+    PageTextItems items;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        PageTextItem item{.left = word.left,
+                          .right = word.right,
+                          .y = -word.y,
+                          .height = word.size,
+                          .text = std::u16string(TextOfWord(sheet, i))};
+        item.followsBlank = word.followsBlank;
+        item.order = static_cast<int32_t>(i);
+        item.blanks = word.blanks;
+        item.blankWidth = word.blankWidth;
+        items.words.push_back(std::move(item));
+    }
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() > rule.Width()) items.rules.push_back({(rule.x0 + rule.x1) / 2, -rule.y1, -rule.y0});
+    }
+    return ArrangeTextItems(std::move(items));
+}
+
+// Lines in which dots lead to a number are those of a list of contents.
+WordIndices WithoutLeaders(const PageSheet& sheet, const WordIndices& words) {
+    std::vector<double> leaders;
+    if (words.empty()) return {};
+    for (const SheetLine& line : LinesOfWords(sheet, words)) {
+        if (!LeaderOf(sheet, line).IsEmpty()) leaders.push_back(line.y);
+    }
+    WordIndices others = words;
+    std::erase_if(others, [&](uint32_t i) {
+        return std::ranges::any_of(
+            leaders, [&](double y) { return std::abs(sheet.words[i].y - y) < 0.4 * sheet.words[i].size; });
+    });
+    return others;
+}
+
+using Rows = std::vector<const PageTextRow*>;
+
+// How many of the cells begin, end or have their middle where others of their column do. The words of a justified text
+// stand anywhere, but for its sides.
+double AlignedShare(const Rows& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
+    constexpr double kSame = 1;
+    size_t aligned = 0, all = 0, alignedWithin = 0, allWithin = 0;
+    for (size_t column = 0; column < columns.size(); ++column) {
+        std::vector<TextColumn> cells;
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) {
+                if (static_cast<size_t>(cell.column) == column && row->cells.size() > 1)
+                    cells.push_back({cell.left, cell.right});
+            }
+        }
+        const auto most = [&](auto place, double side) {
+            size_t count = 0;
+            for (const TextColumn& one : cells) {
+                if (std::abs(place(one) - side) < kSame) continue;
+                count = std::max(count, static_cast<size_t>(std::ranges::count_if(cells, [&](const TextColumn& other) {
+                                     return std::abs(place(one) - place(other)) < kSame;
+                                 })));
+            }
+            return count;
+        };
+        const double width = sides.right - sides.left;
+        const bool isNarrow =
+            std::ranges::all_of(cells, [&](const TextColumn& cell) { return cell.right - cell.left < 0.3 * width; });
+        const size_t lefts = most([](const TextColumn& cell) { return cell.left; }, isNarrow ? HUGE_VAL : sides.left);
+        const size_t rights =
+            most([](const TextColumn& cell) { return cell.right; }, isNarrow ? HUGE_VAL : sides.right);
+        const size_t middles = most([](const TextColumn& cell) { return (cell.left + cell.right) / 2; }, HUGE_VAL);
+        const size_t best = std::max({lefts, rights, middles});
+        aligned += best > 1 ? best : 0;
+        all += cells.size();
+        const bool isWithin = column > 0 && column + 1 < columns.size();
+        alignedWithin += isWithin && best > 1 ? best : 0;
+        allWithin += isWithin ? cells.size() : 0;
+    }
+    if (all == 0) return 0;
+    const double share = static_cast<double>(aligned) / static_cast<double>(all);
+    return allWithin < 2 ? share : std::min(share, static_cast<double>(alignedWithin) / static_cast<double>(allWithin));
+}
+
+// Whether the cells stand further apart than words do.
+bool AreApart(const Rows& rows) {
+    constexpr double kWordGap = 0.7;  // text heights
+    size_t wide = 0, all = 0;
+    for (const PageTextRow* row : rows) {
+        for (size_t i = 1; i < row->cells.size(); ++i) {
+            wide += row->cells[i].left - row->cells[i - 1].right > kWordGap * row->height;
+            ++all;
+        }
+    }
+    return 2 * wide > all;
+}
+
+// Lists, outlines with numbers and texts beside a heading are no tables.
+bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
+    size_t shared = 0, marks = 0, longTexts = 0, rowsOfThree = 0;
+    for (const PageTextRow* row : rows) {
+        shared += row->cells.size() > 1;
+        rowsOfThree += row->cells.size() > 2;
+        if (row->cells.size() < 2) continue;
+        std::u16string_view first = row->cells[0].text;
+        first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
+        marks += ParseListMark(first).has_value();
+        const double width = row->cells.back().right - row->cells.back().left;
+        longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
+    }
+    if (shared < 2 || 2 * marks > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
+    if (columns.size() > 2 && rowsOfThree > 0) return true;
+    return shared > 2 && 3 * longTexts < shared;
+}
+
+class PlainTable {
+  public:
+    PlainTable(const PageSheet& sheet, const Rows& rows, const std::vector<TextColumn>& columns,
+               const std::vector<double>& levelRules, const LinePitches& pitches)
+        : sheet_(sheet), lines_(rows), columns_(columns), rules_(levelRules), pitches_(pitches) {}
+
+    PlacedTable Make() {
+        PlacedTable table;
+        table.columns = columns_;
+        table.block.readsLeft = sheet_.isMirrored;
+        FindPitches();
+        std::vector<std::vector<TextColumn>> texts(columns_.size());
+        std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
+        table.box = {columns_.front().left, HUGE_VAL, columns_.back().right, -HUGE_VAL};
+        std::vector<double> tops, ends;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const PageTextRow& line = *lines_[i];
+            if (i == 0 || BeginsRow(i)) {
+                cells.emplace_back(columns_.size());
+                tops.push_back(-line.y);
+                ends.push_back(-line.y);
+            }
+            ends.back() = -line.y;
+            table.box.y0 = std::min(table.box.y0, -line.y - line.height);
+            table.box.y1 = std::max(table.box.y1, -line.y + 0.25 * line.height);
+            for (const PageTextCell& cell : line.cells) {
+                const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+                WordIndices words(cell.words.begin(), cell.words.end());
+                table.words.insert(table.words.end(), words.begin(), words.end());
+                cells.back()[column].push_back(LineOfWords(sheet_, std::move(words)));
+                if (i > 0 || lines_.size() < 3) texts[column].push_back({cell.left, cell.right});
+            }
+        }
+        for (size_t row = 0; row < cells.size(); ++row) {
+            TableRowBlock& made = table.block.rows.emplace_back();
+            made.height = row + 1 < tops.size() ? tops[row + 1] - tops[row] : 0;
+            for (size_t column = 0; column < columns_.size(); ++column) {
+                TableCellBlock& cell = made.cells.emplace_back();
+                cell.column = static_cast<int32_t>(column);
+                cell.paragraphs = TextOf(cells[row][column]);
+            }
+        }
+        for (size_t column = 0; column < columns_.size(); ++column)
+            SetAlign(table.block, column, AlignOfColumn(texts[column]));
+        SetWidths(table.block);
+        table.block.hasLevelLines = rules_.size() > 2 && 2 * rules_.size() > cells.size();
+        table.block.padding = std::clamp((rowPitch_ - linePitch_) / 2, 0.0, 20.0);
+        return table;
+    }
+
+  private:
+    void FindPitches() {
+        std::vector<double> distances;
+        for (size_t i = 1; i < lines_.size(); ++i) distances.push_back(lines_[i - 1]->y - lines_[i]->y);
+        linePitch_ = pitches_.Of(lines_[0]->height);
+        if (distances.empty()) return;
+        std::ranges::sort(distances);
+        const double usual = distances[distances.size() / 2], least = distances.front();
+        rowPitch_ = usual;
+        // Lines of a cell are closer than rows.
+        linePitch_ = std::min(linePitch_, std::max(least, 0.9 * lines_[0]->height));
+        hasPadding_ = distances.back() > least + 1.5 || usual > linePitch_ + 1.5;
+        if (least < linePitch_ + 1 && hasPadding_) {
+            const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
+            if (next != distances.end()) rowPitch_ = *next;
+        }
+    }
+
+    bool BeginsRow(size_t i) const {
+        const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
+        const double distance = before.y - line.y;
+        for (const double rule : rules_) {
+            if (rule > -before.y && rule < -line.y) return true;
+        }
+        if (hasPadding_ && distance < linePitch_ + 1.2) return false;
+        if (hasPadding_) return true;
+        return line.cells.size() > 1 || line.cells[0].column == 0;
+    }
+
+    std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines) const {
+        if (lines.empty()) return {};
+        ParagraphBlock text;
+        text.readsLeft = sheet_.isMirrored;
+        text.pitch = linePitch_;
+        PieceWriter writer(sheet_, text.pieces);
+        for (const SheetLine& line : lines) writer.AddLine(line);
+        return {std::move(text)};
+    }
+
+    void SetWidths(TableBlock& table) const {
+        constexpr double kMargin = 5.4;  // on each side of a cell's text
+        std::vector<double> edges{columns_.front().left - kMargin};
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            const double between = columns_[i].left - columns_[i - 1].right;
+            // Texts that end at one place need the room in front of them.
+            edges.push_back(between > 2 * kMargin
+                                ? std::max(columns_[i - 1].right + kMargin, columns_[i].left - kMargin)
+                                : columns_[i].left - std::max(between, 0.0) / 2);
+        }
+        edges.push_back(columns_.back().right + kMargin);
+        table.start = edges.front();
+        for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+    }
+
+    const PageSheet& sheet_;
+    const Rows& lines_;
+    const std::vector<TextColumn>& columns_;
+    const std::vector<double>& rules_;
+    const LinePitches& pitches_;
+    double linePitch_ = 0, rowPitch_ = 0;
+    bool hasPadding_ = false;
+};
+
+std::vector<double> LevelRulesWithin(const PageSheet& sheet, double left, double right) {
+    std::vector<double> found;
+    for (const Rect& rule : sheet.rules) {
+        const double shared = std::min(right, rule.x1) - std::max(left, rule.x0);
+        if (rule.Width() > rule.Height() && shared > 0.5 * (right - left)) found.push_back((rule.y0 + rule.y1) / 2);
+    }
+    std::ranges::sort(found);
+    found.erase(std::unique(found.begin(), found.end(), [](double a, double b) { return b - a < 2; }), found.end());
+    return found;
+}
+
+}  // namespace
+
+std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches) {
+    std::vector<PlacedTable> tables;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        PlacedTable table = TableOfGrid(sheet, grid, words, pitches);
+        if (!table.words.empty()) tables.push_back(std::move(table));
+    }
+    return tables;
+}
+
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
+                                         const LinePitches& pitches) {
+    std::vector<PlacedTable> tables;
+    const WordIndices others = WithoutLeaders(sheet, words);
+    if (others.empty()) return tables;
+    const PageTextLayout layout = LayoutOf(sheet, others);
+    for (size_t t = 0; t < layout.tables.size(); ++t) {
+        Rows rows;
+        for (const PageTextRow& row : layout.rows) {
+            if (row.table == static_cast<int32_t>(t)) rows.push_back(&row);
+        }
+        std::vector<TextColumn> columns;
+        for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+        if (rows.size() < 2 || columns.size() < 2 || !IsTable(rows, columns, column)) continue;
+        const std::vector<double> rules = LevelRulesWithin(sheet, columns.front().left, columns.back().right);
+        std::vector<double> own;
+        for (const double rule : rules) {
+            constexpr double kNear = 2;  // text heights
+            if (rule > -rows.front()->y - kNear * rows.front()->height &&
+                rule < -rows.back()->y + kNear * rows.back()->height)
+                own.push_back(rule);
+        }
+        tables.push_back(PlainTable(sheet, rows, columns, own, pitches).Make());
+    }
+    return tables;
+}
+
+namespace {
+
+std::u16string TextOfRow(const TableRowBlock& row) {
+    std::u16string text;
+    for (const TableCellBlock& cell : row.cells) {
+        for (const ParagraphBlock& paragraph : cell.paragraphs) {
+            for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
+        }
+        text += u'\t';
+    }
+    return text;
+}
+
+const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
+    const auto cell = std::ranges::find(row.cells, column, &TableCellBlock::column);
+    return cell == row.cells.end() || cell->paragraphs.empty() ? nullptr : &*cell;
+}
+
+// A row may be parted by the end of a page: then its first column has nothing more, and a word may be divided.
+bool GoesOn(const TableRowBlock& row, const TableRowBlock& next) {
+    if (CellAt(next, 0) || !CellAt(row, 0)) return false;
+    return std::ranges::all_of(
+        next.cells, [&](const TableCellBlock& cell) { return cell.paragraphs.empty() || CellAt(row, cell.column); });
+}
+
+void Append(TableRowBlock& row, TableRowBlock next) {
+    for (TableCellBlock& cell : next.cells) {
+        const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
+        if (own == row.cells.end() || cell.paragraphs.empty()) continue;
+        if (own->paragraphs.empty()) {
+            own->paragraphs = std::move(cell.paragraphs);
+        } else {
+            JoinPieces(own->paragraphs.back().pieces, std::move(cell.paragraphs[0].pieces));
+        }
+    }
+}
+
+}  // namespace
+
+bool JoinTables(PlacedTable& table, PlacedTable& next) {
+    constexpr double kSameEdge = 2;
+    if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty())
+        return false;
+    size_t same = 0;
+    for (size_t i = 0; i < table.columns.size(); ++i) {
+        same += std::min(std::abs(table.columns[i].left - next.columns[i].left),
+                         std::abs(table.columns[i].right - next.columns[i].right)) < kSameEdge;
+    }
+    if (same + (same > 2 ? 1 : 0) < table.columns.size()) return false;
+    // Headings come again on each page.
+    size_t headings = 0;
+    while (headings < std::min(next.block.rows.size(), table.block.rows.size()) && headings < 4 &&
+           TextOfRow(table.block.rows[headings]) == TextOfRow(next.block.rows[headings]))
+        ++headings;
+    if (headings == next.block.rows.size()) headings = 0;
+    table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
+    if (headings < next.block.rows.size() && GoesOn(table.block.rows.back(), next.block.rows[headings]))
+        Append(table.block.rows.back(), std::move(next.block.rows[headings++]));
+    std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
+              std::back_inserter(table.block.rows));
+    return true;
+}
+
+}  // namespace tavro

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/paragraphs.h"
+
+namespace tavro {
+
+struct PlacedTable {
+    TableBlock block;
+    Rect box;
+    WordIndices words;                // that stand in it
+    std::vector<TextColumn> columns;  // where their cells or texts lie
+};
+
+// Tables whose cells stand between lines.
+std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches);
+// Those that show by nothing but the places of their words, within one column of the page.
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
+                                         const LinePitches& pitches);
+
+// Whether the second one, at the top of the next page, goes on with the first. Then its rows go there.
+bool JoinTables(PlacedTable& table, PlacedTable& next);
+
+}  // namespace tavro

@@ -1,0 +1,84 @@
+#include "engine/api/page_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/api/render.h"
+#include "engine/content/reading/blocks/sheet_reader.h"
+#include "engine/content/reading/page_words.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/held_back_fields.h"
+#include "engine/render/document_page.h"
+#include "engine/render/page_marks.h"
+#include "engine/render/raster/target_bitmap.h"
+#include "engine/render/text_of_page.h"
+#include "platform/base/jpeg.h"
+#include "platform/base/png.h"
+
+namespace tavro {
+
+int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet) {
+    if (!sheet) return 0;
+    *sheet = {};
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const TTavroPdfPage* const record = doc.PageAt(number - 1);
+        if (!record) return false;
+        const PageGeometry geometry = record->Geometry();
+        PageInk ink(geometry.VisibleBox());
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
+        if (!page) return false;
+        PageMarks marks = MarksOfPage(doc, number - 1);
+        ink.shapes.insert(ink.shapes.end(), marks.drawings.begin(), marks.drawings.end());
+        const std::vector<int32_t> runs = ReadableRuns(*page);
+        *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts);
+        const GlyphCount count = CountGlyphs(*page, runs);
+        sheet->page = number;
+        sheet->glyphs = count.all;
+        sheet->unreadable = count.unreadable;
+        return true;
+    });
+}
+
+int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
+                             std::string* file) {
+    constexpr double kMostPixels = 32e6;
+    if (!file || box.IsEmpty()) return 0;
+    file->clear();
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const double zoom = std::min(format.dpi / 72, std::sqrt(kMostPixels / (box.Width() * box.Height())));
+        const auto pixels = [&](double length) {
+            return std::max(1, static_cast<int32_t>(std::lround(length * zoom)));
+        };
+        // The picture reads as the page does, also where the sheet is mirrored.
+        const Rect shown = sheet.isMirrored ? Rect{sheet.width - box.x1, box.y0, sheet.width - box.x0, box.y1} : box;
+        const IntRect area{0, 0, pixels(box.Width()), pixels(box.Height())};
+        const auto place = [&](const PageGeometry& geometry) {
+            RenderOptions options;
+            options.shownToPixels = ShownToSheet(geometry, sheet.quarterTurn, false) *
+                                    Matrix::Translate(-shown.x0, -shown.y0) *
+                                    Matrix::Scale(area.x1 / box.Width(), area.y1 / box.Height());
+            options.area = area;
+            return options;
+        };
+        PageParts parts;
+        parts.annotations.skipHandles = HeldBackWidgets(doc);
+        Bitmap drawn;
+        if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
+        std::vector<uint8_t> rgb(static_cast<size_t>(area.x1) * 3);
+        TargetBitmap row{rgb.data(), area.x1, 1, area.x1 * 3, kPixelsRgb};
+        const auto rowAt = [&](int32_t y) -> const uint8_t* {
+            row.Put(drawn, 0, -y);
+            return row.pixels;
+        };
+        const auto write = [&](const void* data, size_t size) {
+            file->append(static_cast<const char*>(data), size);
+            return true;
+        };
+        if (!format.isJpeg) return base::EncodePng({area.x1, area.y1, zoom * 72, zoom * 72}, rowAt, write);
+        return base::EncodeJpeg(
+            {.width = static_cast<uint32_t>(area.x1), .height = static_cast<uint32_t>(area.y1)},
+            [&](uint32_t y) { return rowAt(static_cast<int32_t>(y)); }, write);
+    });
+}
+
+}  // namespace tavro

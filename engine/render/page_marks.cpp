@@ -1,0 +1,108 @@
+#include "engine/render/page_marks.h"
+
+#include <algorithm>
+
+#include "engine/annots/annotation_entries.h"
+#include "engine/document/annotations.h"
+#include "engine/document/source/import_source.h"
+#include "engine/document/source/listed_annotations.h"
+#include "engine/image/color/color_space.h"
+#include "engine/import/page_links.h"
+
+namespace tavro {
+namespace {
+
+uint32_t ColorOf(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const std::vector<double> components = source.Numbers(annotation->Get("C"));
+    if (components.empty()) return 0x00FFFF;  // yellow
+    const Rgb color = ColorSpace::Device(static_cast<int>(components.size()))->ColorToRgb(components);
+    return static_cast<uint32_t>(color.r | color.g << 8 | color.b << 16);
+}
+
+// The corners of a quadrilateral stand in any order.
+std::vector<Rect> LinesOf(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    constexpr size_t kNumbers = 8;
+    const std::vector<double> numbers = source.Numbers(annotation->Get("QuadPoints"));
+    std::vector<Rect> lines;
+    for (size_t i = 0; i + kNumbers <= numbers.size(); i += kNumbers) {
+        Rect box{numbers[i], numbers[i + 1], numbers[i], numbers[i + 1]};
+        for (size_t k = 2; k < kNumbers; k += 2) {
+            box = box.United({numbers[i + k], numbers[i + k + 1], numbers[i + k], numbers[i + k + 1]});
+        }
+        lines.push_back(box);
+    }
+    if (lines.empty()) lines.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+    return lines;
+}
+
+class MarkCollector {
+  public:
+    explicit MarkCollector(PageMarks& marks) : marks_(marks) {}
+
+    void Add(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+        const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
+        if (flags & (kAnnotHidden | kAnnotNoView)) return;
+        constexpr struct {
+            std::string_view subtype;
+            TextMark::Kind kind;
+        } kKinds[] = {{"Highlight", TextMark::Kind::Highlight},
+                      {"Underline", TextMark::Kind::Underline},
+                      {"Squiggly", TextMark::Kind::Underline},
+                      {"StrikeOut", TextMark::Kind::StrikeOut}};
+        constexpr std::string_view kDrawings[] = {"Stamp",  "Ink",     "Line",     "Square",
+                                                  "Circle", "Polygon", "PolyLine", "Caret"};
+        const std::string subtype = source.NameKey(annotation, "Subtype");
+        if (subtype == "Link") return AddLink(source, annotation);
+        if (std::ranges::count(kDrawings, subtype)) {
+            marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+            return;
+        }
+        const auto kind = std::ranges::find(kKinds, subtype, [](const auto& row) { return row.subtype; });
+        if (kind == std::end(kKinds)) return;
+        for (const Rect& line : LinesOf(source, annotation)) {
+            marks_.texts.push_back({kind->kind, line, ColorOf(source, annotation)});
+        }
+    }
+
+  private:
+    void AddLink(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+        const IPtr<IPdfDict> action = source.ResolveKeyDict(annotation, "A");
+        const std::string address = source.TextBytes(source.ResolveKey(action, "URI"));
+        if (address.empty()) return;
+        TextMark mark;
+        mark.box = AnnotRect(source, annotation).value_or(Rect{}).Normalised();
+        mark.link = address;
+        marks_.texts.push_back(std::move(mark));
+    }
+
+    PageMarks& marks_;
+};
+
+}  // namespace
+
+PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
+    PageMarks marks;
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return marks;
+    MarkCollector collector(marks);
+    if (page->annotationsPending) {
+        const ObjectSource file = page->source->Objects();
+        for (const IPtr<IPdfDict>& annotation :
+             ListedAnnotations(file, page->source->parser->GetPageDict(page->sourcePage.index))) {
+            collector.Add(file, annotation);
+        }
+    } else if (!doc.annots->hidesComments) {
+        const ObjectSource table(&doc.objects);
+        for (const AnnotRecord* annotation : PageAnnotations(doc, pageIndex)) collector.Add(table, annotation->dict);
+    }
+    for (const PageLink& link : PageLinks(doc, pageIndex + 1)) {
+        if (link.page < 1) continue;
+        TextMark mark;
+        mark.box = link.rect.Normalised();
+        mark.linkedPage = link.page;
+        marks.texts.push_back(std::move(mark));
+    }
+    return marks;
+}
+
+}  // namespace tavro

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/sheet_reader.h"
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// What the annotations of a page, from 0, say about its text, and where others draw something.
+struct PageMarks {
+    std::vector<TextMark> texts;
+    std::vector<Rect> drawings;  // stamps, shapes, ink
+};
+PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex);
+
+}  // namespace tavro

@@ -1,0 +1,45 @@
+#include "platform/base/natural_order.h"
+
+#include <algorithm>
+
+#include "platform/base/text.h"
+
+namespace base {
+namespace {
+
+// The number at the front of a text, without its zeros.
+std::u16string_view TakeNumber(std::u16string_view& text) {
+    const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
+    std::u16string_view number = text.substr(0, length);
+    number.remove_prefix(std::min(number.find_first_not_of(u'0'), length));
+    text.remove_prefix(length);
+    return number;
+}
+
+}  // namespace
+
+bool ComesBefore(std::u16string_view a, std::u16string_view b) {
+    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+    while (!a.empty() && !b.empty()) {
+        if (isDigit(a[0]) && isDigit(b[0])) {
+            const std::u16string_view left = TakeNumber(a), right = TakeNumber(b);
+            if (left.size() != right.size()) return left.size() < right.size();
+            if (left != right) return left < right;
+        } else {
+            const auto left = FoldCase(a[0]), right = FoldCase(b[0]);
+            if (left != right) return left < right;
+            a.remove_prefix(1);
+            b.remove_prefix(1);
+        }
+    }
+    return a.size() < b.size();
+}
+
+void OrderChosenFiles(std::vector<std::u16string>& paths) {
+    constexpr size_t kFewest = 3;  // two that were clicked stand in this order half of the time
+    const bool isByLetters = std::ranges::is_sorted(paths) ||
+                             std::ranges::is_sorted(paths, {}, [](const auto& path) { return Folded(path); });
+    if (paths.size() >= kFewest && isByLetters) std::ranges::stable_sort(paths, ComesBefore);
+}
+
+}  // namespace base

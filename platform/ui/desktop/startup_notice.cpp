@@ -1,0 +1,93 @@
+// How the desktop knows that a window comes for a click in another program, so that it may come to the front.
+
+#include <QApplication>
+#include <QWindow>
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <cstring>
+#include <string_view>
+
+#include "platform/ui/desktop/x_server.h"
+#include "platform/ui/program.h"
+#include "platform/ui/windows/window_object.h"
+
+namespace desktop {
+namespace {
+
+// When the user has clicked: launchers put it behind this mark.
+xcb_timestamp_t TimeOf(std::string_view startupId) {
+    constexpr std::string_view kMark = "_TIME";
+    const size_t mark = startupId.rfind(kMark);
+    xcb_timestamp_t time = XCB_CURRENT_TIME;
+    if (mark == startupId.npos) return time;
+    const char* const digits = startupId.data() + mark + kMark.size();
+    std::from_chars(digits, startupId.data() + startupId.size(), time);
+    return time;
+}
+
+void TellRoot(xcb_connection_t* server, xcb_client_message_event_t event, uint32_t mask) {
+    event.response_type = XCB_CLIENT_MESSAGE;
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    xcb_send_event(server, 0, root, mask, reinterpret_cast<const char*>(&event));
+}
+
+void Activate(xcb_connection_t* server, xcb_window_t window, xcb_timestamp_t time) {
+    xcb_client_message_event_t event = {};
+    event.format = 32;
+    event.window = window;
+    event.type = AtomOf(server, "_NET_ACTIVE_WINDOW");
+    event.data.data32[0] = 1;  // a program asks, not a list of windows
+    event.data.data32[1] = time;
+    TellRoot(server, event, XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
+}
+
+// Until then the pointer shows that a program is being started. The text goes in pieces.
+void EndStartup(xcb_connection_t* server, xcb_window_t window, const std::string& startupId) {
+    std::string text = "remove: ID=\"";
+    for (const char c : startupId) {
+        if (c == '"' || c == '\\') text += '\\';
+        text += c;
+    }
+    text += '"';
+    xcb_client_message_event_t event = {};
+    event.format = 8;
+    event.window = window;
+    event.type = AtomOf(server, "_NET_STARTUP_INFO_BEGIN");
+    constexpr size_t kPiece = sizeof event.data.data8;
+    for (size_t at = 0; at <= text.size(); at += kPiece) {  // the zero at its end belongs to it
+        std::memset(event.data.data8, 0, kPiece);
+        std::memcpy(event.data.data8, text.data() + at, std::min(kPiece, text.size() - at));
+        TellRoot(server, event, XCB_EVENT_MASK_PROPERTY_CHANGE);
+        event.type = AtomOf(server, "_NET_STARTUP_INFO");
+    }
+}
+
+}  // namespace
+
+std::string StartupId() {
+    // Qt takes it out of the environment, where other programs would find it.
+    static const std::string id = [] {
+        std::string found;
+        for (const char* name : {"XDG_ACTIVATION_TOKEN", "DESKTOP_STARTUP_ID"}) {
+            if (const char* value = std::getenv(name); value && *value) found = value;
+        }
+        unsetenv("XDG_ACTIVATION_TOKEN");
+        return found;
+    }();
+    return id;
+}
+
+void ComeForwardFor(HWND handle, const std::string& startupId) {
+    SetForegroundWindow(handle);
+    const auto* desk = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    Window* window = Find(handle);
+    if (!desk || !window || startupId.empty()) return;
+    xcb_connection_t* server = desk->connection();
+    const auto id = static_cast<xcb_window_t>(window->Root()->widget->winId());
+    if (const xcb_timestamp_t time = TimeOf(startupId); time != XCB_CURRENT_TIME) Activate(server, id, time);
+    EndStartup(server, id, startupId);
+    xcb_flush(server);
+}
+
+}  // namespace desktop

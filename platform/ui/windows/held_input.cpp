@@ -1,0 +1,221 @@
+#include "platform/ui/windows/held_input.h"
+
+#include <QtTest/qtestspontaneevent.h>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QWindow>
+#include <algorithm>
+#include <deque>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "platform/ui/menu.h"
+#include "platform/ui/program.h"
+#include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/window_object.h"
+
+namespace desktop {
+namespace {
+
+struct Held {
+    QPointer<QObject> frame;
+    std::unique_ptr<QEvent> event;
+};
+std::deque<Held> held;
+const QEvent* arriving = nullptr;  // one of them, which is on its way
+bool isNextPosted = false;
+int runningMenus = 0;
+std::vector<HWND> workers;  // the windows of WaitingInput, the innermost last
+
+uint64_t presses = 0;  // of buttons and keys
+struct {
+    uint64_t press = 0;
+    QPoint place;
+} closedPopup;
+QPointer<QWindow> pressedBelow;  // by the press that has closed the last pop-up
+QPointer<QWidget> composesNow;   // has no use for accents that are put together of two keys, but who types on has
+
+bool IsPress(const QEvent& event) {
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+}
+
+bool IsOfUser(const QEvent& event) {
+    switch (event.type()) {
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+        case QEvent::Close:
+        case QEvent::InputMethod:
+            return true;
+        default:
+            return false;
+    }
+}
+
+Window* ShownIn(const QObject* frame) {
+    for (Window* window : TopLevelWindows()) {
+        if (window->widget && window->widget->windowHandle() == frame) return window;
+    }
+    return nullptr;
+}
+
+QWindow* FrameOf(Window* window) {
+    return window && window->Root()->widget ? window->Root()->widget->windowHandle() : nullptr;
+}
+
+bool IsOfButton(const QEvent& event) {
+    return IsPress(event) || event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::MouseMove;
+}
+
+// As the frame would have got it.
+std::unique_ptr<QEvent> Copy(const QEvent& event, const QWindow* frame) {
+    if (!IsOfButton(event) || !frame) return std::unique_ptr<QEvent>(event.clone());
+    const auto& mouse = static_cast<const QMouseEvent&>(event);
+    const QPointF global = mouse.globalPosition();
+    auto copy = std::make_unique<QMouseEvent>(mouse.type(), frame->mapFromGlobal(global), global, mouse.button(),
+                                              mouse.buttons(), mouse.modifiers());
+    copy->setTimestamp(mouse.timestamp());
+    return copy;
+}
+
+void Keep(QObject* frame, const QEvent& event) {
+    held.push_back({frame, Copy(event, qobject_cast<QWindow*>(frame))});
+}
+
+bool IsPointerOnFrameOf(const Window& window) {
+    const QPoint pointer = QCursor::pos();
+    return window.widget->frameGeometry().contains(pointer) && !window.widget->geometry().contains(pointer);
+}
+
+// The window of the work takes the mouse and Esc. Its close button gives the work up as well, but who closes by a key
+// means the window that he works in.
+bool HoldDuringWork(Window& worker, QObject* frame, QEvent* event) {
+    const Window* window = ShownIn(frame);
+    const bool isOwn = window == &worker;
+    if (!window || (!isOwn && window->enabled) || !worker.enabled || QApplication::activeModalWidget()) return false;
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        if (event->type() == QEvent::KeyPress) PostMessageW(worker.handle, WM_CLOSE, 0, 0);
+        return true;
+    }
+    if (isOwn && !isKey && (event->type() != QEvent::Close || IsPointerOnFrameOf(worker))) return false;
+    if (event->type() == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() == Qt::NoButton) return false;
+    Keep(isOwn ? FrameOf(worker.parent) : frame, *event);
+    event->setAccepted(event->type() != QEvent::Close);
+    return true;
+}
+
+// Hands an event over as if the desktop had sent it now: Qt gives the focus to a control for no other press.
+class Courier final : public QObject {
+  public:
+    Courier(QObject* receiver, QEvent* carried) : receiver_(receiver), carried_(carried) {}
+
+  protected:
+    bool event(QEvent*) override {
+        QSpontaneKeyEvent::setSpontaneous(carried_);
+        return qApp->notify(receiver_, carried_);
+    }
+
+  private:
+    QObject* const receiver_;
+    QEvent* const carried_;
+};
+
+void Arrive(HWND, UINT, UINT_PTR, DWORD) {
+    isNextPosted = false;
+    if (held.empty() || !workers.empty() || runningMenus) return;
+    const Window* window = ShownIn(held.front().frame);
+    if (window && !window->enabled) return;  // a question came in between
+    const Held next = std::move(held.front());
+    held.pop_front();
+    const QEvent* const outer = std::exchange(arriving, next.event.get());
+    // An input method talks to whatever has the focus by then.
+    QObject* receiver = next.event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : next.frame.data();
+    if (receiver) {
+        Courier courier(receiver, next.event.get());
+        QEvent errand(QEvent::User);
+        QCoreApplication::sendEvent(&courier, &errand);
+    }
+    arriving = outer;
+    GoOnWithInput();
+}
+
+}  // namespace
+
+void GoOnWithInput() {
+    if (held.empty() || isNextPosted || !MessageLoop::Current()) return;
+    isNextPosted = true;
+    // Behind the messages that the one before it has led to.
+    MessageLoop::Current()->Post({nullptr, WM_TIMER, 0, reinterpret_cast<LPARAM>(&Arrive), 0, {}});
+}
+
+bool HoldInput(QObject* frame, QEvent* event) {
+    if (event == arriving || !IsOfUser(*event)) return false;
+    if (IsPress(*event) || event->type() == QEvent::KeyPress) ++presses;
+    if (Window* worker = workers.empty() ? nullptr : Find(workers.back())) return HoldDuringWork(*worker, frame, event);
+    // What follows such a press was still sent to the pop-up.
+    const auto* shown = qobject_cast<const QWindow*>(frame);
+    const bool isLate = shown && !shown->isVisible() && pressedBelow;
+    if (isLate) frame = pressedBelow;
+    const bool isFollowing = isLate || std::ranges::any_of(held, [=](const Held& each) { return each.frame == frame; });
+    const Window* window = ShownIn(frame);
+    if (!isFollowing || (window && !window->enabled)) return false;
+    Keep(frame, *event);
+    event->setAccepted(event->type() != QEvent::Close);
+    GoOnWithInput();
+    return true;
+}
+
+void PassPressOn(const QMouseEvent& press, QPoint place) {
+    closedPopup = {presses, place};
+    const QWidget* below = QApplication::topLevelAt(press.globalPosition().toPoint());
+    QWindow* frame = below ? below->windowHandle() : nullptr;
+    if (!frame) return;
+    pressedBelow = frame;
+    const QMouseEvent single(QEvent::MouseButtonPress, {}, press.globalPosition(), press.button(), press.buttons(),
+                             press.modifiers());
+    Keep(frame, single);
+    static_cast<QInputEvent&>(*held.back().event).setTimestamp(press.timestamp());
+    GoOnWithInput();
+}
+
+MenuLoop::MenuLoop(QPoint place) : place_(place) {
+    ++runningMenus;
+}
+
+MenuLoop::~MenuLoop() {
+    --runningMenus;
+    closedPopup.place = place_;
+    GoOnWithInput();
+}
+
+WaitingInput::WaitingInput(HWND window) : window_(window) {
+    workers.push_back(window);
+    QWidget* focused = QApplication::focusWidget();
+    if (!focused || focused->testAttribute(Qt::WA_InputMethodEnabled)) return;
+    composesNow = focused;
+    focused->setAttribute(Qt::WA_InputMethodEnabled);
+}
+
+WaitingInput::~WaitingInput() {
+    std::erase(workers, window_);
+    if (!workers.empty()) return;
+    if (composesNow) composesNow->setAttribute(Qt::WA_InputMethodEnabled, false);
+    composesNow = nullptr;
+    GoOnWithInput();
+}
+
+}  // namespace desktop
+
+using namespace desktop;
+
+bool MayOpenPopup(int x, int y) {
+    return !presses || closedPopup.press != presses || closedPopup.place != QPoint(x, y);
+}

@@ -1,0 +1,164 @@
+#include "twin.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <iostream>
+#include <iterator>
+#include <regex>
+#include <set>
+#include <sstream>
+
+#include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/state.h"
+#include "engine/api/signatures.h"
+#include "folder.h"
+#include "platform/base/numbers.h"
+#include "platform/base/process.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::walk {
+namespace {
+
+namespace fs = std::filesystem;
+using Words = std::set<std::string>;
+
+// As they stand in streams and strings, also in UTF-16.
+Words OwnWordsIn(const std::string& text) {
+    static const std::regex plain(std::string(kOwnWord) + "([0-9]+)x"), wide("007700720065006[eE]((?:003[0-9])+)0078");
+    Words words;
+    for (std::sregex_iterator found(text.begin(), text.end(), plain), end; found != end; ++found)
+        words.insert((*found)[1]);
+    for (std::sregex_iterator found(text.begin(), text.end(), wide), end; found != end; ++found) {
+        std::string number;
+        const std::string digits = (*found)[1];
+        for (size_t i = 3; i < digits.size(); i += 4) number += digits[i];
+        words.insert(number);
+    }
+    return words;
+}
+
+Words WordsOf(const std::string& qpdf, const std::string& bytes, bool isOnlyUsed) {
+    const std::string part = "../revision.pdf";
+    base::WriteFileSafely(part, bytes);
+    std::vector<std::string> arguments = {"--qdf", "--object-streams=disable", "--no-warn", part, "-"};
+    if (!isOnlyUsed) arguments.insert(arguments.begin(), "--preserve-unreferenced");
+    return OwnWordsIn(base::RunProgram({qpdf, arguments}).output);
+}
+
+size_t SignedLength(const std::string& path) {
+    int64_t length = 0;
+    const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), "");
+    if (!signatures) return 0;
+    for (const tavro::SignatureCheckResult& signature : *signatures) {
+        if (signature.hasValue && signature.verdict != tavro::Verdict::Invalid)
+            length = std::max(length, signature.byteRange[2] + signature.byteRange[3]);
+    }
+    return static_cast<size_t>(length);
+}
+
+std::string SignaturesOf(const std::string& path) {
+    const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), "");
+    if (!signatures) return "cannot be read";
+    std::string text;
+    for (const tavro::SignatureCheckResult& signature : *signatures) {
+        text += base::EncodeUtf8(signature.fieldName) + (signature.hasValue ? " signed " : " empty ") +
+                base::FormatInt(static_cast<int>(signature.verdict)) + (signature.modifiedSince ? " changed; " : "; ");
+    }
+    return text;
+}
+
+// Two readers are not started in the same second.
+std::string WithoutTimes(const std::string& text) {
+    static const std::regex times("[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|[0-9.]+ [kKM]i?B");
+    return std::regex_replace(text, times, "*");
+}
+
+void CompareTexts(const std::string& first, const std::string& second) {
+    std::ifstream a(first), b(second);
+    std::string lineOfA, lineOfB;
+    while (true) {
+        const bool hasA = !!std::getline(a, lineOfA), hasB = !!std::getline(b, lineOfB);
+        if (!hasA && !hasB) return;
+        if (hasA == hasB && WithoutTimes(lineOfA) == WithoutTimes(lineOfB)) continue;
+        Fault("the reader that opened its file anew says \"" + (hasB ? lineOfB : "nothing") + "\", and the other \"" +
+              (hasA ? lineOfA : "nothing") + "\"");
+    }
+}
+
+void CompareFiles(const fs::path& first) {
+    Words names;
+    for (const auto& entry : fs::directory_iterator(first)) names.insert(entry.path().filename());
+    for (const std::string& name : FilesInFolder()) {
+        if (!names.erase(name)) Fault("only the reader that opened its file anew has written " + name);
+        if (base::Extension(name) != ".pdf") continue;
+        const std::string other = first / name;
+        const std::optional<Look> goesOn = LookOfFile(other), anew = LookOfFile(name);
+        if (goesOn.has_value() != anew.has_value()) Fault(name + " can be opened in one of two cases");
+        const std::string difference = goesOn ? Difference(*anew, *goesOn) : "";
+        if (!difference.empty()) Fault(name + " is another one when its document goes on after a save: " + difference);
+        if (SignaturesOf(name) != SignaturesOf(other))
+            Fault(name + " is signed otherwise: " + SignaturesOf(name) + " and " + SignaturesOf(other));
+    }
+    if (!names.empty()) Fault("only the reader that went on has written " + *names.begin());
+}
+
+}  // namespace
+
+void ExpectNothingLeftOver(const std::string& path, const std::string& qpdf) {
+    constexpr std::string_view kEnd = "%%EOF";
+    const std::string bytes = base::ReadWholeFile(path).value_or("");
+    if (base::Extension(path) != ".pdf" || bytes.empty()) return;
+    const size_t signedLength = SignedLength(path);
+    Words known = WordsOf(qpdf, bytes, true);
+    for (size_t at = 0; (at = bytes.find(kEnd, at)) != std::string::npos;) {
+        at += kEnd.size();
+        for (const std::string& word : WordsOf(qpdf, bytes.substr(0, at), false)) {
+            if (at <= signedLength) known.insert(word);
+            if (!known.contains(word))
+                Fault(path + " still has " + kOwnWord + word + "x, which its document has no more");
+        }
+    }
+}
+
+Twin::Twin(std::string home, std::string which) : home_(std::move(home)), which_(std::move(which)) {}
+
+void Twin::Tell(const std::string& line) {
+    if (which_ == "first") std::ofstream(home_ + "/log", std::ios::app) << line << "\n";
+}
+
+void Twin::Hear(const std::string& texts) const {
+    std::string line = texts;
+    std::ranges::replace(line, '\n', ' ');
+    if (Exists()) std::ofstream(home_ + "/" + which_ + ".texts", std::ios::app) << line << "\n";
+}
+
+void Twin::OpenAnew() const {
+    if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping()) return;
+    if (!ReopenActive(ActivePath(), FileOf().password, Accept::Unasked)) Fault("the saved file cannot be opened");
+}
+
+void Twin::End(const std::vector<std::string>& arguments) const {
+    if (which_ == "second") {
+        CompareTexts(home_ + "/first.texts", home_ + "/second.texts");
+        return CompareFiles(home_ + "/first");
+    }
+    if (which_ != "first") return;
+    fs::rename(home_ + "/files", home_ + "/first");
+    std::vector<fs::path> old;
+    for (const auto& entry : fs::directory_iterator(home_)) {
+        const std::string name = entry.path().filename();
+        if (!name.starts_with("first") && name != "log") old.push_back(entry.path());
+    }
+    for (const fs::path& path : old) fs::remove_all(path);
+    std::cout << "# the twin" << std::endl;
+    std::vector<char*> words;
+    for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
+    words.push_back(nullptr);
+    execv("/proc/self/exe", words.data());
+    Fault("the second reader cannot be started");
+}
+
+}  // namespace rireriredor::walk

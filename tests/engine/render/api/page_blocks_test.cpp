@@ -1,0 +1,240 @@
+#include "engine/api/page_blocks.h"
+
+#include <gtest/gtest.h>
+
+#include "opened_pdf.h"
+#include "platform/base/text.h"
+#include "small_pdf.h"
+
+namespace tavro {
+namespace {
+
+// Courier: each letter is 0.6 of its size wide.
+struct Line {
+    double x, y;
+    std::string text;
+    double size = 10;
+    const char* font = "F";  // or B for bold
+
+    std::string Shown() const {
+        return "BT /" + std::string(font) + ' ' + std::to_string(size) + " Tf 1 0 0 1 " + std::to_string(x) + ' ' +
+               std::to_string(y) + " Tm (" + text + ") Tj ET\n";
+    }
+};
+
+std::string Rule(double x, double y, double width, double height) {
+    return std::to_string(x) + ' ' + std::to_string(y) + ' ' + std::to_string(width) + ' ' + std::to_string(height) +
+           " re f\n";
+}
+
+std::string ShownLines(const std::vector<Line>& lines) {
+    std::string content;
+    for (const Line& line : lines) content += line.Shown();
+    return content;
+}
+
+// Text of 60 letters a line, from the height `y` down, 12 points apart.
+std::vector<Line> TextFrom(double y, int lines, double x = 72) {
+    std::vector<Line> text;
+    for (int i = 0; i < lines; ++i) {
+        std::string line;
+        while (line.size() < 60) line += std::string(1, static_cast<char>('a' + i)) + "bcd ";
+        text.push_back({x, y - 12 * i, line.substr(0, 59)});
+    }
+    return text;
+}
+
+std::string DocumentOf(const std::vector<std::string>& pages) {
+    std::string kids;
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
+                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
+    for (const std::string& page : pages) {
+        const std::string content = std::to_string(objects.size() + 2);
+        kids += std::to_string(objects.size() + 1) + " 0 R ";
+        objects.push_back(
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " +
+            content + " 0 R>>");
+        objects.push_back(PdfStreamText(page));
+    }
+    objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
+    return SmallPdf(objects);
+}
+
+std::string TextOf(const ParagraphBlock& paragraph) {
+    std::string text;
+    for (const BlockPiece& piece : paragraph.pieces) {
+        if (piece.footnote) {
+            text += '^' + std::to_string(piece.footnote);
+        } else {
+            text += piece.field == BlockPiece::Field::PageNumber ? "#" : base::EncodeUtf8(piece.text);
+        }
+    }
+    return text;
+}
+
+std::string Describe(const DocumentBlock& block) {
+    if (const auto* paragraph = std::get_if<ParagraphBlock>(&block)) {
+        std::string kind;
+        if (paragraph->kind == ParagraphBlock::Kind::Heading) kind = "H" + std::to_string(paragraph->level) + ' ';
+        if (paragraph->kind == ParagraphBlock::Kind::Item)
+            kind = std::string(static_cast<size_t>(paragraph->level), '>') + base::EncodeUtf8(paragraph->mark) + ' ';
+        return kind + TextOf(*paragraph) + '\n';
+    }
+    if (std::holds_alternative<PictureBlock>(block)) return "picture\n";
+    std::string text;
+    for (const TableRowBlock& row : std::get<TableBlock>(block).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            text += '|';
+            for (const ParagraphBlock& paragraph : cell.paragraphs) text += TextOf(paragraph);
+        }
+        text += "|\n";
+    }
+    return text;
+}
+
+DocumentBlocks BlocksOf(const std::vector<std::string>& pages) {
+    const OpenedPdf opened(DocumentOf(pages));
+    std::vector<PageSheet> sheets(pages.size());
+    for (size_t i = 0; i < pages.size(); ++i)
+        EXPECT_EQ(pdfReadSheet(opened.document, static_cast<int32_t>(i) + 1, &sheets[i]), -1);
+    return ArrangeSheets(std::move(sheets));
+}
+
+std::string Described(const std::vector<std::string>& pages) {
+    std::string text;
+    for (const DocumentSection& section : BlocksOf(pages).sections) {
+        if (section.columns > 1) text += std::to_string(section.columns) + " columns:\n";
+        for (const DocumentBlock& block : section.blocks) text += Describe(block);
+    }
+    return text;
+}
+
+}  // namespace
+
+TEST(Blocks, LinesBecomeParagraphs) {
+    const struct {
+        const char* what;
+        std::vector<Line> lines;
+        const char* blocks;
+    } cases[] = {
+        {"the next word would still have fitted",
+         {{72, 600, "The committee met in the library to hear what the residents"},
+          {72, 588, "want."},
+          {72, 576, "Nobody came, so that it closed after no more than an hour."}},
+         "The committee met in the library to hear what the residents want.\n"
+         "Nobody came, so that it closed after no more than an hour.\n"},
+        {"divided words become whole, others keep their hyphens",
+         {{72, 600, "The temperature of the harbour was measured by a commit-"},
+          {72, 588, "tee of residents, who went there on Saturdays and by Nord-"},
+          {72, 576, "Bahn, for morning- and evening trains are full of commut-"},
+          {72, 564, "ers."}},
+         "The temperature of the harbour was measured by a committee of residents, who went there on Saturdays and by "
+         "Nord-Bahn, for morning- and evening trains are full of commuters.\n"},
+        {"indents begin a paragraph where no room does",
+         {{90, 600, "The temperature of the harbour was measured by the whole"},
+          {72, 588, "committee of residents, who went there on many a Saturday."},
+          {90, 576, "The temperature of the library was measured by nobody at"},
+          {72, 564, "all, and so it went on until the end of the longest year."}},
+         "The temperature of the harbour was measured by the whole committee of residents, who went there on many a "
+         "Saturday.\nThe temperature of the library was measured by nobody at all, and so it went on until the end of "
+         "the longest year.\n"},
+    };
+    for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
+}
+
+TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
+    std::vector<Line> lines{{72, 660, "Minutes", 16, "B"}};
+    const auto add = [&](std::vector<Line> more) { lines.insert(lines.end(), more.begin(), more.end()); };
+    add(TextFrom(630, 2));
+    add({{72, 590, "Present", 13, "B"},
+         {80, 570, "1."},
+         {100, 570, "The chairman of the committee and all of the residents who"},
+         {100, 558, "live at the harbour."},
+         {80, 540, "2."},
+         {100, 540, "Guests"},
+         {110, 522, "\\225"},
+         {125, 522, "from Bristol"},
+         {80, 504, "3."},
+         {100, 504, "Nobody else"},
+         {72, 480, "Agenda", 13, "B"}});
+    add(TextFrom(460, 2));
+    const std::string text =
+        "abcd abcd abcd abcd abcd abcd abcd abcd abcd abcd abcd abcd bbcd bbcd bbcd bbcd bbcd bbcd bbcd bbcd "
+        "bbcd bbcd bbcd bbcd\n";
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "H1 Minutes\n" + text +
+                  "H2 Present\n1. The chairman of the committee and all of the residents who live at the harbour.\n"
+                  "2. Guests\n>\u2022 from Bristol\n3. Nobody else\nH2 Agenda\n" +
+                  text);
+}
+
+TEST(Blocks, ATableGoesOnOnTheNextPage) {
+    const auto page = [](int from, int to, bool isRuled) {
+        std::vector<Line> lines{{80, 660, "No", 10, "B"}, {140, 660, "Thing", 10, "B"}, {340, 660, "Price", 10, "B"}};
+        std::string rules;
+        for (int i = from; i < to; ++i) {
+            const double y = 640 - 20 * (i - from);
+            lines.push_back({80, y, std::to_string(100 + i)});
+            lines.push_back({140, y, "thing " + std::string(1, static_cast<char>('a' + i))});
+            lines.push_back({340, y, std::to_string(i) + ".50"});
+        }
+        const double bottom = 654 - 20 * (to - from);
+        for (double y = bottom; y < 680 && isRuled; y += 20) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 330, 392}) rules += isRuled ? Rule(x, bottom, 0.5, 674 - bottom) : "";
+        return ShownLines(lines) + rules;
+    };
+    for (const bool isRuled : {true, false}) {
+        EXPECT_EQ(Described({page(1, 4, isRuled), page(4, 6, isRuled)}),
+                  "|No|Thing|Price|\n|101|thing b|1.50|\n|102|thing c|2.50|\n|103|thing d|3.50|\n|104|thing e|4.50|\n"
+                  "|105|thing f|5.50|\n")
+            << isRuled;
+    }
+}
+
+TEST(Blocks, RunningHeadsAreToldOnceAndTextGoesOnBehindThem) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 3; ++i) {
+        std::vector<Line> lines = TextFrom(620, 3);
+        lines.push_back({72, 670, "Annual report", 8});
+        lines.push_back({240, 40, std::to_string(i + 7), 8});
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_EQ(document.sections[0].blocks.size(), 1u) << Described(pages);
+    ASSERT_EQ(document.running.head.size(), 1u);
+    ASSERT_EQ(document.running.foot.size(), 1u);
+    EXPECT_EQ(TextOf(document.running.head[0]) + TextOf(document.running.foot[0]), "Annual report#");
+    EXPECT_EQ(document.firstNumber, 7);
+}
+
+TEST(Blocks, FootnotesHangOnTheirMarks) {
+    std::vector<Line> lines{
+        {72, 600, "The harbour"},     {138, 604, "1", 6},     {144, 600, "is cold, and so are both of its libraries"},
+        {390, 604, "2", 6},           {72, 588, "in March."}, {72, 100, "1", 5},
+        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},       {76, 85, "Nobody knows why.", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)),
+              "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
+    ASSERT_EQ(document.footnotes.size(), 2u);
+    EXPECT_EQ(TextOf(document.footnotes[0][0]) + TextOf(document.footnotes[1][0]), "Five degrees.Nobody knows why.");
+}
+
+TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
+    std::vector<Line> lines{{72, 660, "A heading that runs over both of the columns below", 14, "B"}};
+    for (int i = 0; i < 12; ++i) {
+        lines.push_back({40, 620.0 - 12 * i, "left column of thirty letters"});
+        lines.push_back({260, 620.0 - 12 * i, "the right one has thirty, too"});
+    }
+    std::string left, right;
+    for (int i = 0; i < 12; ++i) {
+        left += "left column of thirty letters ";
+        right += "the right one has thirty, too ";
+    }
+    right.pop_back();
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+}
+
+}  // namespace tavro
