@@ -92,7 +92,7 @@ bool IsUnspaced(char16_t unit) {
 
 // The gap between the ink of two characters is no blank, unless one would have room in it.
 void PartWords(OcrLine& line) {
-    constexpr double kCharacter = 0.8;  // of the size
+    constexpr double kCharacter = 0.65;  // of the size, which counts what reaches below the line, too
     for (size_t i = 0; i + 1 < line.words.size(); ++i) {
         OcrWord &word = line.words[i], &next = line.words[i + 1];
         word.hasBlankBehind = !IsUnspaced(word.text.back()) && !IsUnspaced(next.text.front());

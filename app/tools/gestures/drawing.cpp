@@ -131,9 +131,26 @@ void SayWhatMarksScans(ToolKind kind, POINT from, POINT to) {
         ToolKindName(kind));
 }
 
+// Who corrects a sentence that goes on in the next column, or on the next page, doesn't mean the footnotes in between.
+std::vector<SelectionRect> WithoutFootnotes(std::vector<SelectionRect> lines) {
+    constexpr double kSmaller = 0.92;  // than the text around
+    const auto height = [](const SelectionRect& line) { return std::min(line.Box().Width(), line.Box().Height()); };
+    for (size_t next = 1; next < lines.size(); ++next) {
+        const SelectionRect &last = lines[next - 1], &line = lines[next];
+        if (line.page == last.page && line.minY < last.maxY) continue;
+        const double least = kSmaller * std::min(height(lines[0]), height(line));
+        size_t first = next;
+        while (first > 0 && lines[first - 1].page == last.page && height(lines[first - 1]) < least) --first;
+        lines.erase(lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(next));
+        next = first;
+    }
+    return lines;
+}
+
 // What a stroke goes over is selected meanwhile, line by line and from page to page.
 void MarkSelection(ToolKind kind, POINT end) {
-    const std::vector<SelectionRect> lines = SelectionTextRects();
+    std::vector<SelectionRect> lines = SelectionTextRects();
+    if (kind == ToolKind::ReplaceText) lines = WithoutFootnotes(std::move(lines));
     ClearSelection();
     if (lines.empty()) return SayWhatMarksScans(kind, Controller().gesture.lastClick, end);
     if (MarkLines(kind, lines) && kind != ToolKind::ReplaceText) EndOfUse();

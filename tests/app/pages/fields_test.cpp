@@ -73,6 +73,22 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
     EXPECT_FALSE(words[4].hasBlankBehind);
 }
 
+TEST(Recogniser, OnlyScriptsWithBlanksHaveThemBetweenTheirWords) {
+    const std::vector<OcrWord> words = ReadTesseractTsv(
+        "5\t1\t1\t1\t1\t1\t0\t100\t60\t30\t90\t中关\n"
+        "5\t1\t1\t1\t1\t2\t68\t100\t30\t30\t90\t村\n"
+        "5\t1\t1\t1\t1\t3\t160\t100\t30\t30\t90\t街\n"  // behind room for a character
+        "5\t1\t1\t1\t2\t1\t0\t200\t60\t30\t90\t“Why”\n"
+        "5\t1\t1\t1\t2\t2\t68\t200\t60\t30\t90\t한국의\n"
+        "5\t1\t1\t1\t2\t3\t136\t200\t60\t30\t90\t서울\n",
+        1);
+    ASSERT_EQ(words.size(), 6u);
+    const std::pair<double, bool> expected[] = {{68, false}, {98, false}, {190, false},
+                                                {60, true},  {128, true}, {196, false}};
+    for (size_t i = 0; i < words.size(); ++i)
+        EXPECT_EQ(std::pair(words[i].box.x1, words[i].hasBlankBehind), expected[i]) << i;
+}
+
 TEST(Recogniser, LinesOfOneSizeGetOneSize) {
     const std::vector<OcrWord> words = ReadTesseractTsv(
         "5\t1\t1\t1\t1\t1\t0\t100\t80\t24\t90\thighly\n"

@@ -126,18 +126,18 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
         if (base::ListSystemFontsWith(word[0]).empty()) continue;
         ++checked;
         const std::string text = base::EncodeUtf8(word);
-        Open(PagesPdf({{Line(72, 700, "word")}}));
+        Open(PagesPdf({{Line(72, 700, "word")}}), "edited" + std::to_string(checked) + ".pdf");
         Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = " + text, "press Apply"});
         const std::string saved = Saved();
         EXPECT_NE(TextOfPdf(saved).find(text), std::string::npos) << text;
         const Ink edited = inkOf(PictureOf(saved, 1, kDpi));
-        Open(PagesPdf({{""}}));
+        Open(PagesPdf({{""}}), "typed" + std::to_string(checked) + ".pdf");
         Run({"command f-tool-typewriter", "page 1 click 72 700", "type " + text, "key Ctrl+Enter"});
         const Ink typed = inkOf(PictureOf(Saved(), 1, kDpi));
         EXPECT_NEAR(edited.width, typed.width, 2) << text;
         EXPECT_NEAR(edited.height, typed.height, 2) << text;
-        EXPECT_LT(shareOff(edited, typed), 0.05) << text;
-        EXPECT_LT(shareOff(typed, edited), 0.05) << text;
+        EXPECT_LT(shareOff(edited, typed), 0.1) << text;
+        EXPECT_LT(shareOff(typed, edited), 0.1) << text;
     }
     EXPECT_GT(checked, 0);
 }

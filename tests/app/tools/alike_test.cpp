@@ -8,6 +8,7 @@
 #include "engine/api/annotations.h"
 #include "platform/base/files.h"
 #include "platform/base/system_fonts.h"
+#include "platform/ui/input_method_testing.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -433,6 +434,10 @@ TEST_F(Alike, WhatIsSetOnAHugePageCanBeReadOnIt) {
         EXPECT_GT(OnlyShape().Box().Height(), height) << command;
         Undo();
     }
+    CurrentToolStyle().fontSize = 14;  // is as large as on paper
+    Run({"command f-tool-typewriter", "page 1 click 1000 5000", "type words", "key Ctrl+Enter"});
+    EXPECT_GT(OnlyShape().Box().Height(), 100);
+    Undo();
     for (const char* tool : {"f-tool-arrow", "f-tool-rectangle", "f-tool-pencil"}) {
         Run({std::string("command ") + tool, "page 1 drag 1000 5000 3000 4800"});
         EXPECT_GT(InfoOf(OnlyShape()).borderWidth, 10) << tool;
@@ -658,6 +663,29 @@ TEST_F(Alike, AccentsOfTheFirstLineAreSeenWhileTypedAndAfterwards) {
     EXPECT_GT(countAbove(), 10);
     Run({"key Ctrl+Enter"});
     EXPECT_GT(countAbove(), 10);
+}
+
+TEST_F(Alike, WhatIsBeingComposedIsSeen) {
+    Open(PagesToAnnotate());
+    const auto inkAt = [this](const PdfRect& area) {
+        const RECT part = ClientMapping(1)->ToView(area);
+        const ui_test::Pixels pixels = ui_test::Screenshot(Window());
+        int ink = 0;
+        for (int y = part.top; y < part.bottom; ++y) {
+            for (int x = part.left; x < part.right; ++x) ink += GetGValue(pixels.At(x, y)) < 60;
+        }
+        return ink;
+    };
+    const PdfRect start{102, 186, 130, 198}, end{170, 186, 190, 198};
+    Run({"command f-tool-typewriter", "page 1 click 100 200"});
+    ui_test::Compose(u"WWWWWWWWWW");
+    EXPECT_GT(inkAt(start), 20);
+    EXPECT_GT(inkAt(end), 20);
+    ui_test::Commit(u"WWWWW");
+    ui_test::Compose(u"WWWWW");
+    EXPECT_GT(inkAt(start), 20);
+    EXPECT_GT(inkAt(end), 20);
+    Run({"key Ctrl+Enter"});
 }
 
 TEST_F(Alike, TextStandsOnThePageWhereItWasTyped) {

@@ -174,6 +174,17 @@ TEST_F(TextApi, SelectsBetweenPoints) {
     ASSERT_TRUE(pdfPSRSelectText(context_, nullptr, inTwo, &match_));
     EXPECT_EQ(MatchText(), "One fish, ");
     EXPECT_FALSE(pdfPSRSelectText(context_, inTwo, inTwo, &match_));
+    // What a comment shows is taken with the whole page, or by itself.
+    ASSERT_TRUE(Load(2));
+    const float inNothing[] = {101, 703}, inRemark[] = {303, 307}, behindIt[] = {398, 307};
+    ASSERT_TRUE(pdfPSRSelectText(context_, inNothing, inRemark, &match_));
+    EXPECT_EQ(MatchText(), "Nothing here");
+    ASSERT_TRUE(pdfPSRSelectText(context_, nullptr, nullptr, &match_, true));
+    EXPECT_EQ(MatchText(), "Nothing here");
+    ASSERT_TRUE(pdfPSRSelectText(context_, inRemark, behindIt, &match_));
+    EXPECT_EQ(MatchText(), "a remark");
+    ASSERT_TRUE(pdfPSRSelectText(context_, nullptr, nullptr, &match_));
+    EXPECT_EQ(MatchText(), "Nothing here\na remark");
 }
 
 TEST_F(TextApi, StaleMatchesAndContextsAnswerNothing) {
