@@ -83,7 +83,7 @@ std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {
 }
 
 std::string BuildSettingsXml(const tavro::DocumentBlocks& document) {
-    return PartXml(R"(<w:settings {0}>{1}<w:defaultTabStop w:val="720"/><w:compat><w:compatSetting )"
+    return PartXml(R"(<w:settings {0}><w:defaultTabStop w:val="720"/>{1}<w:compat><w:compatSetting )"
                    R"(w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>)"
                    R"(</w:compat></w:settings>)",
                    {kWordNamespaces, document.areEvenOthers ? "<w:evenAndOddHeaders/>" : ""});

@@ -198,8 +198,9 @@ std::string WordText::Paragraph(const ParagraphBlock& block, double after, const
 }
 
 std::string WordText::Nothing(const std::string& section) {
-    return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)" + section +
-           R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
+    return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
+           R"(<w:rPr><w:sz w:val="2"/></w:rPr>)" +
+           section + "</w:pPr></w:p>";
 }
 
 std::string WordText::Table(const tavro::TableBlock& block) {

@@ -437,6 +437,7 @@ std::vector<Effect> OtherEffects() {
         Chooses("f-mouse-mode").After({"command f-touch-mode"}),
         Chooses("f-touch-mode"),
         Asks("f-email-all-tabs", "Email All Open Tabs").After({"command f-form-reset"}),
+        Asks("f-export-word", "docx"),
         Asks("f-export-excel", "xlsx").With(2),
         Asks("f-export-powerpoint", "pptx").With(4),
         Asks("f-export-xps", "xps").With(5),

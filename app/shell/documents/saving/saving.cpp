@@ -3,7 +3,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <memory>
-#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -536,20 +535,6 @@ bool IsFileAsShown(int32_t tab) {
     // The user did not want a file with his changes: it goes out as it was saved.
     return IsFileUnchanged(record.working) &&
            (record.dirty || HoldingSignatures(record.working) || !tavro::pdfHasSwitchedLayers(record.working.document));
-}
-
-bool WriteShownCopy(const std::u16string& target, std::u16string* error) {
-    const Handle document = CompleteDocument(ActiveTab(), error);
-    if (!document) return false;
-    std::vector<int32_t> pages(static_cast<size_t>(tavro::pdfPageCount(document)));
-    std::iota(pages.begin(), pages.end(), 1);
-    const tavro::TPrintSheet sheet{.isAsOnScreen = true};
-    const Written written = WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
-        if (WritePrintedPages(document, pages, write, &sheet)) return true;
-        *error = WithReason(document, u"The pages could not be written.");
-        return false;
-    });
-    return written == Written::Yes;
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

@@ -64,10 +64,6 @@ struct PagesFile {
 };
 Written WriteTabPages(int32_t tab, const std::vector<PagesFile>& files, std::u16string* error);
 Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress& progress)>& write);
-// The active document's pages for a program that reads PDF: with what the tab shows of comments, fields and layers as
-// part of them, and without a password. False without an error when the user has stopped it.
-bool WriteShownCopy(const std::u16string& target, std::u16string* error);
-
 // Only for a tab with changes that is not the active one. Not when that would cost a password or a signature.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 

@@ -4,6 +4,7 @@
 #include "app/export/office/slides.h"
 #include "app/export/office/word_package.h"
 #include "app/export/targets/printer_export.h"
+#include "app/export/word/word_document.h"
 #include "platform/base/byte_order.h"
 #include "samples.h"
 
@@ -41,6 +42,33 @@ TEST_F(Writers, AWorkbookHasTheCellsAndBelowThemThePage) {
     EXPECT_HAS(package.Part("xl/drawings/drawing2.xml"), R"(<xdr:ext cx="10058400" cy="7772400"/>)");
     EXPECT_HAS(package.Part("xl/workbook.xml"), R"(<sheet name="Page 2" sheetId="2" r:id="rId2"/>)");
     EXPECT_EQ(PixelsOf(package.Part("xl/media/image2.png")), std::pair(1320u, 1020u));
+}
+
+TEST_F(Writers, AWordDocumentHasHeadingsListsTablesAndDrawings) {
+    std::string content = "BT/F 20 Tf 72 740 Td(Minutes)Tj ET\n" +
+                          TextAt(72, 700, "The committee met in the library at noon.") + TextAt(80, 680, "1.") +
+                          TextAt(100, 680, "Lamps") + TextAt(80, 664, "2.") + TextAt(100, 664, "Benches");
+    for (const int row : {0, 1, 2}) {
+        const int y = 620 - 20 * row;
+        content += TextAt(80, y, "thing " + std::to_string(row)) + TextAt(250, y, std::to_string(row + 10)) +
+                   TextAt(400, y, std::to_string(row + 20));
+    }
+    for (const int y : {635, 615, 595, 575}) content += "72 " + std::to_string(y) + " 400 0.5 re f\n";
+    for (const int x : {72, 240, 390, 472}) content += std::to_string(x) + " 575 0.5 60.5 re f\n";
+    const OpenedPdf minutes(SamplePdf({{content + "100 300 m 150 500 250 500 300 300 c h 0 0 1 rg f"}}));
+    const ExportResult result = WriteWordDocument(minutes.document, target);
+    ASSERT_TRUE(result.ok);
+    const ReadPackage package(target);
+    const std::string& text = package.Part("word/document.xml");
+    EXPECT_HAS(text, R"(<w:pStyle w:val="Heading1"/>)");
+    EXPECT_HAS(text, R"(<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>)");
+    EXPECT_HAS(text, ">Benches</w:t>");
+    EXPECT_FALSE(Contains(text, "2."));  // Word counts
+    EXPECT_NE(text.find("<w:tr>"), text.rfind("<w:tr>"));
+    EXPECT_HAS(text, R"(<a:blip r:embed="rIdImg1"/>)");
+    const auto [width, height] = PixelsOf(package.Part("word/media/image1.png"));
+    EXPECT_NEAR(width, 200 * 220 / 72.0, 10);
+    EXPECT_NEAR(height, width, 2);  // with the points that the curve is drawn to
 }
 
 TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
