@@ -74,6 +74,19 @@ std::vector<std::pair<std::u16string_view, bool>> PartsByDirection(std::u16strin
     return parts;
 }
 
+// Word writes an item's mark in the look of the paragraph's end.
+BlockLook LookOfMark(const ParagraphBlock& item) {
+    const BlockLook& first = item.pieces.front().look;
+    const auto areAll = [&](bool BlockLook::*is) {
+        return std::ranges::all_of(item.pieces, [&](const BlockPiece& piece) { return piece.look.*is; });
+    };
+    return {.font = first.font,
+            .size = first.size,
+            .color = first.color,
+            .isBold = areAll(&BlockLook::isBold),
+            .isItalic = areAll(&BlockLook::isItalic)};
+}
+
 }  // namespace
 
 int64_t Twips(double points) {
@@ -194,6 +207,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, double after, const
     if (!indent.empty() || isCounted)
         xml += std::string("<w:ind") + (isCounted && block.start == 0 ? " w:left=\"0\"" : "") + indent + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
+    if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
     xml += section;
     xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + std::exchange(marks_, {});
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())

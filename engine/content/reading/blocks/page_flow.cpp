@@ -161,8 +161,11 @@ class PageArranger {
             for (const SheetLine& line : lines) words.insert(words.end(), line.words.begin(), line.words.end());
             std::ranges::sort(words);
         }
-        for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
-            blocks.push_back(TableBlockOf(std::move(table), words));
+        // Labels of a drawing stand below one another, too.
+        if (sheet_.look != PageSheet::Look::Tangled) {
+            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
+                blocks.push_back(TableBlockOf(std::move(table), words));
+        }
         std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
 
         if (!words.empty())

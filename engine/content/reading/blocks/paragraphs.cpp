@@ -134,6 +134,11 @@ class ParagraphFinder {
         return line.left - column_.left > 3 * line.size && std::abs(column_.right - line.right) < kSameEdge;
     }
 
+    // As a date or a number does above a letter. No paragraph has such an indent.
+    bool StandsAtEnd(const SheetLine& line) const {
+        return IsAtEnd(line) && line.left - column_.left > 0.4 * (column_.right - column_.left);
+    }
+
     double RoomAt(size_t i) const {
         const SheetLine& line = lines_[i];
         const bool hasFellow = (i > 0 && AreCentered(i, i - 1)) || (i + 1 < lines_.size() && AreCentered(i, i + 1));
@@ -164,6 +169,7 @@ class ParagraphFinder {
         if (std::abs(line.size - before.size) > 0.1 * larger) return true;
         const double usual = pitches_.Of(before.size);
         if (pitch > usual + std::max(0.13 * larger, 1.0) || pitch < 0) return true;
+        if (StandsAtEnd(before) && !IsAtEnd(line) && line.left < before.left - 3 * line.size) return true;
         const double need = NeedOf(line);
         if (RoomAt(i - 1) > need + 0.5) return true;
         if (IsWholeBold(sheet_, before) && !LookOfWord(sheet_, line.words[0]).isBold && RoomAt(i - 1) > line.size)

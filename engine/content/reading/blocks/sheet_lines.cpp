@@ -127,6 +127,11 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     size_t end = line.words.size(), behind = 0;
     while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
     if (end < 2 || behind == 0 || behind > kLongestNumber) return {};
+    // Dots in front of a quotation mark are those of a sentence.
+    const auto isNumber = [&](uint32_t word) {
+        return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetterOrDigit);
+    };
+    if (std::none_of(line.words.begin() + static_cast<ptrdiff_t>(end), line.words.end(), isNumber)) return {};
     size_t first = end, dots = 0;
     while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
     // Some are drawn as single dots with gaps between them.

@@ -266,18 +266,14 @@ class PlainTable {
                 if (i > 0 || lines_.size() < 3) texts[column].push_back({cell.left, cell.right});
             }
         }
+        SetWidths(table.block);
         for (size_t row = 0; row < cells.size(); ++row) {
             TableRowBlock& made = table.block.rows.emplace_back();
             made.height = row + 1 < tops.size() ? tops[row + 1] - tops[row] : 0;
-            for (size_t column = 0; column < columns_.size(); ++column) {
-                TableCellBlock& cell = made.cells.emplace_back();
-                cell.column = static_cast<int32_t>(column);
-                cell.paragraphs = TextOf(cells[row][column]);
-            }
+            AddCells(std::move(cells[row]), made);
         }
         for (size_t column = 0; column < columns_.size(); ++column)
             SetAlign(table.block, column, AlignOfColumn(texts[column]));
-        SetWidths(table.block);
         table.block.hasLevelLines = rules_.size() > 2 && 2 * rules_.size() > cells.size();
         table.block.padding = std::clamp((rowPitch_ - linePitch_) / 2, 0.0, 20.0);
         return table;
@@ -299,6 +295,33 @@ class PlainTable {
             const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
             if (next != distances.end()) rowPitch_ = *next;
         }
+        if (hasPadding_ && AreRowsClose()) hasPadding_ = false;
+    }
+
+    // Whether lines that are no further apart than those of a text are rows all the same: then what the next one begins
+    // with would mostly have fitted in.
+    bool AreRowsClose() const {
+        constexpr double kBlank = 0.3;  // text heights
+        constexpr size_t kLeastPairs = 3;
+        size_t pairs = 0, fitting = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
+            if (before.y - line.y >= linePitch_ + 1.2) continue;
+            size_t shared = 0;
+            bool fits = false;
+            for (const PageTextCell& cell : line.cells) {
+                const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+                if (above == before.cells.end() || cell.words.empty()) continue;
+                const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
+                const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+                const double room = columns_[column].right - above->right;
+                fits |= room > word.right - word.left + kBlank * line.height;
+                ++shared;
+            }
+            pairs += shared > 1;
+            fitting += shared > 1 && fits;
+        }
+        return pairs >= kLeastPairs && 3 * fitting > 2 * pairs;
     }
 
     bool BeginsRow(size_t i) const {
@@ -308,8 +331,56 @@ class PlainTable {
             if (rule > -before.y && rule < -line.y) return true;
         }
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
-        if (hasPadding_) return true;
+        if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;
+    }
+
+    static TextColumn ExtentOf(const std::vector<SheetLine>& lines) {
+        TextColumn extent{HUGE_VAL, -HUGE_VAL};
+        for (const SheetLine& line : lines)
+            extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+        return extent;
+    }
+
+    // A heading above several columns, or above a sum and its currency, takes the empty cells that it reaches into. Its
+    // lines may begin in several of them.
+    void AddCells(std::vector<std::vector<SheetLine>> texts, TableRowBlock& row) const {
+        constexpr double kReach = 1, kSameText = 0.5;  // the last of the shorter one's width
+        size_t next = 0;                               // column
+        const auto add = [&](size_t end) -> TableCellBlock& {
+            TableCellBlock& cell = row.cells.emplace_back();
+            cell.column = static_cast<int32_t>(next);
+            cell.columns = static_cast<int32_t>(end - next);
+            next = end;
+            return cell;
+        };
+        for (size_t column = 0; column < texts.size(); ++column) {
+            std::vector<SheetLine>& lines = texts[column];
+            if (lines.empty()) continue;
+            TextColumn extent = ExtentOf(lines);
+            size_t first = column, end = column + 1;
+            for (; end < texts.size(); ++end) {
+                if (texts[end].empty()) {
+                    if (extent.right <= edges_[end] + kReach) break;
+                    continue;
+                }
+                const TextColumn other = ExtentOf(texts[end]);
+                const double shared = std::min(extent.right, other.right) - std::max(extent.left, other.left);
+                if (shared < kSameText * std::min(extent.right - extent.left, other.right - other.left)) break;
+                std::ranges::move(texts[end], std::back_inserter(lines));
+                texts[end].clear();
+                extent = ExtentOf(lines);
+            }
+            std::ranges::stable_sort(lines, {}, &SheetLine::y);
+            while (first > next && extent.left < edges_[first] - kReach) --first;
+            while (next < first) add(next + 1);
+            TableCellBlock& cell = add(end);
+            cell.paragraphs = TextOf(lines);
+            const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
+            if (cell.columns > 1 && column > 0 && before > behind / 2)
+                cell.paragraphs[0].align = behind > before / 2 ? Align::Center : Align::End;
+        }
+        while (next < texts.size()) add(next + 1);
     }
 
     std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines) const {
@@ -322,7 +393,7 @@ class PlainTable {
         return {std::move(text)};
     }
 
-    void SetWidths(TableBlock& table) const {
+    void SetWidths(TableBlock& table) {
         constexpr double kMargin = 5.4;  // on each side of a cell's text
         std::vector<double> edges{columns_.front().left - kMargin};
         for (size_t i = 1; i < columns_.size(); ++i) {
@@ -335,6 +406,7 @@ class PlainTable {
         edges.push_back(columns_.back().right + kMargin);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+        edges_ = std::move(edges);
     }
 
     const PageSheet& sheet_;
@@ -342,6 +414,7 @@ class PlainTable {
     const std::vector<TextColumn>& columns_;
     const std::vector<double>& rules_;
     const LinePitches& pitches_;
+    std::vector<double> edges_;  // of the columns, and the last one's end
     double linePitch_ = 0, rowPitch_ = 0;
     bool hasPadding_ = false;
 };
@@ -355,6 +428,31 @@ std::vector<double> LevelRulesWithin(const PageSheet& sheet, double left, double
     std::ranges::sort(found);
     found.erase(std::unique(found.begin(), found.end(), [](double a, double b) { return b - a < 2; }), found.end());
     return found;
+}
+
+// Texts of the first column that have their rows for themselves: what follows is summed up under them, or they take
+// several lines. Where other text stands between two rows, none of it belongs to the table.
+Rows WithLabels(const Rows& rows, const std::vector<TextColumn>& columns) {
+    constexpr double kFarthest = 3.5;  // text heights
+    const auto isLabel = [&](const PageTextRow& row) {
+        return row.table < 0 && row.cells.size() == 1 && row.cells[0].right < columns[1].left;
+    };
+    Rows all;
+    Rows between;
+    bool areLabels = true;
+    for (const PageTextRow* row = rows.front(); row <= rows.back(); ++row) {
+        areLabels &= row == rows.front() || (row - 1)->y - row->y < kFarthest * row->height;
+        if (row->table == rows.front()->table) {
+            if (areLabels) all.insert(all.end(), between.begin(), between.end());
+            all.push_back(row);
+            between.clear();
+            areLabels = true;
+        } else {
+            areLabels &= isLabel(*row);
+            between.push_back(row);
+        }
+    }
+    return all;
 }
 
 }  // namespace
@@ -390,7 +488,8 @@ std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndic
                 rule < -rows.back()->y + kNear * rows.back()->height)
                 own.push_back(rule);
         }
-        tables.push_back(PlainTable(sheet, rows, columns, own, pitches).Make());
+        const Rows all = WithLabels(rows, columns);
+        tables.push_back(PlainTable(sheet, all, columns, own, pitches).Make());
     }
     return tables;
 }

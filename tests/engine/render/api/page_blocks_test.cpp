@@ -139,6 +139,15 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "The temperature of the harbour was measured by the whole committee of residents, who went there on many a "
          "Saturday.\nThe temperature of the library was measured by nobody at all, and so it went on until the end of "
          "the longest year.\n"},
+        {"a number at the right above a title",
+         {{390, 600, "No. 63"},
+          {198, 588, "THE HARBOUR COURT"},
+          {72, 576, "The temperature of the harbour was measured by the whole ci"},
+          {72, 564, "ty."}},
+         "No. 63\nTHE HARBOUR COURT\nThe temperature of the harbour was measured by the whole ci ty.\n"},
+        {"dots that lead to no number",
+         {{72, 600, "It says that the city shall measure it ........!"}},
+         "It says that the city shall measure it ........!\n"},
     };
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
 }
@@ -190,6 +199,55 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
                   "|105|thing f|5.50|\n")
             << isRuled;
     }
+}
+
+TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
+    std::vector<Line> lines = TextFrom(660, 2);
+    const auto row = [&](double y, const char* label, const char* sum, const char* last) {
+        lines.push_back({80, y, label});
+        if (sum) lines.insert(lines.end(), {{300, y, sum}, {380, y, last}});
+    };
+    row(620, "Net profit", "233", "201");
+    row(600, "Other income:", nullptr, nullptr);
+    row(580, "Changes in value", "318", "644");
+    row(560, "Other changes", "235", "845");
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|Net profit|233|201|\n|Other income:|||\n|Changes in value|318|644|\n|Other changes|235|845|\n");
+}
+
+TEST(Blocks, RowsMayBeAsCloseAsLines) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
+    const char* const groups[] = {"The Harbour Band", "Lamps", "Benches", "Two Lamps", "Nobody"};
+    std::string rows = "|Group|Hour|Minutes|\n";
+    for (int i = 0; i < 5; ++i) {
+        const std::string hour = std::to_string(i + 11) + ":15", minutes = std::to_string(i + 40);
+        lines.insert(lines.end(), {{80, 622.0 - 12 * i, groups[i]}, {240, 622.0 - 12 * i, hour}});
+        lines.push_back({340, 622.0 - 12 * i, minutes});
+        rows += '|' + std::string(groups[i]) + '|' + hour + '|' + minutes + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
+    std::vector<Line> lines = TextFrom(660, 2);
+    lines.insert(lines.end(), {{176, 612, "Group equity"}, {316, 612, "Total value"}});
+    for (int i = 0; i < 4; ++i) {
+        const double y = 590 - 20 * i;
+        const std::string sum = std::to_string(i + 3);
+        lines.insert(lines.end(), {{80, y, "Balance " + sum}, {180, y, "$"}, {240, y, "7" + sum + "1"}});
+        lines.insert(lines.end(), {{320, y, "$"}, {360, y, "8" + sum + "1"}});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(1));
+    std::string cells;
+    for (const TableCellBlock& cell : table.rows[0].cells) {
+        cells += std::to_string(cell.columns) + ' ';
+        if (!cell.paragraphs.empty()) cells += TextOf(cell.paragraphs[0]) + ' ';
+    }
+    EXPECT_EQ(cells, "1 2 Group equity 2 Total value ");
 }
 
 TEST(Blocks, RunningHeadsAreToldOnceAndTextGoesOnBehindThem) {
