@@ -4,8 +4,10 @@
 #include <initializer_list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <span>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -31,8 +33,9 @@ class Revisions {
     bool AreMatched(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) const;
 
     enum class Reach {
-        Everything,  // for all that is drawn: every object is compared that it is made of
-        UpToMatches  // for actions, destinations and the like; what is drawn on the way is compared whole
+        Everything,   // for all that is drawn: every object is compared that it is made of
+        UpToMatches,  // for actions, destinations and the like; what is drawn on the way is compared whole
+        FontList      // of resources: as Everything, but it may have got fonts that nothing signed draws with
     };
     bool IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach = Reach::Everything);
     // Of two dictionaries, without the entries of these names.
@@ -54,11 +57,13 @@ class Revisions {
     static bool LeadsNowhere(const XrefTable& places, const IPtr<IPdfObj>& value);
     static IPtr<IPdfObj> Follow(const ObjectSource& source, const XrefTable& places, const IPtr<IPdfObj>& value);
     bool IsUntouched(int32_t number) const;
+    bool IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font);
 
     const std::unique_ptr<XrefTable> signedPlaces_, todaysPlaces_;
     std::map<int32_t, int32_t> matches_;
     std::set<int32_t> matchedNow_;
-    std::set<Pair> same_[2];  // that are known to be, by reach
+    std::set<Pair> same_[3];                            // that are known to be, by reach
+    std::optional<std::set<std::string>> signedNames_;  // in all streams of the signed document
 };
 
 }  // namespace tavro
