@@ -39,17 +39,6 @@ IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height
     return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
 }
 
-// A field may have its box as an object of its own.
-int32_t BoxOfField(IncrementalUpdate& update, int32_t field) {
-    const IPtr<IPdfDict> dict = update.CopyOf(field);
-    const IPtr<IPdfArray> kids = dict->Has("Rect") ? nullptr : AsArray(update.Resolve(dict->Get("Kids")));
-    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
-        const IPtr<IPdfDict> kid = AsDict(update.Resolve(kids->Get(i)));
-        if (RefObjNum(kids->Get(i)) && kid && kid->Has("Rect")) return RefObjNum(kids->Get(i));
-    }
-    return field;
-}
-
 }  // namespace
 
 void ChangeList(IncrementalUpdate& update, int32_t page, const ListChanges& changes) {
@@ -106,6 +95,16 @@ bool ClaimsPdfA(PdfParserContext& file) {
     const ObjectSource source(&file);
     const IPtr<IPdfObj> metadata = file.GetCatalog() ? file.GetCatalog()->Get("Metadata") : nullptr;
     return source.GetDecodedStream(metadata).find(kPdfASchema.uri) != std::string::npos;
+}
+
+int32_t BoxOfField(IncrementalUpdate& update, int32_t field) {
+    const IPtr<IPdfDict> dict = update.CopyOf(field);
+    const IPtr<IPdfArray> kids = dict->Has("Rect") ? nullptr : AsArray(update.Resolve(dict->Get("Kids")));
+    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+        const IPtr<IPdfDict> kid = AsDict(update.Resolve(kids->Get(i)));
+        if (RefObjNum(kids->Get(i)) && kid && kid->Has("Rect")) return RefObjNum(kids->Get(i));
+    }
+    return field;
 }
 
 int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
