@@ -6,13 +6,13 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
-#include "engine/authoring/conformance/xmp.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 #include "engine/sign/signature_fields.h"
 #include "engine/sign/writing/later_edits.h"
+#include "engine/sign/writing/pdfa_mark.h"
 #include "platform/base/system.h"
 
 namespace tavro {
@@ -89,12 +89,6 @@ void AddToForm(IncrementalUpdate& update, int32_t field) {
         if (field) update.AppendTo(*form, "Fields", update.ReferenceTo(field));
         form->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
     });
-}
-
-bool ClaimsPdfA(PdfParserContext& file) {
-    const ObjectSource source(&file);
-    const IPtr<IPdfObj> metadata = file.GetCatalog() ? file.GetCatalog()->Get("Metadata") : nullptr;
-    return source.GetDecodedStream(metadata).find(kPdfASchema.uri) != std::string::npos;
 }
 
 int32_t BoxOfField(IncrementalUpdate& update, int32_t field) {
