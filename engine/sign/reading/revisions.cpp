@@ -38,7 +38,7 @@ struct AskedLength : StreamLengthSource {
     int32_t number = 0;
 };
 
-// All names that the bytes of a content stream may have in them.
+// All names that content may have in it.
 void AddNames(std::string_view content, std::set<std::string>& names) {
     for (size_t at = content.find('/'); at != content.npos; at = content.find('/', at)) {
         std::string name;
@@ -52,6 +52,15 @@ void AddNames(std::string_view content, std::set<std::string>& names) {
         }
         if (name.size() <= kLongestFontName) names.insert(std::move(name));
     }
+}
+
+// Fields say in strings how they are drawn.
+void AddNamesOfStrings(const IPtr<IPdfObj>& value, std::set<std::string>& names) {
+    AddNames(GetStringBytes(value), names);
+    const IPtr<IPdfArray> array = AsArray(value);
+    for (uint32_t i = 0; array && i < array->Size(); ++i) AddNamesOfStrings(array->Get(i), names);
+    const IPtr<IPdfDict> dict = AsDict(value);
+    for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddNamesOfStrings(dict->ValueAt(i), names);
 }
 
 // Behind these entries stands what is drawn, wherever they are.
@@ -123,8 +132,6 @@ bool Revisions::HasOtherLengths(const IPtr<IPdfStream>& signedFile) const {
     return false;
 }
 
-// Whether the later revision may have added it to the fonts of a page. Programs do that to the list that pages share
-// with the form, for a letter that its fonts lack. A text that names a font which was not there would show only now.
 bool Revisions::IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font) {
     if (now.NameKey(AsDict(Now(font)), "Type") != "Font" || name.size() > kLongestFontName) return false;
     if (!signedNames_) {
@@ -134,6 +141,7 @@ bool Revisions::IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font)
             ImageCodec codec;
             const std::string content = AsStream(object) ? before.GetDecodedStream(object, codec) : std::string();
             if (codec.name.empty()) AddNames(content, *signedNames_);
+            AddNamesOfStrings(object, *signedNames_);
         }
     }
     return !signedNames_->contains(name);

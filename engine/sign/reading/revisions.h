@@ -42,6 +42,10 @@ class Revisions {
     bool HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
                         std::span<const std::string_view> exceptions, Reach reach = Reach::UpToMatches);
 
+    // Whether the later revision may have added it to a list of fonts. Programs do that for a letter that its fonts
+    // lack. A text that names a font which was not there would show only now, or otherwise.
+    bool IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font);
+
     // What an entry has, or null: other programs follow a reference only to an object of its generation.
     IPtr<IPdfObj> Before(const IPtr<IPdfObj>& value) const { return Follow(before, *signedPlaces_, value); }
     IPtr<IPdfObj> Now(const IPtr<IPdfObj>& value) const { return Follow(now, *todaysPlaces_, value); }
@@ -57,13 +61,12 @@ class Revisions {
     static bool LeadsNowhere(const XrefTable& places, const IPtr<IPdfObj>& value);
     static IPtr<IPdfObj> Follow(const ObjectSource& source, const XrefTable& places, const IPtr<IPdfObj>& value);
     bool IsUntouched(int32_t number) const;
-    bool IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font);
 
     const std::unique_ptr<XrefTable> signedPlaces_, todaysPlaces_;
     std::map<int32_t, int32_t> matches_;
     std::set<int32_t> matchedNow_;
     std::set<Pair> same_[3];                            // that are known to be, by reach
-    std::optional<std::set<std::string>> signedNames_;  // in all streams of the signed document
+    std::optional<std::set<std::string>> signedNames_;  // in all streams and strings of the signed document
 };
 
 }  // namespace tavro

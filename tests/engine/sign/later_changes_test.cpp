@@ -292,6 +292,29 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureMayTouchThePageButNotChangeWha
     }
 }
 
+// A text can name a font that its resources lack. Most readers take another one then.
+TEST_F(LaterChangesTest, AFontThatAFieldMissedMayNotComeWithOtherLetters) {
+    const std::string plain = Agreement().at(5), nines = With(plain, "/WinAnsiEncoding", "<</Differences[49/nine]>>");
+    const std::string look = PdfStreamText("BT/Late 24 Tf 10 10 Td(100)Tj ET", "/Subtype/Form/BBox[0 0 280 40]");
+    const struct {
+        std::string font, entries, verdict;
+    } cases[] = {{nines, "/DA(/Late 24 Tf)", "Overwritten"},
+                 {nines, "/DA(/F 24 Tf)/AP<</N 14 0 R>>", "Overwritten"},
+                 {plain, "/DA(/Late 24 Tf)", "Whole"},
+                 {plain, "/DA(/F 24 Tf)/AP<</N 14 0 R>>", "Whole"},
+                 {nines, "/DA(/F 24 Tf)", "Whole"}};
+    for (const auto& [font, entries, verdict] : cases) {
+        SCOPED_TRACE(entries);
+        Objects page = Agreement();
+        page[4] = PdfStreamText("");
+        page[9] = Annotation("Widget", "10 150 290 180", "/FT/Tx/T(sum)/V(100)" + entries);
+        page[14] = look;
+        EXPECT_EQ(
+            VerdictOn(Updated(Signed(page), {{6, With(page.at(6), "/F 5 0 R", "/F 5 0 R/Late 20 0 R")}, {20, font}})),
+            verdict);
+    }
+}
+
 // What a forger can do is to put other objects behind the signed ones. Whatever that may be: when a page shows or
 // prints something else, or a field holds something else, "not changed since" would be a lie.
 class ForgedObjects : public LaterChangesTest {
