@@ -471,6 +471,22 @@ Written WriteCopy(Handle document, const std::u16string& target, const tavro::TS
                              [&](const PieceWriter& write) { return Serialize(document, options, write, error); });
 }
 
+Written WriteExport(const std::u16string& target, const base::FileVersion& agreed, std::string_view bytes,
+                    std::u16string& reason) {
+    const AgreedReplacement replacement(target, agreed);
+    const Written written = SaveInBackground(target, [&](Progress& progress) {
+        const auto produce = [&](const PieceWriter& write) { return write(bytes); };
+        return SafeSave(produce, target, nullptr, &progress.CancelFlag());
+    });
+    if (replacement.WasRefused()) {
+        reason = ShownName(target) +
+                 u" has been changed by another program meanwhile, and stays as it is now. To replace it, choose the "
+                 u"command again.";
+        return Written::No;
+    }
+    return replacement.Written() ? Written::Yes : written;
+}
+
 bool IsActiveFileUnchanged() {
     return IsFileUnchanged(App().document.working);
 }
