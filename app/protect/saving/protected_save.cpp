@@ -28,10 +28,10 @@ constexpr char16_t kEncryptedNote[] =
     u"This document is password protected.\n\nThe save keeps its encryption, the same permissions and the same open "
     u"password. Its permissions (owner) password is kept too -- use Protect > Password Security to set a new one.\n\n";
 
-// Whether what is saved can be written behind the file as it is. A file that nobody has signed yet is written anew when
-// it has changes, and where it has layers: they are saved as they are shown.
+// Whether what is saved can be written behind the file as it is. A file that nobody has signed yet, or whose signatures
+// are broken, is written anew when it has changes, and where it has layers: they are saved as they are shown.
 UpdateAnswer CanAppend(Handle document, const Protection& protection) {
-    const bool isSigned = FileOf().signatures;
+    const bool isSigned = HoldingSignatures();
     const bool isFirst = protection.IsSigning() && !IsDocumentEdited() && !pdfLayerCount(document);
     const bool keepsProtection = !protection.encryption && !protection.isTakenOff;
     return keepsProtection && (isSigned || isFirst) ? CanSaveAsUpdate(!protection.signatures.empty())

@@ -63,6 +63,12 @@ TEST_F(FileOnDiskTest, NorWithAPageEditThatIsTakenBack) {
     // There is no signature left to be lost, and so no question.
     Run(Turn("Counter-clockwise 90") + Steps{"key Ctrl+S"});
     EXPECT_FALSE(Says(InTheClear("document.pdf"), "Miller"));
+    // Nor is there when the file is opened anew: a broken signature keeps nothing.
+    EXPECT_TRUE(Says(InTheClear("document.pdf"), "Smith"));
+    Run({"command close"});
+    ASSERT_TRUE(OpenDocument(base::DecodeUtf8(Path("document.pdf"))));
+    Run(Fill("Ann Ltd") + Steps{"key Ctrl+S"});
+    EXPECT_FALSE(Says(InTheClear("document.pdf"), "Smith"));
 }
 
 TEST_F(FileOnDiskTest, OnlyAFileWithSignaturesThatHoldIsSaidToKeepThem) {

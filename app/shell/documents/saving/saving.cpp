@@ -53,7 +53,7 @@ void Complete(Handle document, DocumentFacts& facts) {
     facts.catalogPending = false;  // not before: a save that can't create its file never comes here
 }
 
-const TabRecord* TabOf(Handle document) {
+TabRecord* TabOf(Handle document) {
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
         if (TabAt(tab).working.document == document) return &TabAt(tab);
     }
@@ -127,10 +127,10 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
     return answer;
 }
 
-// Its signatures stay valid. Of a file without any, nothing is kept that was deleted.
+// Its signatures stay valid. Of a file without any, or with broken ones, nothing is kept that was deleted.
 bool KeepsFileAsItIs(Handle document) {
-    const TabRecord* tab = TabOf(document);
-    return tab && tab->working.file.signatures && IsPossible(AnswerFor(*tab, false));
+    TabRecord* tab = TabOf(document);
+    return tab && HoldingSignatures(tab->working) && IsPossible(AnswerFor(*tab, false));
 }
 
 // `source` is about as large as what is written.
@@ -262,7 +262,7 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
                           Costs costs = Costs::Asked) {
     if (costs == Costs::Asked && !MayLosePages(caption)) return false;
     tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;  // who asks for it next has it at once
-    const bool mayUpdate = FileOf().isOpenedFile && FileOf().signatures;
+    const bool mayUpdate = FileOf().isOpenedFile && HoldingSignatures();
     if (mayUpdate && FindAnswer(App().document, false, answer) != Written::Yes) return false;
     if (costs == Costs::Asked && protect::IsSaveDeclined(ActiveDocument(), path)) return false;
     std::u16string error;
