@@ -281,7 +281,7 @@ std::u16string SpokenName(HWND handle) {
     QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
     if (!seen) return {};
     QAccessibleInterface* painted = seen->focusChild();
-    if (painted && !painted->object()) seen = painted;
+    if (painted && !painted->object() && painted->role() != QAccessible::ListItem) seen = painted;
     const QString description = seen->text(QAccessible::Description);
     return ToText((description.isEmpty() ? seen->text(QAccessible::Name) : description) +
                   (seen->state().checked ? ", checked" : ""));

@@ -138,7 +138,7 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
                           const Producer& produce) {
     constexpr uint64_t kStep = 1 << 18;
     const std::u16string text = SavingText(target);
-    const uint64_t expected = base::StampOfFile(base::EncodeUtf8(source)).size;
+    const uint64_t expected = VersionNow(source).stamp.size;
     const Written written = SaveInBackground(target, [&](Progress& progress) {
         uint64_t done = 0, reported = 0;
         const auto produceAndReport = [&](const PieceWriter& write) {
