@@ -101,7 +101,8 @@ HCURSOR DrawObjectArrow() {
 
 HCURSOR MakeCursor(Cursor wanted) {
     if (wanted == Cursor::ObjectEdit) return DrawObjectArrow();
-    const auto& row = *std::ranges::find(kCursors, wanted, [](const auto& each) { return each.cursor; });
+    const auto* found = std::ranges::find(kCursors, wanted, [](const auto& each) { return each.cursor; });
+    const auto& row = found == std::end(kCursors) ? kCursors[0] : *found;
     if (!row.picture) return LoadSystemCursor(row.systemCursor);
     const int size = GetSystemMetrics(SM_CXCURSOR) * row.size / 32;
     ICONINFO info;

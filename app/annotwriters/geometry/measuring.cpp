@@ -1,5 +1,7 @@
 #include "app/annotwriters/geometry/measuring.h"
 
+#include <algorithm>
+
 #include "app/annotwriters/geometry/plane.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -10,12 +12,12 @@ namespace {
 constexpr double kInch = 72, kMillimetre = kInch / 25.4;
 constexpr MeasureUnit kUnits[] = {{u"pt", 1},
                                   {u"inch", kInch},
-                                  {u"mm", kMillimetre},
-                                  {u"cm", 10 * kMillimetre},
+                                  {u"mm", kMillimetre, true},
+                                  {u"cm", 10 * kMillimetre, true},
                                   {u"ft", 12 * kInch},
-                                  {u"m", 1e3 * kMillimetre},
+                                  {u"m", 1e3 * kMillimetre, true},
                                   {u"yd", 36 * kInch},
-                                  {u"km", 1e6 * kMillimetre},
+                                  {u"km", 1e6 * kMillimetre, true},
                                   {u"mi", 63360 * kInch}};
 constexpr size_t kLongestLabel = 63;
 
@@ -33,7 +35,7 @@ std::span<const MeasureUnit> MeasureUnits() {
 }
 
 bool IsMetricUnit(const std::u16string& unit) {
-    return unit == u"mm" || unit == u"cm" || unit == u"m" || unit == u"km";
+    return std::ranges::any_of(kUnits, [&](const MeasureUnit& row) { return row.isMetric && unit == row.name; });
 }
 
 void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch) {

@@ -10,6 +10,7 @@ namespace rireriredor::tools {
 struct MeasureUnit {
     const char16_t* name;
     double points;
+    bool isMetric = false;
 };
 std::span<const MeasureUnit> MeasureUnits();
 bool IsMetricUnit(const std::u16string& unit);  // its scale is told for a centimetre on the page, not an inch

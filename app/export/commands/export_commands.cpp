@@ -211,7 +211,7 @@ void ShowSendResult(const ExportResult& result, const std::u16string& program) {
 }  // namespace
 
 void ExportToOffice(OfficeTarget kind) {
-    if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
+    if (!ActiveDocument() || static_cast<size_t>(kind) >= std::size(kTargets)) return;
     const HeldWork held;
     if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);

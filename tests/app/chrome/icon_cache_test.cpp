@@ -95,11 +95,11 @@ TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
 }
 
 TEST(AppCursors, AreOwnDrawings) {
-    for (const auto& [cursor, system] : {std::pair{Cursor::Hand, IDC_HAND},
-                                         {Cursor::Text, IDC_IBEAM},
-                                         {Cursor::Link, IDC_HAND},
-                                         {Cursor::Grabbing, IDC_SIZEALL}}) {
-        EXPECT_NE(CursorPicture(cursor), LoadCursorW(nullptr, system)) << system;
+    constexpr int kSystemCursors[] = {IDC_ARROW, IDC_CROSS, IDC_WAIT, IDC_IBEAM, IDC_HAND,
+                                      IDC_SIZEALL, IDC_SIZEWE, IDC_SIZENS, IDC_SIZENESW, IDC_SIZENWSE};
+    for (auto i = static_cast<int>(Cursor::Hand); i <= static_cast<int>(Cursor::SizeNorthWest); ++i) {
+        const auto cursor = static_cast<Cursor>(i);
+        for (const int system : kSystemCursors) EXPECT_NE(CursorPicture(cursor), LoadCursorW(nullptr, system)) << i;
         EXPECT_EQ(CursorPicture(cursor), CursorPicture(cursor));
     }
     EXPECT_EQ(CursorPicture(Cursor::Arrow), LoadCursorW(nullptr, IDC_ARROW));
