@@ -287,6 +287,19 @@ std::u16string SpokenName(HWND handle) {
                   (seen->state().checked ? ", checked" : ""));
 }
 
+std::vector<std::u16string> SpokenTabs(HWND handle) {
+    const Window* window = Find(handle);
+    QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
+    std::vector<std::u16string> names;
+    for (int i = 0; seen && i < seen->childCount(); ++i) {
+        const QAccessibleInterface* child = seen->child(i);
+        if (child->role() != QAccessible::PageTab || seen->indexOfChild(child) != i) continue;
+        const QString name = child->text(QAccessible::Name);
+        names.push_back(ToText(child->state().selected ? "[" + name + "]" : name));
+    }
+    return names;
+}
+
 void Activate(HWND handle) {
     const Window* window = Find(handle);
     QApplication::setActiveWindow(window ? window->widget.data() : nullptr);
