@@ -260,11 +260,13 @@ void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {
 
 // The second click of a double click takes no choice back.
 void Ribbon::State::Toggle(int32_t command) {
-    const bool isSecond = command == lastToggled && GetTickCount() - lastToggle < kDoubleClickTime;
-    if (isSecond || !host->IsEnabled(command)) return;
     const bool wasChecked = host->IsChecked(command);
+    const bool isSecond =
+        command == lastToggled && wasChecked == lastChoice && GetTickCount() - lastToggle < kDoubleClickTime;
+    if (isSecond || !host->IsEnabled(command)) return;
     host->Execute(command, 0);
-    lastToggled = host->IsChecked(command) != wasChecked ? command : 0;
+    lastChoice = host->IsChecked(command);
+    lastToggled = lastChoice != wasChecked ? command : 0;
     lastToggle = GetTickCount();
 }
 

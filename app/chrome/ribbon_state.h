@@ -73,6 +73,7 @@ struct Ribbon::State {
     int lastTab = -1;
     bool wasFolded = false;   // before the first of two clicks on a tab
     int32_t lastToggled = 0;  // a command that the last press has switched on or off
+    bool lastChoice = false;  // which of the two
     DWORD lastToggle = 0;
     std::vector<bool> shownStates;
 

@@ -248,6 +248,7 @@ struct ThumbnailPane::State {
         const auto* target = std::ranges::find(targets, key, &std::pair<int, int32_t>::first);
         if (target == std::end(targets)) return false;
         host->GoToPage(std::clamp(target->second, 1, std::max(host->PageCount(), 1)));
+        TellPage();
         return true;
     }
 

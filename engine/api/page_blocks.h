@@ -24,8 +24,10 @@ struct BlockLook {
     int64_t highlight = -1;    // the colour behind it
     bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false;
     bool isRaised = false, isLowered = false;
-    std::string link = {};   // an address
-    int32_t linkedPage = 0;  // or a page of the document
+    std::string link = {};    // an address
+    int32_t linkedPage = 0;   // or a page of the document
+    Point linkedPoint = {};   // from that page's top left corner as it is shown
+    int32_t linkedPlace = 0;  // or the block that has this place: ArrangeSheets finds it
     friend bool operator==(const BlockLook&, const BlockLook&) = default;
 };
 
@@ -104,6 +106,7 @@ struct ParagraphBlock {
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;  // whatever room is left on the page before
+    int32_t place = 0;        // from 1, when links lead to it
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {
@@ -131,6 +134,7 @@ struct TableBlock {
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
     double padding = 0;  // above and below the text of a cell
     bool startsPage = false;
+    int32_t place = 0;
 };
 struct PictureBlock {
     int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
@@ -141,6 +145,7 @@ struct PictureBlock {
     bool isBeside = false;
     double offset = 0;
     bool isWholePage = false;
+    int32_t place = 0;
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
 

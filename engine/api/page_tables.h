@@ -21,6 +21,7 @@ struct PageTextItem {
     double blankWidth = 0;          // of all of them
     bool opensCell = false;         // surely
     bool isRaised = false;          // a mark or an exponent that belongs to what it touches
+    bool isMirrored = false;        // it is placed from where lines begin, which is at the right
     Point middle = {};              // of its baseline, in the page's user space
 };
 // An upright line, or the side of a background.
@@ -36,6 +37,9 @@ struct PageTextItems {
 
 // What the page shows, annotations and fields included. Pages count from 1. Any number of threads may ask at once.
 int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items);
+
+// Where most of a page is Hebrew or Arabic, its first column is the one at the right. Whether it is so.
+bool MirrorForReading(PageTextItems& items);
 
 struct PageTextCell {
     std::u16string text;  // never empty; in the first column with blanks in front where it is indented
@@ -59,6 +63,7 @@ struct PageTextLayout {
     std::vector<PageTextRow> rows = {};  // from the top
     int32_t columnCount = 0;
     std::vector<std::vector<PageTextColumn>> tables = {};  // their columns, from left to right
+    bool isMirrored = false;                               // the first column stands at the right
 };
 
 constexpr int32_t kMostColumns = 16384;  // of a spreadsheet

@@ -19,8 +19,9 @@ IPtr<IPdfObj> TargetOf(const ObjectSource& source, const IPtr<IPdfDict>& link) {
 }
 
 PageLink LinkOf(const ObjectSource& source, const IPtr<IPdfDict>& link, const Destination& destination) {
+    const bool namesPoint = destination.fit == kFitXYZ || destination.fit == kFitR;
     return {AnnotRect(source, link).value_or(Rect{}), destination.page,
-            DestinationTop(destination.fit, destination.values)};
+            DestinationTop(destination.fit, destination.values), namesPoint ? destination.values[0] : 0};
 }
 
 // The links of a source page that lead to pages of the same file.

@@ -9,8 +9,9 @@ namespace tavro {
 
 struct PageLink {
     Rect rect;
-    int32_t page;  // from 1; 0 for a link to somewhere else
-    double top;    // height on that page, in its user space; 0 when the link names only the page
+    int32_t page;     // from 1; 0 for a link to somewhere else
+    double top;       // height on that page, in its user space; 0 when the link names only the page
+    double left = 0;  // and where on it, for a link that says so
 };
 
 // The links of a page, from 1, without importing them. Pages are those of the document, wherever they were moved; as

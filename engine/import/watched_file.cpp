@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 #include <utility>
 
 #include "platform/base/file_version.h"
@@ -14,6 +15,8 @@ namespace tavro {
 namespace {
 
 constexpr int64_t kPiece = 1 << 20, kEnd = 64 << 10;
+constexpr int kMostTries = 3;
+constexpr size_t kMostReads = 1 << 17;
 
 int64_t Nanoseconds(const timespec& time) {
     return static_cast<int64_t>(static_cast<uint64_t>(time.tv_sec) * 1'000'000'000 +
@@ -36,6 +39,7 @@ uint64_t WatchedFile::Read(void* target, uint64_t count) {
     count = std::min(count, static_cast<uint64_t>(Size() - position_));
     const uint64_t done = ReadAt(position_, target, count);
     if (done < count) hasReadFailed_ = true;
+    Remember(position_, {static_cast<const char*>(target), static_cast<size_t>(done)});
     position_ += static_cast<int64_t>(done);
     return done;
 }
@@ -45,11 +49,22 @@ int64_t WatchedFile::Seek(int64_t offset, int origin) {
 }
 
 bool WatchedFile::TakeDigest(const std::stop_token& stop, std::string* copy) {
-    const std::optional<uint64_t> digest = ReadDigest(stop, copy);
-    if (!digest) return false;
-    if (!SeemsUnchanged(ReadStamp())) hasChanged_ = true;
+    // Virus scanners and programs that sync touch a file just when it is opened. Then it is read once more.
+    Stamp before = ReadStamp(), after;
+    std::optional<uint64_t> digest;
+    for (int tries = 0; tries < kMostTries; ++tries) {
+        if (copy) copy->clear();
+        digest = ReadDigest(stop, copy);
+        if (!digest) return false;
+        after = ReadStamp();
+        if (std::exchange(before, after) == after) break;
+    }
+    if (!SeemsUnchanged(after) && !HoldsWhatWasRead()) hasChanged_ = true;
     const std::lock_guard guard(lock_);
     digest_ = digest;
+    const std::lock_guard reads(readsLock_);
+    remembersReads_ = false;
+    reads_.clear();
     return true;
 }
 
@@ -94,7 +109,7 @@ bool WatchedFile::Compare() {
         compared_ = now;
         return true;
     }
-    if (!digest_) return SeemsUnchanged(now);
+    if (!digest_) return SeemsUnchanged(now) || HoldsWhatWasRead();
     const std::optional<uint64_t> digest = ReadDigest({}, nullptr);
     if (!digest) return false;  // the disk may come back
     // Putting the old bytes back would not mend what was read meanwhile.
@@ -107,6 +122,28 @@ bool WatchedFile::Compare() {
 bool WatchedFile::SeemsUnchanged(const Stamp& now) const {
     if (now.size == opened_.size) return now.written == opened_.written;
     return now.size > opened_.size && ReadEnd() == end_;
+}
+
+void WatchedFile::Remember(int64_t offset, std::string_view bytes) {
+    const std::lock_guard guard(readsLock_);
+    if (!remembersReads_) return;
+    const size_t digest = std::hash<std::string_view>()(bytes);
+    if (reads_.emplace(std::pair(offset, bytes.size()), digest).first->second != digest) hasChanged_ = true;
+    if (reads_.size() < kMostReads) return;
+    remembersReads_ = false;
+    reads_.clear();
+}
+
+// Then a new date means nothing: all that was read, and all that will be, is of one file.
+bool WatchedFile::HoldsWhatWasRead() const {
+    const std::lock_guard guard(readsLock_);
+    if (!remembersReads_ || ReadStamp().size < opened_.size) return false;
+    std::string bytes;
+    return std::ranges::all_of(reads_, [&](const auto& read) {
+        const auto& [offset, count] = read.first;
+        bytes.resize(count);
+        return ReadAt(offset, bytes.data(), count) == count && std::hash<std::string_view>()(bytes) == read.second;
+    });
 }
 
 WatchedFile::Stamp WatchedFile::ReadStamp() const {

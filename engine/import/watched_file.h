@@ -2,10 +2,13 @@
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <string_view>
+#include <utility>
 
 #include "engine/cos/stream.h"
 
@@ -31,8 +34,8 @@ class WatchedFile final : public IPdfStream {
     // Reads the whole file once, beside its other use, for the digest that IsIntact compares. The bytes are appended
     // to `copy` unless that is null. False when it was stopped or could not read everything.
     bool TakeDigest(const std::stop_token& stop, std::string* copy);
-    // False when a read has failed, or the bytes on the disk have changed. A file that was touched before it had its
-    // digest counts as changed, unless it has only grown.
+    // False when a read has failed, or the bytes on the disk have changed. Before there is a digest, those count that
+    // were read.
     bool IsIntact();
     std::optional<uint64_t> Digest() const;  // base::ContentDigest's, once it was taken
     // Returns once the disk has answered, which may be never.
@@ -52,6 +55,8 @@ class WatchedFile final : public IPdfStream {
     std::string ReadEnd() const;
     std::optional<uint64_t> ReadDigest(const std::stop_token& stop, std::string* copy) const;
     bool SeemsUnchanged(const Stamp& now) const;
+    void Remember(int64_t offset, std::string_view bytes);
+    bool HoldsWhatWasRead() const;
     bool Compare();
 
     int descriptor_;
@@ -63,6 +68,11 @@ class WatchedFile final : public IPdfStream {
     mutable std::mutex lock_;  // for what follows
     std::optional<uint64_t> digest_;
     Stamp compared_;  // with this one the file was last found intact
+
+    // Until there is a digest: what was read, by its place and length.
+    mutable std::mutex readsLock_;
+    std::map<std::pair<int64_t, size_t>, size_t> reads_;
+    bool remembersReads_ = true;
 };
 
 }  // namespace tavro

@@ -100,6 +100,9 @@ PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
         TextMark mark;
         mark.box = link.rect.Normalised();
         mark.linkedPage = link.page;
+        const TTavroPdfPage* target = doc.PageAt(link.page - 1);
+        if (target && link.top != 0)
+            mark.linkedPoint = target->Geometry().UserToShown().Apply(Point{link.left, link.top});
         marks.texts.push_back(std::move(mark));
     }
     return marks;

@@ -22,9 +22,13 @@ int32_t MarkOf(const PageContent& page, const PsrOp& op) {
     return static_cast<int32_t>(page.source.IntKey(page.source.ResolveKeyDict(lists, name.c_str()), "MCID", -1));
 }
 
-// The words that stand in each mark, and a sign for each picture.
+bool DrawsShape(PsrOperator op) {
+    return (op >= PsrOperator::Stroke && op <= PsrOperator::CloseFillStrokeEvenOdd) || op == PsrOperator::Shading;
+}
+
+// The words that stand in each mark, and a sign for each picture and shape: a signature or a chart may be drawn.
 ShownByMark ReadMarks(const PageContent& page, ObjectCache& cache) {
-    constexpr char16_t kPicture = 0xFFFC;
+    constexpr char16_t kPicture = 0xFFFC, kShape = 0xFFFB;
     const std::shared_ptr<const PsrContent> content = ParseContentOps(page.content);
     std::vector<int32_t> open = {-1}, marks;
     ShownByMark shown;
@@ -36,6 +40,8 @@ ShownByMark ReadMarks(const PageContent& page, ObjectCache& cache) {
             open.pop_back();
         } else if (op.op == PsrOperator::XObject || op.op == PsrOperator::InlineImage) {
             shown[open.back()] += kPicture;
+        } else if (DrawsShape(op.op)) {
+            shown[open.back()] += kShape;
         }
         marks.push_back(open.back());
     }

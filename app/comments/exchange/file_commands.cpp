@@ -18,6 +18,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
@@ -51,8 +52,18 @@ std::u16string NameEndingIn(const std::u16string& ending) {
     return (stem.empty() ? u"document" : stem) + ending;
 }
 
-void WarnOfFailedWrite() {
-    Warn(u"The file could not be written. Choose another folder, or see whether the disk is full.", u"Export");
+void WarnOfFailedWrite(const std::u16string& reason = {}) {
+    Warn(reason.empty() ? u"The file could not be written. Choose another folder, or see whether the disk is full."
+                        : reason,
+         u"Export");
+}
+
+// Says why when it fails.
+bool WriteForUser(const std::u16string& path, const base::FileVersion& agreed, std::string_view bytes) {
+    std::u16string reason;
+    const Written written = WriteExport(path, agreed, bytes, reason);
+    if (written == Written::No) WarnOfFailedWrite(reason);
+    return written == Written::Yes;
 }
 
 // The work on many comments shows how far it is, and can be stopped. False when it was.
@@ -71,9 +82,8 @@ bool IsMark(const AnnotInfo& record) {
     return tavro::IsTextMarkupType(record.type);
 }
 
-enum class Written { Yes, No, Cancelled };
-
-Written SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
+// The file's text; nothing when the user does not wait for it.
+std::optional<std::string> CommentsAsXfdf(std::span<const AnnotInfo> records, XfdfReport& report) {
     constexpr size_t kMostForStamps = kLargestXfdf / 2;
     std::vector<CommentSpec> specs(records.size());
     const auto pictures = std::make_shared<PictureData>();
@@ -92,14 +102,12 @@ Written SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16strin
         }
         forStamps += appearance.size();
     };
-    if (!ForEachComment(kExportTitle, u"Reading the comments", records.size(), describe)) return Written::Cancelled;
+    if (!ForEachComment(kExportTitle, u"Reading the comments", records.size(), describe)) return std::nullopt;
     for (CommentSpec& spec : specs) {
         const AnnotInfo* answered = spec.IsReply() || spec.isGrouped ? FindComment(spec.inReplyTo) : nullptr;
         if (answered) spec.answeredName = answered->name;
     }
-    const bool isWritten =
-        base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, ActiveFileName(), report));
-    return isWritten ? Written::Yes : Written::No;
+    return WriteCommentsXfdf(specs, ActiveFileName(), report);
 }
 
 std::u16string FirstLines(const std::vector<std::u16string>& lines) {
@@ -128,9 +136,10 @@ void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& endi
                         .types = {{u"XFDF comment files (*.xfdf)", u"*.xfdf"}, AllFiles()},
                         .path = NameEndingIn(ending)});
     if (!path) return;
+    const base::FileVersion agreed = VersionNow(*path);
     XfdfReport report;
-    if (SaveCommentsXfdf(records, *path, report) == Written::No) return WarnOfFailedWrite();
-    TellWhatWasLeftOut(report, kExportTitle);
+    const std::optional<std::string> text = CommentsAsXfdf(records, report);
+    if (text && WriteForUser(*path, agreed, *text)) TellWhatWasLeftOut(report, kExportTitle);
 }
 
 // With the parts that belong to them, as the strikeout of a replaced text does.
@@ -174,7 +183,7 @@ void ExportHighlightedText() {
     const std::optional<std::u16string> path = ChooseSaveFile({.title = kTextTitle,
                                                                .types = {{u"Text files (*.txt)", u"*.txt"}, AllFiles()},
                                                                .path = NameEndingIn(u" - highlighted text.txt")});
-    if (path && !WriteUtf8TextFile(*path, text)) WarnOfFailedWrite();
+    if (path) WriteForUser(*path, VersionNow(*path), Utf8TextFile(text));
 }
 
 // Those of pages that the document does not have are taken out of the list.
@@ -279,9 +288,9 @@ void EmailCommentsXfdf() {
     const std::u16string path = folder.FreePath(NameEndingIn(u" - comments.xfdf"));
     XfdfReport report;
     const std::vector<AnnotInfo> records = AllComments();
-    const Written isWritten = path.empty() ? Written::No : SaveCommentsXfdf(records, path, report);
-    if (isWritten == Written::Cancelled) return;
-    if (isWritten == Written::No) return WarnOfFailedWrite();
+    const std::optional<std::string> text = CommentsAsXfdf(records, report);
+    if (!text) return;
+    if (path.empty() || !base::WriteFileSafely(base::EncodeUtf8(path), *text)) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
     if (!mail::IsMapiAvailable()) return Warn(u"No email program is set up on this computer.", kMailTitle);
     TellWhatWasLeftOut(report, kMailTitle);

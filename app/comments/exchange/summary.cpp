@@ -157,8 +157,12 @@ std::u16string BuildHighlightedText(std::span<const AnnotInfo> records, const st
     return text.empty() ? text : u"Highlighted text: " + documentName + u"\r\n\r\n" + text;
 }
 
+std::string Utf8TextFile(const std::u16string& text) {
+    return "\xEF\xBB\xBF" + base::EncodeUtf8(text);
+}
+
 bool WriteUtf8TextFile(const std::u16string& path, const std::u16string& text) {
-    return base::WriteFileSafely(base::EncodeUtf8(path), "\xEF\xBB\xBF" + base::EncodeUtf8(text));
+    return base::WriteFileSafely(base::EncodeUtf8(path), Utf8TextFile(text));
 }
 
 }  // namespace rireriredor::comments

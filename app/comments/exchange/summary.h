@@ -16,6 +16,7 @@ bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16s
 // Of marks that have the words which they mark for their contents; empty when there are none.
 std::u16string BuildHighlightedText(std::span<const AnnotInfo> records, const std::u16string& documentName);
 
-bool WriteUtf8TextFile(const std::u16string& path, const std::u16string& text);  // with a byte order mark
+std::string Utf8TextFile(const std::u16string& text);  // with a byte order mark
+bool WriteUtf8TextFile(const std::u16string& path, const std::u16string& text);
 
 }  // namespace rireriredor::comments

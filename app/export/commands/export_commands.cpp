@@ -19,6 +19,7 @@
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/shown_names.h"
+#include "engine/api/listings.h"
 #include "engine/api/pages.h"
 #include "engine/api/words.h"
 #include "platform/base/numbers.h"
@@ -243,7 +244,9 @@ void EvernoteCommand() {
                               });
     };
     // The file itself, whose signatures hold, when it has all that the tab shows.
-    if (!IsDocumentDirty() && IsFileAsShown(ActiveTab())) return ShowSendResult(send(ActivePath()), program);
+    const bool isFileEnough =
+        !IsDocumentDirty() && !tavro::pdfHasSwitchedLayers(ActiveDocument()) && IsFileAsShown(ActiveTab());
+    if (isFileEnough) return ShowSendResult(send(ActivePath()), program);
     const CopyForProgram copy([](const std::u16string& path, std::u16string* error) {
         return WriteTabCopy(ActiveTab(), path, error, Layers::AsShown);
     });

@@ -8,7 +8,10 @@ PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* 
     tavro::PageTextItems items;
     tavro::pdfReadTextItems(document, page, &items);
     if (hasGraphics) *hasGraphics = items.hasGraphics;
-    return ArrangeTextItems(std::move(items));
+    const bool isMirrored = MirrorForReading(items);
+    PageTextLayout layout = ArrangeTextItems(std::move(items));
+    layout.isMirrored = isMirrored;
+    return layout;
 }
 
 }  // namespace rireriredor::exports

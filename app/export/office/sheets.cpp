@@ -23,6 +23,8 @@ constexpr char kStyles[] =
     R"(<patternFill patternType="gray125"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1">)"
     R"(<xf/></cellStyleXfs><cellXfs count="{3}"><xf xfId="0"/>{4}</cellXfs></styleSheet>)";
 
+constexpr char kMirroredView[] = R"(<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>)";
+
 constexpr char kDrawing[] =
     R"(<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:a="{0}" )"
     R"(xmlns:r="{1}"><xdr:oneCellAnchor><xdr:from><xdr:col>0</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>{2}</xdr:row>)"
@@ -173,14 +175,15 @@ std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, const NumberRead
         rows += FillXml(R"(<row r="{0}">{1}</row>)",
                         {number + 1, TextCellXml(0, number + 1, u"▼ Page image below (charts / graphics)")});
     }
-    return PartXml(R"(<worksheet xmlns="{0}" xmlns:r="{1}">{2}<sheetData>{3}</sheetData>{4}</worksheet>)",
-                   {kSpreadsheetNamespace, kRelationshipsNamespace, ColumnWidthsXml(layout), std::move(rows),
-                    hasPicture ? R"(<drawing r:id="rId1"/>)" : ""});
+    return PartXml(R"(<worksheet xmlns="{0}" xmlns:r="{1}">{2}{3}<sheetData>{4}</sheetData>{5}</worksheet>)",
+                   {kSpreadsheetNamespace, kRelationshipsNamespace, layout.isMirrored ? kMirroredView : "",
+                    ColumnWidthsXml(layout), std::move(rows), hasPicture ? R"(<drawing r:id="rId1"/>)" : ""});
 }
 
 std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const NumberReader& numbers,
                                    const std::u16string& sheetName, NumberFormats& formats) {
-    std::string xml = FillXml(R"(<Worksheet ss:Name="{0}"><Table>)", {base::XmlEscape(sheetName)});
+    std::string xml = FillXml(R"(<Worksheet ss:Name="{0}"{1}><Table>)",
+                              {base::XmlEscape(sheetName), layout.isMirrored ? R"( ss:RightToLeft="1")" : ""});
     for (const PageTextRow& row : layout.rows) {
         xml += "<Row>";
         int32_t expected = 0;

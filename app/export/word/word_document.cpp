@@ -151,6 +151,8 @@ class WordDocumentWriter {
         for (size_t i = 0; i < blocks.size(); ++i) {
             const bool isLast = i + 1 == blocks.size();
             const std::string own = isLast ? end : "";
+            if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
+                text.Mark(place);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
                 // A table has no room above it by itself.
                 const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);

@@ -146,11 +146,15 @@ std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
     std::string xml;
     for (size_t i = 0; i < pieces.size();) {
         const std::string& link = pieces[i].look.link;
+        const int32_t place = pieces[i].look.linkedPlace;
         std::string runs;
         const size_t first = i;
-        while (i < pieces.size() && pieces[i].look.link == link) runs += Run(pieces[i++]);
-        if (link.empty() || pieces[first].footnote) {
+        while (i < pieces.size() && pieces[i].look.link == link && pieces[i].look.linkedPlace == place)
+            runs += Run(pieces[i++]);
+        if ((link.empty() && place == 0) || pieces[first].footnote) {
             xml += runs;
+        } else if (link.empty()) {
+            xml += FillXml(R"(<w:hyperlink w:anchor="_Place{0}">{1}</w:hyperlink>)", {place, runs});
         } else {
             xml += FillXml(R"(<w:hyperlink r:id="{0}">{1}</w:hyperlink>)", {links.IdOf(link), runs});
         }
@@ -191,7 +195,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, double after, const
         xml += std::string("<w:ind") + (isCounted && block.start == 0 ? " w:left=\"0\"" : "") + indent + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     xml += section;
-    xml = "<w:p><w:pPr>" + xml + "</w:pPr>";
+    xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + std::exchange(marks_, {});
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
     return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
@@ -284,7 +288,12 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const std::strin
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="0"/>)", {Twips(block.before)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + PictureRun(++drawings_, id, block.width, block.height) + "</w:p>";
+    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) +
+           PictureRun(++drawings_, id, block.width, block.height) + "</w:p>";
+}
+
+void WordText::Mark(int32_t place) {
+    marks_ += FillXml(R"(<w:bookmarkStart w:id="{0}" w:name="_Place{0}"/><w:bookmarkEnd w:id="{0}"/>)", {place});
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {

@@ -42,6 +42,8 @@ class WordText {
     std::string Picture(const tavro::PictureBlock& block, const std::string& section = {});
     // The next paragraph gets a picture that stands on the paper itself.
     void HangOnPaper(const tavro::PictureBlock& block);
+    // Links lead to what is written next.
+    void Mark(int32_t place);
     // One that is there for what hangs on it.
     static std::string Nothing(const std::string& section = {});
 
@@ -56,6 +58,7 @@ class WordText {
     const PictureId pictureId_;
     int64_t drawings_ = 0;
     std::string hanging_;  // pictures, on the next paragraph
+    std::string marks_;    // likewise
 };
 
 std::string FontXml(const std::u16string& font);

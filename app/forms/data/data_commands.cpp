@@ -1,13 +1,17 @@
 #include "app/forms/data/data_commands.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "app/forms/active_form.h"
 #include "app/forms/data/form_data.h"
 #include "app/forms/field_editor.h"
 #include "app/forms/notice.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/saving/agreed_replacement.h"
+#include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
@@ -38,8 +42,13 @@ const FormModel* FormToWrite() {
     return EndFieldEdit() ? EnsureFormModel() : nullptr;
 }
 
-bool WriteFileBytes(const std::u16string& path, const std::string& bytes) {
-    return base::WriteFileSafely(base::EncodeUtf8(path), bytes);
+// Says why when it fails.
+bool WriteForUser(const std::u16string& path, const base::FileVersion& agreed, const std::string& bytes,
+                  const char16_t* failed, const char16_t* title) {
+    std::u16string reason;
+    const Written written = WriteExport(path, agreed, bytes, reason);
+    if (written == Written::No) Warn(reason.empty() ? failed : reason, title);
+    return written == Written::Yes;
 }
 
 // As the tab shows them when the file is open in one.
@@ -77,6 +86,27 @@ std::u16string WhatWasLeftOut(const tavro::TImportedData& data, const Values& to
            Listed(u"Not offered by their fields:", data.refused) + Listed(u"Not in this form:", data.unknown) +
            Listed(u"Longer than the boxes of their fields:", tooLong);
 }
+
+// Of work on the window's thread that is mostly over in a moment.
+class ProgressOfMany {
+  public:
+    ProgressOfMany(const char16_t* title, int64_t count) : title_(title), count_(count) {}
+
+    bool Begin(const std::u16string& text) {  // the next one; false once the user has cancelled
+        constexpr std::chrono::seconds kPatience(1);
+        if (!window_ && std::chrono::steady_clock::now() - begin_ > kPatience) window_.emplace(title_, text);
+        if (window_) window_->Report(text, done_, count_);
+        ++done_;
+        return !window_ || window_->Pump();
+    }
+
+  private:
+    const char16_t* const title_;
+    const int64_t count_;
+    int64_t done_ = 0;
+    const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
+    std::optional<ProgressWindow> window_;
+};
 
 // What there is to say of some files, a line for each.
 struct Notes {
@@ -126,7 +156,7 @@ void ExportFormDataToFile() {
     const std::string bytes = format == kFdf   ? WriteFormsFdf(*model, ActiveFileName())
                               : format == kCsv ? CsvHeaderRow(*model) + CsvValueRow(*model, *model)
                                                : WriteFormsXfdf(*model, ActiveFileName());
-    if (!WriteFileBytes(*path, bytes)) Warn(kExportFailed, kExportTitle);
+    WriteForUser(*path, VersionNow(*path), bytes, kExportFailed, kExportTitle);
 }
 
 void ExportFormDataByMail() {
@@ -135,7 +165,7 @@ void ExportFormDataByMail() {
     if (!mail::IsMapiAvailable()) return Warn(u"No email program is set up on this computer.", kExportTitle);
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(ActiveFileStem() + u".xfdf");
-    if (path.empty() || !WriteFileBytes(path, WriteFormsXfdf(*model, ActiveFileName()))) {
+    if (path.empty() || !base::WriteFileSafely(base::EncodeUtf8(path), WriteFormsXfdf(*model, ActiveFileName()))) {
         return Warn(kExportFailed, kExportTitle);
     }
     std::u16string error;
@@ -201,6 +231,7 @@ void AppendFormToSheet() {
         ChooseSaveFile({.types = SheetTypes(), .path = ActiveFileStem() + u".csv", .asksToReplace = false});
     const FormModel* model = path && MayPartFromOtherNames(*path, kSheetTitle) ? EnsureFormModel() : nullptr;
     if (!model) return;
+    const base::FileVersion agreed = VersionNow(*path);
     std::u16string problem;
     std::optional<std::string> sheet = ReadForeignFile(*path, problem);
     if (problem == WhyNotOpened(OpenResult::Missing)) sheet.emplace();
@@ -214,7 +245,8 @@ void AppendFormToSheet() {
                 u" is no sheet of text, but a file of another kind. Save it as CSV first, or choose another name.",
             kSheetTitle);
     }
-    if (!WriteFileBytes(*path, SheetWithRow(*sheet, *model, ActiveFileName()))) return Warn(kSheetFailed, kSheetTitle);
+    const std::string text = SheetWithRow(*sheet, *model, ActiveFileName());
+    if (!WriteForUser(*path, agreed, text, kSheetFailed, kSheetTitle)) return;
     ShowNotice(u"A row was added to " + FileNameOfPath(*path) + u".");
 }
 
@@ -225,6 +257,7 @@ void CombineFormsToSheet() {
     if (files.empty()) return;
     const std::optional<std::u16string> path = ChooseSaveFile({.types = SheetTypes(), .path = u"forms_combined.csv"});
     if (!path) return;
+    const base::FileVersion agreed = VersionNow(*path);
     CombinedSheet sheet;
     Notes others, skipped;
     bool hasForms = false;
@@ -235,7 +268,9 @@ void CombineFormsToSheet() {
     };
     const FormModel* active = EnsureFormModel();
     if (active) add(ActivePath(), *active);
+    ProgressOfMany progress(kSheetTitle, std::ssize(files));
     for (const std::u16string& file : files) {
+        if (!progress.Begin(u"Reading " + ShownName(file) + u"...")) return;
         if (active && SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
         OpenResult result;
@@ -250,7 +285,7 @@ void CombineFormsToSheet() {
         add(file, *form);
         if (form->fields.empty()) skipped.Add(file, u"it has no form, so its row is empty");
     }
-    if (!WriteFileBytes(*path, sheet.Text())) return Warn(kSheetFailed, kSheetTitle);
+    if (!WriteForUser(*path, agreed, sheet.Text(), kSheetFailed, kSheetTitle)) return;
     std::u16string text;
     if (!skipped.text.empty()) text = u"Some of the selected files gave no values:" + skipped.text;
     if (!others.text.empty()) {

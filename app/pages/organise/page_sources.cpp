@@ -1,7 +1,9 @@
 #include "app/pages/organise/page_sources.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <memory>
+#include <utility>
 
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/foreign_file.h"
@@ -18,6 +20,7 @@
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
 #include "engine/api/templates.h"
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/folder_entries.h"
 #include "platform/base/jpeg.h"
@@ -105,6 +108,21 @@ bool CopyLargeFile(PageSource& source, uint64_t size) {
     };
     if (!RunOrLeave(u"Insert Pages", text, work, Appears::WhenItTakesLong)) return false;
     if (*isWhole) source.copy = copy;
+    return true;
+}
+
+// In memory, or on the disk as soon as it is large: what was inserted since the last save counts, too.
+bool CopyTabInto(PageSource& source, int32_t tab, const PageList& pages, uint64_t sizeOfFile, std::u16string& problem) {
+    std::string bytes;
+    const auto write = [&](std::string_view piece) {
+        if (!source.copy && bytes.size() + piece.size() > kLarge) {
+            source.copy = std::make_shared<base::UnnamedFile>(std::max<uint64_t>(sizeOfFile, 2 * kLarge));
+            if (!source.copy->Write(std::exchange(bytes, {}))) return false;
+        }
+        return source.copy ? source.copy->Write(piece) : (bytes.append(piece), true);
+    };
+    if (!CopyTab(tab, write, &problem, pages)) return false;
+    if (!source.copy) source.bytes = std::move(bytes);
     return true;
 }
 
@@ -234,22 +252,20 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
 
 bool TakeSnapshot(PageSource& source, std::u16string& problem) {
     const int32_t tab = TabShowing(source.path);
-    const uint64_t size = base::StampOfFile(base::EncodeUtf8(source.path)).size;
-    if (tab < 0) return source.bytes || size <= kLarge || CopyLargeFile(source, size);
+    const base::DiskAnswer file = base::AskDisk(base::EncodeUtf8(source.path));
+    const auto size = static_cast<uint64_t>(file.status.st_size);
+    if (tab < 0) {
+        if (source.bytes) return true;
+        if (file.error == ETIMEDOUT) problem = u"The disk of " + ShownName(source.path) + u" does not answer.";
+        return file.error != ETIMEDOUT && (size <= kLarge || CopyLargeFile(source, size));
+    }
     // Only a whole document has the fields that show on no page, which its scripts may use.
     const bool isWhole = std::ssize(source.pages) == source.pageCount;
     const PageList pages = isWhole ? PageList() : std::move(source.pages);
-    if (size > kLarge) {
-        source.copy = std::make_shared<base::UnnamedFile>(size);
-        if (!CopyTab(
-                tab, [&](std::string_view piece) { return source.copy->Write(piece); }, &problem, pages))
-            return false;
-    } else {
-        source.bytes = TabBytes(tab, &problem, pages);
-    }
+    if (!CopyTabInto(source, tab, pages, size, problem)) return false;
     if (!pages.empty()) source.pageCount = static_cast<int32_t>(pages.size());
     source.pages.clear();  // the copy has no others
-    return source.copy || source.bytes;
+    return true;
 }
 
 int32_t ImportPagesAt(Handle document, const PageSource& source, int32_t position) {

@@ -386,8 +386,12 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
             // The control's own menu or list has the focus for a while without taking it away. Others give it back:
             // people change windows to copy what they type here.
             const auto ending = static_cast<Ending>(wParam);
-            if (ending != Ending::FocusLost || (GetFocus() != editor->control_ && HasUserMovedOn()))
+            const HWND typedInto = KeyboardHolder();
+            const bool typesElsewhere = typedInto && typedInto != editor->control_;  // a note, say
+            if (ending != Ending::FocusLost ||
+                (GetFocus() != editor->control_ && (typesElsewhere || HasUserMovedOn()))) {
                 editor->End(ending);
+            }
             return 0;
         }
         case kDropDownMessage:

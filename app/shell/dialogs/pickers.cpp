@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <memory>
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/tabs/active.h"
@@ -67,7 +68,10 @@ std::u16string FolderOfWork() {
 
 std::u16string FolderForCopies() {
     const std::u16string folder = FolderOfWork();
-    return base::IsReadOnly(base::EncodeUtf8(folder)) ? desktop::DocumentsFolder() : folder;
+    const auto isReadOnly = std::make_shared<bool>(false);
+    const std::string name = base::EncodeUtf8(folder);
+    const bool isAnswered = base::AskDisk(name, [isReadOnly, name] { *isReadOnly = base::IsReadOnly(name); });
+    return isAnswered && !*isReadOnly ? folder : desktop::DocumentsFolder();
 }
 
 FileTypes PdfFileTypes() {

@@ -100,14 +100,15 @@ void OnDestroy() {
     PostQuitMessage(0);
 }
 
-// Each question is asked over the tab that it is about. The one that was read is in front again, also at the next
-// start.
+// Each question is asked over the tab that it is about, which stays in front when the answer keeps the window open.
+// Else the one that was read is in front again, also at the next start.
 bool MayClose() {
     const int32_t shown = ActiveTab();
-    int32_t tab = 0;
-    while (tab < TabCount() && AskSaveTab(tab)) ++tab;
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (!AskSaveTab(tab)) return false;
+    }
     ActivateTab(shown);
-    return tab == TabCount();
+    return true;
 }
 
 // The window keeps its last picture.

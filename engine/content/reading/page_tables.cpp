@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <span>
@@ -60,9 +61,11 @@ void LevelMarks(std::vector<PageTextItem>& items) {
 
 // ---- Rows
 
+// Whether it may be read in another order than from left to right.
 bool HasRightToLeft(Line line) {
-    return std::ranges::any_of(line,
-                               [](const PageTextItem& item) { return std::ranges::any_of(item.text, IsRightToLeft); });
+    return std::ranges::any_of(line, [](const PageTextItem& item) {
+        return item.isMirrored || std::ranges::any_of(item.text, IsRightToLeft);
+    });
 }
 
 // The blank in front of a word that is read to the left stands at its right: there it belongs to the word before.
@@ -424,10 +427,15 @@ std::u16string Raised(std::u16string_view text) {
 std::u16string TextOf(Line items, std::span<const Joint> joints) {
     std::u16string text;
     if (HasRightToLeft(items)) {
-        std::vector<const PageTextItem*> read;
-        for (const PageTextItem& item : items) read.push_back(&item);
-        std::ranges::stable_sort(read, {}, &PageTextItem::order);
-        for (const PageTextItem* item : read) text += (text.empty() ? u"" : u" ") + item->text;
+        std::vector<size_t> read(items.size());
+        std::iota(read.begin(), read.end(), size_t{0});
+        std::ranges::stable_sort(read, {}, [&](size_t i) { return items[i].order; });
+        for (size_t i = 0; i < read.size(); ++i) {
+            const size_t last = i > 0 ? read[i - 1] : 0, next = std::max(last, read[i]);
+            const bool isBeside = i > 0 && next - std::min(last, read[i]) == 1;
+            if (i > 0 && !(isBeside && joints[next] == Joint::Touching)) text += u' ';
+            text += items[read[i]].text;
+        }
     } else {
         for (size_t i = 0; i < items.size(); ++i) {
             const bool isBehind = i > 0 && joints[i] == Joint::Touching;
@@ -702,6 +710,26 @@ void Indent(PageTextLayout& layout) {
 }
 
 }  // namespace
+
+bool MirrorForReading(PageTextItems& items) {
+    int64_t rightToLeft = 0, others = 0;
+    for (const PageTextItem& item : items.words) {
+        for (const char16_t unit : item.text) {
+            if (IsRightToLeft(unit)) {
+                ++rightToLeft;
+            } else {
+                others += unit > u'9' && base::IsLetterOrDigit(unit);
+            }
+        }
+    }
+    if (rightToLeft <= others) return false;
+    for (PageTextItem& item : items.words) {
+        item.left = -std::exchange(item.right, -item.left);
+        item.isMirrored = true;
+    }
+    for (UprightRule& rule : items.rules) rule.x = -rule.x;
+    return true;
+}
 
 PageTextLayout ArrangeTextItems(PageTextItems items) {
     PageTextLayout layout;

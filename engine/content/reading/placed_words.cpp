@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -39,6 +40,16 @@ Matrix Levelled(std::span<const PageTextItem> words, const Baselines& baselines,
     return turn * Matrix{cosine, -sine, sine, cosine};
 }
 
+// Bullets of word processors are signs of fonts that other programs don't have.
+std::u16string MeaningOfWord(const PageText& page, const TextFlow& flow, const PageWord& word) {
+    std::u16string text(word.text);
+    for (size_t i = 0; i < text.size(); ++i) {
+        const TextPlace& place = flow.places[word.place + i];
+        if (place.run >= 0) text[i] = MeaningOfSign(page.Run(place.run).font->face->Description(), text[i]);
+    }
+    return text;
+}
+
 }  // namespace
 
 int32_t QuarterTurnOf(Point start, Point end) {
@@ -58,7 +69,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .right = 0,
                                .y = 0,
                                .height = word.size,
-                               .text = std::u16string(word.text),
+                               .text = MeaningOfWord(page, flow, word),
                                .followsBlank = word.followsBlank,
                                .order = static_cast<int32_t>(items.words.size()),
                                .blanks = word.blanks,

@@ -237,8 +237,8 @@ int32_t pdfGetImportLinks(Handle document, int32_t page, TPageLink* links, int32
         const std::vector<PageLink> found = PageLinks(doc, page);
         const size_t count = links && capacity > 0 ? std::min(found.size(), static_cast<size_t>(capacity)) : 0;
         for (size_t i = 0; i < count; ++i) {
-            const auto& [rect, target, top] = found[i];
-            links[i] = {rect.x0, rect.y0, rect.x1, rect.y1, top, target};
+            const PageLink& link = found[i];
+            links[i] = {link.rect.x0, link.rect.y0, link.rect.x1, link.rect.y1, link.top, link.page};
         }
         return static_cast<int32_t>(count);
     });

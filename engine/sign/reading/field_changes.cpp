@@ -78,6 +78,31 @@ std::u16string SaidBy(const FieldView& field) {
     return field.HasStates() ? StateText(NameOrString(field.Inherited("V"))) : ValueToShow(field);
 }
 
+// Every reader has it, and takes such a one for a text whose font is missing.
+bool IsUsualFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
+    const std::string kind = source.NameKey(font, "Subtype"), name = source.NameKey(font, "BaseFont");
+    const bool hasUsualName = std::ranges::any_of(std::array{"Helvetica", "Arial", "Times", "Courier"},
+                                                  [&](const char* usual) { return name.starts_with(usual); });
+    return (kind == "Type1" || kind == "TrueType") && hasUsualName && !font->Has("ToUnicode") &&
+           !source.ResolveKey(font, "FontDescriptor");
+}
+
+// Whether its codes for digits and plain letters mean what they always do.
+bool HasUsualCodes(const ObjectSource& source, const IPtr<IPdfDict>& font) {
+    const IPtr<IPdfDict> encoding = source.ResolveKeyDict(font, "Encoding");
+    const IPtr<IPdfArray> differences = source.ResolveKeyArray(encoding, "Differences");
+    int64_t code = 0;
+    for (uint32_t i = 0; differences && i < differences->Size(); ++i) {
+        const IPtr<IPdfObj> element = source.Resolve(differences->Get(i));
+        if (element && element->Type() == kPdfInt) {
+            code = GetIntOr(element, 0);
+        } else if (const int64_t own = code++; own >= ' ' && own <= '~') {
+            return false;
+        }
+    }
+    return true;
+}
+
 IPtr<IPdfDict> FormOf(const ObjectSource& source) {
     return source.ResolveKeyDict(source.File()->GetCatalog(), "AcroForm");
 }
@@ -457,12 +482,7 @@ bool FieldChanges::HasKnownFonts(const FieldView& widget) {
     }
     for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
         const IPtr<IPdfDict> font = now.ResolveDict(fonts->ValueAt(i));
-        const std::string kind = now.NameKey(font, "Subtype");
-        const std::string name = now.NameKey(font, "BaseFont");
-        const bool hasUsualName = std::ranges::any_of(std::array{"Helvetica", "Arial", "Times", "Courier"},
-                                                      [&](const char* usual) { return name.starts_with(usual); });
-        const bool isPlain = (kind == "Type1" || kind == "TrueType") && hasUsualName && !font->Has("ToUnicode") &&
-                             !now.ResolveKey(font, "FontDescriptor");
+        const bool isPlain = IsUsualFont(now, font);
         bool isOfForm = false;
         for (uint32_t k = 0; !isPlain && !isOfForm && oldDefaults_.fonts && k < oldDefaults_.fonts->Count(); ++k)
             isOfForm = revisions_.IsSame(oldDefaults_.fonts->ValueAt(k), fonts->ValueAt(i));
@@ -512,11 +532,17 @@ bool FieldChanges::HidPage(const Widget& widget) {
 
 bool FieldChanges::HasSameFonts() {
     if (hasSameFonts_) return *hasSameFonts_;
-    const IPtr<IPdfDict>& fonts = oldDefaults_.fonts;
+    const IPtr<IPdfDict>&old = oldDefaults_.fonts, &fonts = defaults_.fonts;
     bool isSame = true;
-    for (uint32_t i = 0; isSame && fonts && i < fonts->Count(); ++i)
-        isSame =
-            revisions_.IsSame(fonts->ValueAt(i), defaults_.fonts ? defaults_.fonts->Get(fonts->KeyAt(i)) : nullptr);
+    for (uint32_t i = 0; isSame && old && i < old->Count(); ++i)
+        isSame = revisions_.IsSame(old->ValueAt(i), fonts ? fonts->Get(old->KeyAt(i)) : nullptr);
+    for (uint32_t i = 0; isSame && fonts && i < fonts->Count(); ++i) {
+        const std::string name = fonts->KeyAt(i);
+        const IPtr<IPdfDict> font = revisions_.now.ResolveDict(fonts->ValueAt(i));
+        isSame = (old && old->Has(name)) || !font ||
+                 (IsUsualFont(revisions_.now, font) && HasUsualCodes(revisions_.now, font)) ||
+                 revisions_.IsUnusedFont(name, font);
+    }
     hasSameFonts_ = isSame;
     return isSame;
 }

@@ -4,10 +4,13 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/cos/number_format.h"
 #include "engine/cos/object_parser.h"
 
 namespace tavro {
 namespace {
+
+constexpr size_t kLongestFontName = 127;
 
 bool IsNull(const IPtr<IPdfObj>& value) {
     return !value || value->Type() == kPdfNull;
@@ -34,6 +37,31 @@ struct AskedLength : StreamLengthSource {
     }
     int32_t number = 0;
 };
+
+// All names that content may have in it.
+void AddNames(std::string_view content, std::set<std::string>& names) {
+    for (size_t at = content.find('/'); at != content.npos; at = content.find('/', at)) {
+        std::string name;
+        for (++at; at < content.size(); ++at) {
+            const auto byte = static_cast<uint8_t>(content[at]);
+            if (IsPdfSpace(byte) || IsPdfDelimiter(byte)) break;
+            const int high = byte == '#' && at + 2 < content.size() ? HexDigitValue(content[at + 1]) : -1,
+                      low = high >= 0 ? HexDigitValue(content[at + 2]) : -1;
+            name += low >= 0 ? static_cast<char>(high << 4 | low) : content[at];
+            if (low >= 0) at += 2;
+        }
+        if (name.size() <= kLongestFontName) names.insert(std::move(name));
+    }
+}
+
+// Fields say in strings how they are drawn.
+void AddNamesOfStrings(const IPtr<IPdfObj>& value, std::set<std::string>& names) {
+    AddNames(GetStringBytes(value), names);
+    const IPtr<IPdfArray> array = AsArray(value);
+    for (uint32_t i = 0; array && i < array->Size(); ++i) AddNamesOfStrings(array->Get(i), names);
+    const IPtr<IPdfDict> dict = AsDict(value);
+    for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddNamesOfStrings(dict->ValueAt(i), names);
+}
 
 // Behind these entries stands what is drawn, wherever they are.
 bool IsDrawn(std::string_view key) {
@@ -104,6 +132,21 @@ bool Revisions::HasOtherLengths(const IPtr<IPdfStream>& signedFile) const {
     return false;
 }
 
+bool Revisions::IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font) {
+    if (now.NameKey(AsDict(Now(font)), "Type") != "Font" || name.size() > kLongestFontName) return false;
+    if (!signedNames_) {
+        signedNames_.emplace();
+        for (int32_t number = 1; number < signedPlaces_->ObjectNumberLimit(); ++number) {
+            const IPtr<IPdfObj> object = before.File()->GetObjectInPassing(number);
+            ImageCodec codec;
+            const std::string content = AsStream(object) ? before.GetDecodedStream(object, codec) : std::string();
+            if (codec.name.empty()) AddNames(content, *signedNames_);
+            AddNamesOfStrings(object, *signedNames_);
+        }
+    }
+    return !signedNames_->contains(name);
+}
+
 // What is still to be compared. Lists of outline items and trees of structure elements are far too deep to recurse.
 struct Revisions::Comparison {
     struct Values {
@@ -111,7 +154,7 @@ struct Revisions::Comparison {
         Reach reach;
     };
     std::vector<Values> open;
-    std::set<Pair> assumed[2];  // by reach
+    std::set<Pair> assumed[3];  // by reach
 
     void Add(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach) { open.push_back({old, later, reach}); }
     void AddEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
@@ -132,12 +175,16 @@ struct Revisions::Comparison {
     void AddReferences(const IPtr<IPdfObj>& value, Reach reach) {
         if (RefObjNum(value)) return Add(value, value, reach);
         const IPtr<IPdfArray> array = AsArray(value);
-        for (uint32_t i = 0; array && i < array->Size(); ++i) AddReferences(array->Get(i), reach);
+        const Reach inner = reach == Reach::FontList ? Reach::Everything : reach;
+        for (uint32_t i = 0; array && i < array->Size(); ++i) AddReferences(array->Get(i), inner);
         const IPtr<IPdfDict> dict = AsDict(value);
         for (uint32_t i = 0; dict && i < dict->Count(); ++i)
             AddReferences(dict->ValueAt(i), ReachOf(dict->KeyAt(i), reach));
     }
-    static Reach ReachOf(std::string_view key, Reach reach) { return IsDrawn(key) ? Reach::Everything : reach; }
+    static Reach ReachOf(std::string_view key, Reach reach) {
+        if (reach == Reach::Everything && key == "Font") return Reach::FontList;
+        return IsDrawn(key) || reach == Reach::FontList ? Reach::Everything : reach;
+    }
 };
 
 bool Revisions::IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach) {
@@ -179,10 +226,18 @@ bool Revisions::HasSameEntries(const IPtr<IPdfDict>& oldDict, const IPtr<IPdfDic
         } else if (const IPtr<IPdfArray> array = AsArray(a)) {
             const IPtr<IPdfArray> other = AsArray(b);
             if (array->Size() != other->Size()) return false;
-            for (uint32_t i = 0; i < array->Size(); ++i) comparison.Add(array->Get(i), other->Get(i), reach);
+            const Reach inner = reach == Reach::FontList ? Reach::Everything : reach;
+            for (uint32_t i = 0; i < array->Size(); ++i) comparison.Add(array->Get(i), other->Get(i), inner);
         } else if (const IPtr<IPdfDict> dict = AsDict(a)) {
             if (AsStream(a) && StreamBytes(AsStream(a)).View() != StreamBytes(AsStream(b)).View()) return false;
-            comparison.AddEntries(dict, AsDict(b), {}, reach);
+            const IPtr<IPdfDict> other = AsDict(b);
+            std::vector<std::string> added;
+            for (uint32_t i = 0; reach == Reach::FontList && !other->Has("Subtype") && i < other->Count(); ++i) {
+                if (!dict->Has(other->KeyAt(i)) && IsUnusedFont(other->KeyAt(i), other->ValueAt(i)))
+                    added.push_back(other->KeyAt(i));
+            }
+            const std::vector<std::string_view> unused(added.begin(), added.end());
+            comparison.AddEntries(dict, other, unused, reach);
         } else if (a->Type() == kPdfBool ? GetBoolOr(a, false) != GetBoolOr(b, false)
                                          : GetStringBytes(a) != GetStringBytes(b) || GetNameStr(a) != GetNameStr(b)) {
             return false;

@@ -4,8 +4,10 @@
 #include <initializer_list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <span>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -31,13 +33,18 @@ class Revisions {
     bool AreMatched(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) const;
 
     enum class Reach {
-        Everything,  // for all that is drawn: every object is compared that it is made of
-        UpToMatches  // for actions, destinations and the like; what is drawn on the way is compared whole
+        Everything,   // for all that is drawn: every object is compared that it is made of
+        UpToMatches,  // for actions, destinations and the like; what is drawn on the way is compared whole
+        FontList      // of resources: as Everything, but it may have got fonts that nothing signed draws with
     };
     bool IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach = Reach::Everything);
     // Of two dictionaries, without the entries of these names.
     bool HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
                         std::span<const std::string_view> exceptions, Reach reach = Reach::UpToMatches);
+
+    // Whether the later revision may have added it to a list of fonts. Programs do that for a letter that its fonts
+    // lack. A text that names a font which was not there would show only now, or otherwise.
+    bool IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font);
 
     // What an entry has, or null: other programs follow a reference only to an object of its generation.
     IPtr<IPdfObj> Before(const IPtr<IPdfObj>& value) const { return Follow(before, *signedPlaces_, value); }
@@ -58,7 +65,8 @@ class Revisions {
     const std::unique_ptr<XrefTable> signedPlaces_, todaysPlaces_;
     std::map<int32_t, int32_t> matches_;
     std::set<int32_t> matchedNow_;
-    std::set<Pair> same_[2];  // that are known to be, by reach
+    std::set<Pair> same_[3];                            // that are known to be, by reach
+    std::optional<std::set<std::string>> signedNames_;  // in all streams and strings of the signed document
 };
 
 }  // namespace tavro

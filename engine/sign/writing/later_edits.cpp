@@ -19,6 +19,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/font_objects.h"
+#include "engine/sign/writing/pdfa_mark.h"
 #include "engine/sign/writing/signature_widget.h"
 #include "engine/sign/writing/source_comparison.h"
 
@@ -28,8 +29,7 @@ namespace {
 // Copies objects of the document's table into the update, each once.
 class TableCopier {
   public:
-    TableCopier(const TTavroPdfDoc& doc, IncrementalUpdate& update)
-        : doc_(doc), update_(update), embedsFonts_(ClaimsPdfA(update.File())) {
+    TableCopier(const TTavroPdfDoc& doc, IncrementalUpdate& update) : doc_(doc), update_(update), mark_(update.File()) {
         SubsetFonts(doc, fonts_);
     }
 
@@ -60,6 +60,9 @@ class TableCopier {
         return AsStream(value) ? update_.ReferenceTo(update_.Add(Copy(value))) : Copy(value);
     }
 
+    // The file stays PDF/A where all that was copied may be there.
+    void KeepPdfATrue() const { mark_.DropIfUntrue(update_); }
+
   private:
     // What holds no reference and no stream is the same in every file, and is shared.
     IPtr<IPdfObj> Copy(const IPtr<IPdfObj>& value) {
@@ -68,7 +71,7 @@ class TableCopier {
         if (const IPtr<IPdfArray> array = AsArray(value)) return CopyOfArray(array);
         if (const IPtr<IPdfStreamObj> stream = AsStream(value)) return CopyOfStream(stream);
         const IPtr<IPdfDict> dict = AsDict(value);
-        const IPtr<IPdfDict> embedded = dict && embedsFonts_ ? Embedded(dict) : nullptr;
+        const IPtr<IPdfDict> embedded = dict && mark_.IsThere() ? Embedded(dict) : nullptr;
         return embedded ? embedded : dict ? CopyOfEntries(dict) : value;
     }
 
@@ -83,6 +86,7 @@ class TableCopier {
     }
 
     IPtr<IPdfObj> CopyOfStream(const IPtr<IPdfStreamObj>& stream) {
+        mark_.Judge(stream);
         const bool isPlain = !stream->Has("Filter");
         const IPtr<IPdfStreamObj> copy =
             isPlain ? NewDataStream(StreamBytes(stream).View(), doc_.output->compression) : NewPdfStreamObj();
@@ -94,6 +98,7 @@ class TableCopier {
     }
 
     IPtr<IPdfDict> CopyOfEntries(const IPtr<IPdfDict>& dict) {
+        mark_.Judge(dict);
         IPtr<IPdfDict> copy;  // from the first entry that changes
         for (uint32_t i = 0; i < dict->Count(); ++i) {
             const IPtr<IPdfObj> before = dict->ValueAt(i), value = Member(before);
@@ -118,7 +123,7 @@ class TableCopier {
 
     const TTavroPdfDoc& doc_;
     IncrementalUpdate& update_;
-    const bool embedsFonts_;
+    PdfAMark mark_;
     std::map<std::string, IPtr<IPdfDict>> standardFonts_;  // that were embedded
     ObjectChanges fonts_;
     std::unordered_map<int32_t, int32_t> numbers_;
@@ -184,6 +189,7 @@ class EditWriter {
         for (const auto& [page, changes] : lists_) ChangeList(update_, ObjectOfPage(page), changes);
         for (const int32_t number : gone_) update_.Forget(number);
         if (edits_.changesForm || edits_.changesComments) DropUsageRights(update_);
+        copier_.KeepPdfATrue();
         return std::move(edits_);
     }
 

@@ -6,13 +6,13 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
-#include "engine/authoring/conformance/xmp.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 #include "engine/sign/signature_fields.h"
 #include "engine/sign/writing/later_edits.h"
+#include "engine/sign/writing/pdfa_mark.h"
 #include "platform/base/system.h"
 
 namespace tavro {
@@ -37,17 +37,6 @@ IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height
     double y = height - 1;
     for (const std::u16string& line : lines) text.Show(content, line, kTextSize, kMargin, y -= kLeading);
     return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
-}
-
-// A field may have its box as an object of its own.
-int32_t BoxOfField(IncrementalUpdate& update, int32_t field) {
-    const IPtr<IPdfDict> dict = update.CopyOf(field);
-    const IPtr<IPdfArray> kids = dict->Has("Rect") ? nullptr : AsArray(update.Resolve(dict->Get("Kids")));
-    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
-        const IPtr<IPdfDict> kid = AsDict(update.Resolve(kids->Get(i)));
-        if (RefObjNum(kids->Get(i)) && kid && kid->Has("Rect")) return RefObjNum(kids->Get(i));
-    }
-    return field;
 }
 
 }  // namespace
@@ -102,10 +91,14 @@ void AddToForm(IncrementalUpdate& update, int32_t field) {
     });
 }
 
-bool ClaimsPdfA(PdfParserContext& file) {
-    const ObjectSource source(&file);
-    const IPtr<IPdfObj> metadata = file.GetCatalog() ? file.GetCatalog()->Get("Metadata") : nullptr;
-    return source.GetDecodedStream(metadata).find(kPdfASchema.uri) != std::string::npos;
+int32_t BoxOfField(IncrementalUpdate& update, int32_t field) {
+    const IPtr<IPdfDict> dict = update.CopyOf(field);
+    const IPtr<IPdfArray> kids = dict->Has("Rect") ? nullptr : AsArray(update.Resolve(dict->Get("Kids")));
+    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+        const IPtr<IPdfDict> kid = AsDict(update.Resolve(kids->Get(i)));
+        if (RefObjNum(kids->Get(i)) && kid && kid->Has("Rect")) return RefObjNum(kids->Get(i));
+    }
+    return field;
 }
 
 int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {

@@ -26,9 +26,8 @@ void DropUsageRights(IncrementalUpdate& update);
 // Sets the form's /SigFlags, and adds a new field to its /Fields unless the field is 0.
 void AddToForm(IncrementalUpdate& update, int32_t field);
 
-// Whether the file says that it is PDF/A, whose fonts have to be embedded and whose fields have to have a look.
-bool ClaimsPdfA(PdfParserContext& file);
-
+// The object that a field has its box in: itself, or an object of its own.
+int32_t BoxOfField(IncrementalUpdate& update, int32_t field);
 // An invisible field on the last page. Its name is "Signature" with the first free number from `number` on.
 int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number);
 // Says who signed and why in a field that has a box.

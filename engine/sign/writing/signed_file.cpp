@@ -98,9 +98,12 @@ void SignedFile::PutIntoField(const Signer& signer, const std::vector<SignatureF
     const int32_t field = ChooseField(signer, fields);
     DropUsageRights(prepared_->update);
     signature_ = prepared_->update.Add(NewPdfNull());
-    const IPtr<IPdfDict> signedField = prepared_->update.CopyOf(field);
-    signedField->Set("V", prepared_->update.ReferenceTo(signature_));
-    prepared_->update.Replace(field, signedField);
+    // Some readers look for it at the box alone, where that is an object of its own.
+    for (const int32_t object : {field, BoxOfField(prepared_->update, field)}) {
+        const IPtr<IPdfDict> signedObject = prepared_->update.CopyOf(object);
+        signedObject->Set("V", prepared_->update.ReferenceTo(signature_));
+        prepared_->update.Replace(object, signedObject);
+    }
 }
 
 int32_t SignedFile::ChooseField(const Signer& signer, const std::vector<SignatureField>& fields) {

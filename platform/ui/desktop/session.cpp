@@ -255,6 +255,18 @@ std::vector<std::u16string> arguments;
 std::function<void(std::exception_ptr)> onFailure;
 Colours colours;
 
+// When the display's server ends, Qt calls exit() in the middle of its work. What is static would then be destroyed
+// under windows and threads that still use it. The thread's own objects go before that, and this one ends the process.
+struct EndWithDisplay {
+    ~EndWithDisplay() {
+        if (!running) return;
+        std::fflush(nullptr);
+        std::_Exit(EXIT_FAILURE);
+    }
+    void Begin() const {}  // it is made when it is first used
+};
+thread_local const EndWithDisplay endWithDisplay;
+
 // The user logs off: whoever answers FALSE keeps the session. The session manager would soon end a program that it does
 // not know to be asking questions.
 void AskToEnd(QSessionManager& manager) {
@@ -287,6 +299,7 @@ Session::Session(int argc, char** argv) {
         running.reset(new Running{argc > 0 ? 1 : 0, nullptr, nullptr});
         running->application = std::make_unique<Application>(running->argc, argv);
     }
+    endWithDisplay.Begin();
     // Qt has taken over the user's locale. Libraries that read and write numbers for files must not see it.
     std::setlocale(LC_NUMERIC, "C");
     if (QGuiApplication::platformName() == "offscreen") QuietWithoutDisplay();

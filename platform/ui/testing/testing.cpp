@@ -281,7 +281,9 @@ std::u16string SpokenName(HWND handle) {
     QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
     if (!seen) return {};
     QAccessibleInterface* painted = seen->focusChild();
-    if (painted && !painted->object()) seen = painted;
+    const bool isItemOfControl =
+        painted && painted->role() == QAccessible::ListItem && seen->role() != QAccessible::Client;
+    if (painted && !painted->object() && !isItemOfControl) seen = painted;
     const QString description = seen->text(QAccessible::Description);
     return ToText((description.isEmpty() ? seen->text(QAccessible::Name) : description) +
                   (seen->state().checked ? ", checked" : ""));

@@ -59,6 +59,13 @@ size_t SignedLength(const std::string& path) {
     return static_cast<size_t>(length);
 }
 
+// Two readers are not started in the same second, and signature fields are named after the numbers of objects.
+std::string EvenedOut(const std::string& text) {
+    static const std::regex times(
+        "Page \\| [0-9]+|Signature[0-9]+|[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|[0-9.]+ [kKM]i?B");
+    return std::regex_replace(text, times, "*");
+}
+
 std::string SignaturesOf(const std::string& path) {
     const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), "");
     if (!signatures) return "cannot be read";
@@ -67,14 +74,7 @@ std::string SignaturesOf(const std::string& path) {
         text += base::EncodeUtf8(signature.fieldName) + (signature.hasValue ? " signed " : " empty ") +
                 base::FormatInt(static_cast<int>(signature.verdict)) + (signature.modifiedSince ? " changed; " : "; ");
     }
-    return text;
-}
-
-// Two readers are not started in the same second.
-std::string WithoutTimes(const std::string& text) {
-    static const std::regex times(
-        "Page \\| [0-9]+|[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|[0-9.]+ [kKM]i?B");
-    return std::regex_replace(text, times, "*");
+    return EvenedOut(text);
 }
 
 void CompareTexts(const std::string& first, const std::string& second) {
@@ -83,7 +83,7 @@ void CompareTexts(const std::string& first, const std::string& second) {
     while (true) {
         const bool hasA = !!std::getline(a, lineOfA), hasB = !!std::getline(b, lineOfB);
         if (!hasA && !hasB) return;
-        if (hasA == hasB && WithoutTimes(lineOfA) == WithoutTimes(lineOfB)) continue;
+        if (hasA == hasB && EvenedOut(lineOfA) == EvenedOut(lineOfB)) continue;
         Fault("the reader that opened its file anew says \"" + (hasB ? lineOfB : "nothing") + "\", and the other \"" +
               (hasA ? lineOfA : "nothing") + "\"");
     }
@@ -91,7 +91,10 @@ void CompareTexts(const std::string& first, const std::string& second) {
 
 void CompareFiles(const fs::path& first) {
     Words names;
-    for (const auto& entry : fs::directory_iterator(first)) names.insert(entry.path().filename());
+    for (const auto& entry : fs::directory_iterator(first)) {
+        std::error_code isLoop;  // of links
+        if (entry.is_regular_file(isLoop)) names.insert(entry.path().filename());
+    }
     for (const std::string& name : FilesInFolder()) {
         if (!names.erase(name)) Fault("only the reader that opened its file anew has written " + name);
         if (base::Extension(name) != ".pdf") continue;

@@ -8,6 +8,7 @@
 #include "app/comments/exchange/xfdf_writer.h"
 #include "app/comments/windows/markers.h"
 #include "app/comments/windows/panel_rows.h"
+#include "app/shell/dialogs/progress.h"
 #include "platform/base/numbers.h"
 #include "reviewing.h"
 #include "stand_in_programs.h"
@@ -774,6 +775,18 @@ TEST_F(Exchanging, HostileCommentsNeitherHangNorSpoilTheFile) {
     EXPECT_EQ(OnPage(1).size(), 7u);
 }
 
+TEST_F(Exchanging, AMarkThatLandsOnOtherWordsOfANewerTextIsTold) {
+    Open(ReviewedPdf(
+        {{{"/Subtype/Highlight/Rect[40 255 100 275]/QuadPoints[40 275 100 275 40 255 100 255]/C[1 1 0]"}}}));
+    Exported("sent.xfdf");
+    Open(ReviewedPdf({{}}), "same.pdf");
+    Import("sent.xfdf");  // nothing to say
+    EXPECT_EQ(OnPage(1).size(), 1u);
+    Open(std::regex_replace(ReviewedPdf({{}}), std::regex("first"), "third"), "newer.pdf");
+    Import("sent.xfdf", {"expect 1 new mark(s) lie on other words than those that were marked", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 1u);
+}
+
 TEST_F(Exchanging, ExportsAllThatIsSelectedOnThePage) {
     Open(ReviewedPdf({{{kNote, kRedBox, "/Subtype/Square/Rect[200 30 300 100]"}}}));
     Run({"command f-tool-select-annot", "page 1 drag 10 10 190 200", "command f-comments-export 1",
@@ -793,6 +806,17 @@ TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
     EXPECT_EQ(one[0].author, u"bob");
     Run({"command f-comments-export 0", "file /proc/version.xfdf", "expect The file could not be written.",
          "press OK"});
+}
+
+TEST_F(Exchanging, AnExportLeavesWhatAnotherProgramHasWrittenThereMeanwhile) {
+    Open(ReviewedPdf({{{kNote}}}));
+    Write("sent.xfdf", "old");
+    SetWorkProbe([&] { Write("sent.xfdf", "another program's"); });
+    Run({"command f-comments-export 0", "file " + Path("sent.xfdf"),
+         "expect sent.xfdf has been changed by another program meanwhile", "press OK"});
+    SetWorkProbe({});
+    EXPECT_EQ(Read("sent.xfdf"), "another program's");
+    EXPECT_NE(Exported("sent.xfdf").find("one\ntwo"), std::string::npos) << "asked again, it is replaced";
 }
 
 TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {

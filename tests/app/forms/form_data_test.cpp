@@ -1,5 +1,6 @@
 #include "app/forms/data/form_data.h"
 
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "sample_form.h"
 #include "stand_in_programs.h"
@@ -86,6 +87,22 @@ TEST_F(FormData, GathersInSheets) {
          "press OK"});
     EXPECT_EQ(Read("all.csv"), "File," + kHeader + "document.pdf," + kFilledRow + "\"a,b.pdf\"," + kEmptyRow +
                                    "plain.pdf,,,,,,,Off,Off,\r\n");
+}
+
+TEST_F(FormData, IsNotPutOverASheetThatAnotherProgramHasWrittenMeanwhile) {
+    Open(OrderForm());
+    Write("b.pdf", OrderForm());
+    for (const std::string command : {"f-form-to-sheet-append", "f-form-to-sheet-combine"}) {
+        SCOPED_TRACE(command);
+        Write("sheet.csv", "old\r\n");
+        std::vector<driver::Step> steps{"command " + command, "file " + Path("sheet.csv"),
+                                        "expect sheet.csv has been changed by another program", "press OK"};
+        if (command == "f-form-to-sheet-combine") steps.insert(steps.begin() + 1, "file " + Path("b.pdf"));
+        SetWorkProbe([&] { Write("sheet.csv", "another program's"); });
+        Run(steps);
+        SetWorkProbe({});
+        EXPECT_EQ(Read("sheet.csv"), "another program's");
+    }
 }
 
 TEST_F(FormData, OfDifferentFormsHasTheColumnsOfAll) {

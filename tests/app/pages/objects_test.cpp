@@ -79,6 +79,32 @@ TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
     EXPECT_FALSE(CanUndo());
 }
 
+// Screen readers read what the tags say, and whoever looks for it finds it there.
+TEST_F(Objects, TheTagsDoNotKeepTheWordsAndPicturesThatWereTakenOut) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R/StructParents 0"
+                   "/Resources<</Font<</F 5 0 R>>>>>>",
+                   PdfStreamText("/P<</MCID 0>>BDC " + Line(72, 700, "Salary 90000") +
+                                 "EMC /Figure<</MCID 1>>BDC 72 560 120 60 "
+                                 "re f EMC /P<</MCID 2>>BDC " +
+                                 Line(72, 400, "Town") + "EMC"),
+                   "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+                   "<</Type/StructTreeRoot/K[7 0 R 8 0 R 9 0 R]/ParentTree<</Nums[0[7 0 R 8 0 R 9 0 R]]>>>>",
+                   "<</Type/StructElem/S/P/P 6 0 R/Pg 3 0 R/K 0/ActualText(Salary 90000)/Alt(The salary is 90000)>>",
+                   "<</Type/StructElem/S/Figure/P 6 0 R/Pg 3 0 R/K 1/Alt(Signature of the manager)>>",
+                   "<</Type/StructElem/S/P/P 6 0 R/Pg 3 0 R/K 2/Alt(Where they met)>>"}));
+    const auto written = [this] { return Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"}); };
+    Run({"command f-edit-text", "page 1 click 130 703 double", "set Text = 100", "press Apply"});
+    std::string file = written();
+    EXPECT_EQ(file.find("90000"), file.npos);
+    EXPECT_NE(file.find("(Signature of the manager)"), file.npos) << "the picture is still there";
+    Run({"command f-edit-object 0", "page 1 click 100 590", "key Delete"});
+    file = written();
+    EXPECT_EQ(file.find("Signature"), file.npos);
+    EXPECT_NE(file.find("(Where they met)"), file.npos);
+}
+
 TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     Open(PagesPdf({{Line(72, 700, "\"We\" recieve 1,140.00 EUR") + Line(72, 650, "ab")}}));
     Run({"command f-edit-text", "page 1 click 115 703 double", "type receive", "press Apply"});

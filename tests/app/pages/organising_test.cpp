@@ -8,6 +8,7 @@
 #include "paging.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/gdi.h"
+#include "test_certificates.h"
 
 namespace rireriredor {
 namespace {
@@ -573,18 +574,24 @@ TEST_F(Organising, TheFileOfLastTimeGetsPagesOnlyAfterAQuestion) {
 }
 
 TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
-    const std::string target = SmallPdf({
-        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
-        "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R]>>",
-        "<</Subtype/Widget/FT/Sig/T(Buyer)/Rect[0 0 0 0]/V<</Type/Sig/ByteRange[0 10 20 10]"
-        "/Contents(as long as a signature)>>>>",
-    });
-    Write("target.pdf", target);
+    const TestCertificates ids;
+    Open(NumberedPdf("T", 1), "target.pdf");
+    Run({"command f-sign-document", "set #219 = " + ids.Make({.name = "ann"}),
+         std::string("set #221 = ") + TestCertificates::kPassword, "press Sign on Save", "press OK", "key Ctrl+S",
+         "command close"});
+    const std::string target = Read("target.pdf");
     Open(NumberedPdf("A", 1));
-    Run({"command f-pages-insert-into-file", "set Insert into = " + Path("target.pdf"), "press Insert",
-         "expect digital signature", "key Enter"});
+    const driver::Step insert[] = {"command f-pages-insert-into-file", "set Insert into = " + Path("target.pdf"),
+                                   "press Insert"};
+    Run({insert[0], insert[1], insert[2], "expect digital signature", "key Enter"});
     EXPECT_EQ(Read("target.pdf"), target);
+
+    std::string altered = target;
+    altered[altered.find("/MediaBox") + 1] = 'm';
+    Write("target.pdf", altered);
+    Run({insert[0], insert[1], "set Open the result in a new tab = off", insert[2], "press Yes", "expect Written",
+         "press OK"});
+    EXPECT_EQ(PagesOf(Path("target.pdf")), "T1 A1") << "there is nothing left to lose";
 }
 
 TEST_F(Organising, BatchPrintMakesAFileOfEachDocument) {

@@ -93,7 +93,7 @@ using Commands = ReaderTest;
 
 TEST_F(Commands, AreEnabledInTheirStatesAndInNoOthers) {
     const SpeechService speech;
-    CopyText(u"no picture");
+    CopyText(u"");
     const Ids withoutDocument = Words(
         "open exit hand select-text-and-image night-mode day status-bar-show status-bar-hide full-screen about-app "
         "f-tool-custom-stamp-create f-tool-custom-stamp-dynamic f-tool-custom-stamp-manage "

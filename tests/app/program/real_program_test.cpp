@@ -83,5 +83,16 @@ TEST_F(RealProgram, ComesToTheFrontForAFileThatIsOpenedElsewhere) {
     Xdotool(shown + "c.pdf");
 }
 
+TEST_F(RealProgram, EndsWithItsDisplayAndDoesNotCrash) {
+    if (std::string_view(std::getenv("QT_QPA_PLATFORM")) != "xcb") GTEST_SKIP() << "needs an X server";
+    const std::string path = Open(ThreePages(), "lost.pdf");
+    Run({"close"});
+    reader.reset();
+    base::Process program({.program = READER_PROGRAM, .arguments = {path}});
+    Xdotool("search --sync --onlyvisible --name lost.pdf windowkill %1");  // the server cuts the program off
+    ASSERT_TRUE(program.Wait(std::chrono::seconds(20)));
+    EXPECT_EQ(program.Result().end, base::ProgramResult::End::Exited) << program.Result().errors;
+}
+
 }  // namespace
 }  // namespace rireriredor

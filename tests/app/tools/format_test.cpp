@@ -115,6 +115,13 @@ TEST_F(Formatting, AChoiceChangesTheSelectedShapeInOneUndoStepAndHoldsForTheNext
         {distance,
          {Use(ScaleButton), "type 1:33,3", "press OK"},
          [](const Created& s) { return std::abs(s.style.scaleRatio - 2.54 * 33.3) < 0.01; }},
+        {distance,
+         {Use(ScaleButton), "type 1,000", "press OK"},
+         [](const Created& s) { return std::abs(s.style.scaleRatio - 2540) < 0.01; }},
+        {distance,
+         {Use(ScaleButton), "type 1,250", "press OK", "expect Enter a number above 0, such as 1250 or 1.25", "press OK",
+          "set #101 = 1250", "press OK"},
+         [](const Created& s) { return std::abs(s.style.scaleRatio - 3175) < 0.01; }},
         {{"command f-fs-check", "page 1 click 200 150"},
          {Use(SizePresetButton, 2)},
          [](const Created& s) {

@@ -25,7 +25,8 @@ std::string Annotation(const std::string& kind, const std::string& rect, const s
 
 class LaterChangesTest : public SigningDesk {
   protected:
-    // A page that says "100 EUR", with fields, a stamp, a hidden layer and a place for another signature.
+    // A page that says "100 EUR", with fields, a stamp, a hidden layer and a place for another signature. It names a
+    // font "Late" that it doesn't have.
     static Objects Agreement() {
         const std::string note = "q 1 0 0 1 10 250 cm/OC/L BDC " + Words("900 EUR") + " EMC Q";
         return {{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/OCProperties 7 0 R>>"},
@@ -33,7 +34,7 @@ class LaterChangesTest : public SigningDesk {
                 {3, std::string(
                         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/Properties<</L 8 0 R>>>>"
                         "/Annots[9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>")},
-                {4, PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + note)},
+                {4, PdfStreamText("BT/L#61te 9 Tf ET q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + note)},
                 {5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"},
                 {6, "<</Fields[9 0 R 10 0 R 11 0 R 13 0 R 18 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 5 0 R>>>>>>"},
                 {7, "<</OCGs[8 0 R]/D<</OFF[8 0 R]>>>>"},
@@ -104,6 +105,12 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
          {{3, With(page.at(3), "/Type/Page", "/Type/Page/Rotate 0/MediaBox[0 0 300 300]/CropBox[0 0 300.0 300]")}},
          "Whole"},
         {"a font that shows 1 as 9", {{5, nines}}, "Modified"},
+        {"a font beside it that no text names",
+         {{3, With(page.at(3), "/F 5 0 R", "/F 5 0 R/New 20 0 R/New 20 0 R")}, {20, page.at(5)}},
+         "Whole"},
+        {"a font that was missing",
+         {{3, With(page.at(3), "/F 5 0 R", "/F 5 0 R/Late 20 0 R")}, {20, page.at(5)}},
+         "Modified"},
         {"the size of all pages", {{2, With(page.at(2), "300 300", "300 200")}}, "Modified"},
         {"a layer is shown", {{7, "<</OCGs[8 0 R]/D<<>>>>"}}, "Modified"},
         {"a reference to another generation", {{3, With(page.at(3), "4 0 R", "4 1 R")}}, "Modified"},
@@ -154,6 +161,7 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         {"another value", {{9, With(page.at(9), "100", "900")}, {14, Look("900")}}, "Overwritten"},
         {"another value without another look", {{9, With(page.at(9), "100", "900")}}, "Overwritten"},
         {"another look without another value", {{14, Look("900")}}, "Overwritten"},
+        {"another value that was changed back, drawn anew", {{14, With(Look("100"), "24 Tf", "20 Tf")}}, "Filled"},
         {"a field is moved", {{9, With(page.at(9), "150", "200")}}, "Modified"},
         {"a box is ticked", {{11, With(page.at(11), "/V/Off/AS/Off", "/V/Yes/AS/Yes")}}, "Filled"},
         {"a box is ticked, and drawn anew", ticked("2 2 m 18 18 l 2 18 m 18 2 l S"), "Filled"},
@@ -281,6 +289,29 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureMayTouchThePageButNotChangeWha
             EXPECT_EQ(result.signedSince[0].fieldName, u"bob");
             EXPECT_EQ(result.signedSince[0].page, seenOn);
         }
+    }
+}
+
+// A text can name a font that its resources lack. Most readers take another one then.
+TEST_F(LaterChangesTest, AFontThatAFieldMissedMayNotComeWithOtherLetters) {
+    const std::string plain = Agreement().at(5), nines = With(plain, "/WinAnsiEncoding", "<</Differences[49/nine]>>");
+    const std::string look = PdfStreamText("BT/Late 24 Tf 10 10 Td(100)Tj ET", "/Subtype/Form/BBox[0 0 280 40]");
+    const struct {
+        std::string font, entries, verdict;
+    } cases[] = {{nines, "/DA(/Late 24 Tf)", "Overwritten"},
+                 {nines, "/DA(/F 24 Tf)/AP<</N 14 0 R>>", "Overwritten"},
+                 {plain, "/DA(/Late 24 Tf)", "Whole"},
+                 {plain, "/DA(/F 24 Tf)/AP<</N 14 0 R>>", "Whole"},
+                 {nines, "/DA(/F 24 Tf)", "Whole"}};
+    for (const auto& [font, entries, verdict] : cases) {
+        SCOPED_TRACE(entries);
+        Objects page = Agreement();
+        page[4] = PdfStreamText("");
+        page[9] = Annotation("Widget", "10 150 290 180", "/FT/Tx/T(sum)/V(100)" + entries);
+        page[14] = look;
+        EXPECT_EQ(
+            VerdictOn(Updated(Signed(page), {{6, With(page.at(6), "/F 5 0 R", "/F 5 0 R/Late 20 0 R")}, {20, font}})),
+            verdict);
     }
 }
 

@@ -265,6 +265,52 @@ TEST_F(LaterEdits, LeaveWhatOthersHaveAddedWhereEveryReaderFindsIt) {
     }
 }
 
+// An archive refuses files that aren't what they say.
+TEST_F(LaterEdits, LeaveAFilePdfAWhileItIs) {
+    const auto packet = [](const std::string& mark) {
+        return PdfStreamText(
+            "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\"><rdf:RDF xmlns:rdf=\"http://r\"><rdf:Description "
+            "xmlns:pdfuaid=\"http://www.aiim.org/pdfua/ns/id/\" pdfuaid:part=\"1\"/><rdf:Description "
+            "xmlns:pdfaid=\"http://www.aiim.org/pdfa/ns/id/\"" +
+                mark + "</rdf:Description></rdf:RDF></x:xmpmeta>",
+            "/Type/Metadata/Subtype/XML");
+    };
+    const std::string first = "><pdfaid:part>1</pdfaid:part>", second = " pdfaid:part=\"2\">";
+    const struct {
+        std::string mark;
+        double opacity;
+        bool isAttachment, isStillPdfA;
+    } cases[] = {
+        {first, 1, false, true}, {first, 0.5, false, false}, {second, 0.5, false, true}, {second, 1, true, false}};
+    for (const auto& [mark, opacity, isAttachment, isStillPdfA] : cases) {
+        SCOPED_TRACE(mark + std::to_string(opacity));
+        Write("archived.pdf", Contract("/Metadata 5 0 R", "", {packet(mark)}));
+        const Source plain(Wide("archived.pdf"), true);
+        EditPage(plain.document, 1);
+        TSigning signing = By("ann");
+        signing.field = pdfAddSignatureField(plain.document, "Ann", 0, 10, 200, 200, 50);
+        pdfCloseOpenPage(plain.document);
+        Sign(plain, "once.pdf", signing);
+
+        const Source source(Wide("once.pdf"), false);
+        EditPage(source.document, 1);
+        const int32_t comment =
+            isAttachment ? pdfFileAttachAnnot(source.document, 9, 9, 0, u"a.txt", u"Bob", u"", "data", 4)
+                         : pdfSquareAnnot(source.document, 9, 9, 50, 50, 1, kNoColor, 0, 0, u"Bob", u"", u"");
+        ASSERT_GT(comment, 0);
+        pdfSetAnnotOpacity(source.document, comment, opacity);
+        pdfCloseOpenPage(source.document);
+        SaveUpdate(source.document, "noted.pdf");
+        EXPECT_EQ(Verdicts("noted.pdf"), "Valid Trusted Commented");
+        const std::string fonts = Shell("pdffonts once.pdf | tail -n +3");
+        EXPECT_TRUE(fonts.find(" yes ") != fonts.npos && fonts.find("no  no") == fonts.npos) << fonts;
+        const std::string text =
+            Shell("qpdf --check noted.pdf > log && qpdf --show-object=5 --filtered-stream-data noted.pdf");
+        EXPECT_EQ(text.find("pdfaid:part") != text.npos, isStillPdfA) << text;
+        EXPECT_NE(text.find("pdfuaid:part"), text.npos);
+    }
+}
+
 // Whoever gets the file could read it there.
 TEST_F(LaterEdits, LeaveNothingOfARemarkThatWasDeletedAndNeverSigned) {
     const std::string once = SignOnTop("plain.pdf", "once.pdf", By("ann"));

@@ -89,6 +89,35 @@ TEST_F(Signing, OfSeveralNewFieldsTheChosenOneSaysWhoSigned) {
     EXPECT_EQ(info.Reason, signing.reason);
 }
 
+TEST_F(Signing, AFieldThatHasItsBoxApartIsSignedForEveryReader) {
+    Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R]>>/Perms<</UR3 8 0 R/DocMDP 7 0 R>>", "/Annots[6 0 R]",
+                               {"<</FT/Sig/T(buyer)/Kids[6 0 R]>>",
+                                "<</Type/Annot/Subtype/Widget/Parent 5 0 R/Rect[10 200 290 250]/F 4>>", "<</Kept 1>>",
+                                "<</Type/Sig/Name(rights)>>"}));
+    const Source source(Wide("form.pdf"), true);
+    TSigning signing = By("ann");
+    signing.field = pdfFindField(source.document, u"buyer");
+    const std::string once = Sign(source, "once.pdf", signing);
+    EXPECT_TRUE(once.starts_with(Read("form.pdf")));
+    EXPECT_NE(Shell("pdftotext -raw once.pdf -").find("Digitally signed by:"), std::string::npos);
+    // Those end with the first change.
+    const std::string rights = Shell("qpdf --check once.pdf > log && qpdf --json once.pdf | grep -A3 /Perms");
+    EXPECT_TRUE(rights.find("/UR3") == std::string::npos && rights.find("/DocMDP") != std::string::npos) << rights;
+    SignOnTop("once.pdf", "twice.pdf", By("ann"));
+    EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Whole, Valid Trusted Whole");
+    EXPECT_EQ(ValidElsewhere("twice.pdf"), 2);
+
+    SignOnTop("form.pdf", "other.pdf", By("ann"));
+    const Source second(Wide("other.pdf"), true);
+    signing.field = pdfFindField(second.document, u"buyer");
+    Sign(second, "twice.pdf", signing);
+    EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Whole, Valid Trusted Whole");
+
+    const Source next(Wide("once.pdf"), false);
+    EXPECT_EQ(pdfImportSignatureCount(next.document), 1);
+    EXPECT_TRUE(SaveUpdate(next.document, "same.pdf") == once);
+}
+
 TEST_F(Signing, WhatAnUpdateCannotHoldIsWrittenAnew) {
     const Source turned(Wide("plain.pdf"), true);
     EXPECT_TRUE(pdfCanSignIncrementally(turned.document));

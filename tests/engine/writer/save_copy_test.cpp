@@ -259,6 +259,15 @@ TEST_F(LargeSource, MayGetAnUpdateANewDateAndASuccessor) {
     EXPECT_TRUE(Saves());
 }
 
+TEST_F(LargeSource, MayBeTouchedWhileItIsStillRead) {
+    fs::last_write_time(path, fs::file_time_type::clock::now());
+    EXPECT_TRUE(Saves());
+    Source().readAhead.Finish();
+    EXPECT_TRUE(Saves());
+    WriteAt(50 << 20, "x");
+    EXPECT_FALSE(Saves());
+}
+
 TEST_F(LargeSource, IsNotSavedWhenItWasWrittenOverAtOnce) {
     WriteAt(kForm.find("5 0 obj"), "nothing");
     EXPECT_FALSE(Saves());

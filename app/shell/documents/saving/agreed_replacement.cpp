@@ -1,8 +1,10 @@
 #include "app/shell/documents/saving/agreed_replacement.h"
 
 #include <algorithm>
+#include <memory>
 #include <mutex>
 
+#include "platform/base/disk_answer.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -63,7 +65,10 @@ void TellReplaced(const std::u16string& path, const base::FileVersion& written) 
 }
 
 base::FileVersion VersionNow(const std::u16string& path) {
-    return {.stamp = base::StampOfFile(base::EncodeUtf8(path)), .digest = {}};
+    const auto stamp = std::make_shared<base::FileStamp>();
+    const std::string name = base::EncodeUtf8(path);
+    const bool isAnswered = base::AskDisk(name, [stamp, name] { *stamp = base::StampOfFile(name); });
+    return {.stamp = isAnswered ? *stamp : base::FileStamp(), .digest = {}};
 }
 
 bool MayReplace(const std::u16string& path) {

@@ -27,16 +27,17 @@ struct TabFiles {
     int32_t withoutChanges = 0;  // tabs of which only the last saved version could be had
 };
 
-// A signed file goes out as it was signed, whatever layers the user has switched since.
+// A file that goes out itself, and not as a copy, has its layers as they were.
 bool MaySendWithItsLayers(const std::vector<int32_t>& tabs, const std::u16string& caption) {
     std::u16string names;
     for (const int32_t tab : tabs) {
-        if (tavro::pdfHasSwitchedLayers(TabAt(tab).working.document) && HoldingSignatures(tab))
+        const bool sendsFile = tab == ActiveTab() || HoldingSignatures(tab);  // see CollectTabFiles
+        if (tavro::pdfHasSwitchedLayers(TabAt(tab).working.document) && sendsFile && IsFileAsShown(tab))
             names += u"\n" + FileNameOfPath(TabAt(tab).path);
     }
     return names.empty() ||
-           Ask(u"A signed document is sent as it was signed. The layers that you have hidden or shown here are in the "
-               u"attached file as they were before, not as you see them now:\n" +
+           Ask(u"A document that is signed, or whose changes are not saved, is sent as its file is. The layers that "
+               u"you have hidden or shown here are in that file as they were before, not as you see them now:\n" +
                    names + u"\n\nSend it all the same?",
                caption, Tone::Warning, Enter::Declines);
 }

@@ -138,7 +138,7 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
                           const Producer& produce) {
     constexpr uint64_t kStep = 1 << 18;
     const std::u16string text = SavingText(target);
-    const uint64_t expected = base::StampOfFile(base::EncodeUtf8(source)).size;
+    const uint64_t expected = VersionNow(source).stamp.size;
     const Written written = SaveInBackground(target, [&](Progress& progress) {
         uint64_t done = 0, reported = 0;
         const auto produceAndReport = [&](const PieceWriter& write) {
@@ -469,6 +469,22 @@ Written WriteCopy(Handle document, const std::u16string& target, const tavro::TS
                   std::u16string* error) {
     return WriteInBackground(target, ActivePath(), error,
                              [&](const PieceWriter& write) { return Serialize(document, options, write, error); });
+}
+
+Written WriteExport(const std::u16string& target, const base::FileVersion& agreed, std::string_view bytes,
+                    std::u16string& reason) {
+    const AgreedReplacement replacement(target, agreed);
+    const Written written = SaveInBackground(target, [&](Progress& progress) {
+        const auto produce = [&](const PieceWriter& write) { return write(bytes); };
+        return SafeSave(produce, target, nullptr, &progress.CancelFlag());
+    });
+    if (replacement.WasRefused()) {
+        reason = ShownName(target) +
+                 u" has been changed by another program meanwhile, and stays as it is now. To replace it, choose the "
+                 u"command again.";
+        return Written::No;
+    }
+    return replacement.Written() ? Written::Yes : written;
 }
 
 bool IsActiveFileUnchanged() {

@@ -11,6 +11,7 @@
 #include "engine/api/handles.h"
 #include "engine/api/save.h"
 #include "engine/api/signatures.h"
+#include "platform/base/file_version.h"
 
 // After a save that succeeds the tab goes on with the document that it has, without its undo history; only one that has
 // put in a signature, a time stamp or a password opens the written file. One that fails says so, and leaves the file as
@@ -64,6 +65,10 @@ struct PagesFile {
 };
 Written WriteTabPages(int32_t tab, const std::vector<PagesFile>& files, std::u16string* error);
 Written SaveInBackground(const std::u16string& target, const std::function<bool(Progress& progress)>& write);
+// For exports that are no documents. `agreed` is what the user has agreed to replace: what another program has written
+// there since then stays, and `reason` says so; any other failure leaves it empty.
+Written WriteExport(const std::u16string& target, const base::FileVersion& agreed, std::string_view bytes,
+                    std::u16string& reason);
 // Only for a tab with changes that is not the active one. Not when that would cost a password or a signature.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 

@@ -7,6 +7,7 @@
 
 #include "engine/api/page_blocks.h"
 #include "engine/content/reading/blocks/headings.h"
+#include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
@@ -42,6 +43,7 @@ class DocumentArranger {
         FindBody();
         FindHeadings(document_);
         CountLists(document_);
+        places_.Link(document_);
         return std::move(document_);
     }
 
@@ -168,7 +170,7 @@ class DocumentArranger {
             DocumentSection& section = SectionFor(sheet, band.beside, band);
             if (section_ != document_.sections.size()) Close();
             for (FlowColumn& column : band.columns) {
-                AddColumn(section, column, isFirst);
+                AddColumn(section, column, isFirst, sheet);
                 isFirst = false;
             }
             section_ = document_.sections.size();
@@ -177,7 +179,7 @@ class DocumentArranger {
 
     // ---- Blocks
 
-    void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage) {
+    void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, const PageSheet& sheet) {
         const auto firstNote = static_cast<int32_t>(document_.footnotes.size()) + 1;
         std::vector<FoundNote>& notes = column.notes;
         size_t skipped = 0;
@@ -196,9 +198,11 @@ class DocumentArranger {
         for (size_t i = 0; i < column.blocks.size(); ++i) {
             FlowBlock& block = column.blocks[i];
             if (block.kind == FlowBlock::Kind::Text) LinkFootnotes(block.text.block.pieces, notes, firstNote);
+            const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
             if (i == skipped && Continue(block)) {
                 bottom = block.bottom;
                 isOpen_ = true;
+                AddPlace(sheet, box);
                 if (block.kind == FlowBlock::Kind::Picture) ++skipped;
                 continue;
             }
@@ -208,8 +212,14 @@ class DocumentArranger {
                  bottom < 0 ? (isNewPage ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
                  i + 1 == column.blocks.size());
             bottom = last_.bottom;
+            AddPlace(sheet, box);
         }
         pageBottom_ = bottom;
+    }
+
+    // Of the last block, which will be the next one of its section.
+    void AddPlace(const PageSheet& sheet, const Rect& box) {
+        places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size()});
     }
 
     // The note of a mark in a page's last lines may stand on the next page.
@@ -337,6 +347,7 @@ class DocumentArranger {
     DocumentBlocks document_;
     std::vector<TextColumn> columns_;  // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
+    LinkedPlaces places_;
     size_t pageCount_ = 0, section_ = 0, into_ = 0;
     double usualWidth_ = 0, pageBottom_ = 0;
 

@@ -185,6 +185,7 @@ class SheetMaker {
                 case TextMark::Kind::Link:
                     look.link = mark->link;
                     look.linkedPage = mark->linkedPage;
+                    look.linkedPoint = mark->linkedPoint;
                     break;
                 case TextMark::Kind::Highlight:
                     look.highlight = mark->color;

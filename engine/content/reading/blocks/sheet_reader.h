@@ -16,6 +16,7 @@ struct TextMark {
     uint32_t color = 0;
     std::string link = {};
     int32_t linkedPage = 0;
+    Point linkedPoint = {};  // on that page as it is shown
 };
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,

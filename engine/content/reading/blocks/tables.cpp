@@ -134,6 +134,7 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
         item.order = static_cast<int32_t>(i);
         item.blanks = word.blanks;
         item.blankWidth = word.blankWidth;
+        item.isMirrored = sheet.isMirrored;
         items.words.push_back(std::move(item));
     }
     for (const Rect& rule : sheet.rules) {

@@ -213,7 +213,11 @@ TEST(PageLayout, ItIsWhatThePageShows) {
     EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 2)), "Name:|Ann;");
 }
 
-TEST(PageLayout, RightToLeftCellsAreInTheOrderOfReading) {
-    const OpenedPdf pdf(SamplePdf({{TextAt(100, 300, "cba", "H") + TextAt(200, 300, "12")}}));
-    EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 1)), "\u05D0\u05D1\u05D2|12;");
+TEST(PageLayout, ColumnsOfAHebrewPageBeginAtTheRight) {
+    const std::string table =
+        TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") + TextAt(200, 280, "n m");
+    const OpenedPdf pdf(SamplePdf({{table}}));
+    const PageTextLayout layout = CollectPageTextItems(pdf.document, 1);
+    EXPECT_TRUE(layout.isMirrored);
+    EXPECT_EQ(Shown(layout), "m n|\u05D0\u05D1\u05D2;n m|\u05D0\u05D1\u05D2;");
 }

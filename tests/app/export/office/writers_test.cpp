@@ -71,6 +71,37 @@ TEST_F(Writers, AWordDocumentHasHeadingsListsTablesAndDrawings) {
     EXPECT_NEAR(height, width, 2);  // with the points that the curve is drawn to
 }
 
+TEST_F(Writers, LinksWithinAWordDocumentLeadToTheTextThatTheyNamed) {
+    const auto link = [](int y, const char* destination) {
+        return "<</Type/Annot/Subtype/Link/Rect[70 " + std::to_string(y - 3) + " 300 " + std::to_string(y + 10) +
+               "]/Dest[6 0 R" + destination + "]>>";
+    };
+    const std::string contents = TextAt(72, 700, "To the lamps.") + TextAt(72, 660, "To the next page.");
+    const std::string things =
+        TextAt(72, 700, "Here are benches.") + TextAt(72, 600, "Here are lamps.") + TextAt(72, 500, "Here is nothing.");
+    const OpenedPdf document(
+        SamplePdf({{contents, "/Annots[" + link(700, "/XYZ 72 612 0") + link(660, "/Fit") + "]"}, {things}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const ReadPackage package(target);
+    const std::string& text = package.Part("word/document.xml");
+    const auto textBehind = [&](const std::string& mark) {
+        const size_t start = text.find("<w:t", text.find(mark)), end = text.find("</w:t>", start);
+        return text.find(mark) == std::string::npos
+                   ? ""
+                   : text.substr(text.find('>', start) + 1, end - text.find('>', start) - 1);
+    };
+    for (const std::string place : {"1", "2"}) {
+        EXPECT_EQ(textBehind("w:anchor=\"_Place" + place + '"'), place == "1" ? "To the lamps." : "To the next page.");
+        EXPECT_EQ(textBehind("w:name=\"_Place" + place + '"'), place == "1" ? "Here are lamps." : "Here are benches.");
+    }
+}
+
+TEST_F(Writers, BulletsOfWordProcessorsAreBulletsInSheets) {
+    const OpenedPdf list(SamplePdf({{TextAt(72, 700, "b", "P") + TextAt(82, 700, "Lamps")}}));
+    ASSERT_TRUE(WriteXlsx(list.document, target).ok);
+    EXPECT_HAS(ReadPackage(target).Part("xl/worksheets/sheet1.xml"), "\u2022");
+}
+
 TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
     PageTextLayout layout{.rows = {{.cells = {{.text = std::u16string(30, u'a')},
                                               {.text = u"  b\f", .column = 1},

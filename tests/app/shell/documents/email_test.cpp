@@ -60,6 +60,20 @@ TEST_F(Mailing, LayersAreMailedAsTheyAreShown) {
     EXPECT_EQ(TextOfPdf(path), "plan\n\ncosts\n\n\f");
 }
 
+TEST_F(Mailing, AFileWhoseLayersAreNotAsShownIsSentOnlyAfterAQuestion) {
+    programs.AddRecorder("xdg-email");
+    const std::string path = Open(LayeredPdf());
+    tavro::pdfShowLayer(ActiveDocument(), 1, 0);
+    Run({"command f-tool-rectangle", "page 1 drag 20 20 60 60", "command email-current-tab", "press No",
+         "expect not as you see them now", "press No", "command f-email-all-tabs", "press No",
+         "expect not as you see them now", "press No"});
+    EXPECT_FALSE(programs.Arguments("xdg-email"));
+    Run({"command email-current-tab", "press Yes"});
+    std::string sent = ArgumentsOf("xdg-email");
+    while (sent.ends_with('\n')) sent.pop_back();
+    EXPECT_EQ(TextOfPdf(sent.substr(sent.rfind('\n') + 1)), "plan\n\n\f");
+}
+
 TEST_F(Mailing, ChangesThatCannotBeMailedAreToldFirst) {
     programs.AddRecorder("xdg-email", "exit 4");
     Write("plain.pdf", ThreePages());

@@ -52,9 +52,10 @@ TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
     const Steps work = {
         // A form, its second field entered by Tab
         "page 1 click 100 511", "type An", "type n", "key Tab", "type Wien", "key Home", "type In ", "key Enter",
-        // A note and a text box
-        "command f-tool-note", "page 2 click 400 600", "type Please", "type  ask", "key Ctrl+Enter",
-        "command f-tool-textbox", "page 2 drag 300 500 500 420", "type Which", "type  one?", "key Ctrl+Enter",
+        // From a field into a note, and a text box
+        "page 1 click 100 511", "command f-tool-note", "page 2 click 400 600", "type Please", "type  ask",
+        "key Ctrl+Enter", "command f-tool-textbox", "page 2 drag 300 500 500 420", "type Which", "type  one?",
+        "key Ctrl+Enter",
         // Corners, strokes of the pen, and a shape that is deleted while it is selected
         "command f-tool-polygon", "page 2 click 100 300", "page 2 click 200 400", "page 2 click 200 200 double",
         "command f-tool-pencil", "page 3 drag 100 500 300 500", "page 3 drag 100 450 300 450", "key Esc",

@@ -239,6 +239,28 @@ TEST_F(Saving, LeavesAReadOnlyFileAndOffersAnotherName) {
     EXPECT_TRUE(IsTurned(Path("mine.pdf"), 2));
 }
 
+TEST_F(Saving, AsksBeforeACutOffFileBecomesASoundOneWithBlankPages) {
+    // Many programs write all pages first, and then what is on them.
+    const std::string whole =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 6 0 R>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 7 0 R>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 8 0 R>>", PdfStreamText("10 10 50 50 re f"),
+                  PdfStreamText("10 10 50 50 re f"), PdfStreamText("10 10 50 50 re f")});
+    const std::string path = Open(whole.substr(0, whole.find("7 0 obj")), "cut.pdf",
+                                  {"expect 1 page can be read", "expect 2 pages are blank or incomplete", "press OK"});
+    const std::string before = Read("cut.pdf");
+    TurnPage(1);
+    Run({"command f-file-save", "expect 2 pages of cut.pdf lost their content", "press Cancel"});
+    EXPECT_EQ(Read("cut.pdf"), before);
+    EXPECT_TRUE(IsDocumentDirty());
+    Run({"command f-file-save", "expect 2 pages of cut.pdf lost their content", "press OK"});
+    EXPECT_TRUE(IsSoundPdf(path));
+    TurnPage(2);
+    Run({"command f-file-save"});  // the file has them like that by now
+    EXPECT_TRUE(IsTurned(path, 2));
+}
+
 TEST_F(Saving, ATabWithoutChangesShowsTheNewerFileOnceItIsWhole) {
     Open(ThreePages());
     const std::string newer = PagesPdf(std::vector<TestPage>(5));
