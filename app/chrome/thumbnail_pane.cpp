@@ -248,13 +248,24 @@ struct ThumbnailPane::State {
         const auto* target = std::ranges::find(targets, key, &std::pair<int, int32_t>::first);
         if (target == std::end(targets)) return false;
         host->GoToPage(std::clamp(target->second, 1, std::max(host->PageCount(), 1)));
+        TellPage();
         return true;
+    }
+
+    // The current one, to screen readers.
+    void TellPage() const {
+        const int32_t page = host->CurrentPage();
+        const std::u16string name = u"Page " + base::IntToWide(page);
+        PAINTEDCONTROL told{page, name.c_str(), PaintedRole::Row, true, PageRect(page)};
+        OffsetRect(&told.rect, -rect.left, -rect.top);
+        SetPaintedFocus(keys, &told);
     }
 
     static LRESULT KeyProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         auto* self = reinterpret_cast<State*>(GetWindowLongPtrW(window, GWLP_USERDATA));
         if (!self) return DefWindowProcW(window, message, wParam, lParam);
         if (message == WM_SETFOCUS || message == WM_KILLFOCUS) InvalidateRect(self->main, &self->rect, FALSE);
+        if (message == WM_KILLFOCUS) SetPaintedFocus(window, nullptr);
         if (message != WM_KEYDOWN) return DefWindowProcW(window, message, wParam, lParam);
         if (wParam == VK_ESCAPE) SetFocus(self->main);
         return wParam == VK_ESCAPE || self->OnKey(static_cast<int>(wParam)) ? 0 : PassKeyOn(self->main, wParam, lParam);
@@ -342,7 +353,10 @@ void ThumbnailPane::Paint(HDC dc) {
                             [&](const Painter& shade) { shade.Fill(s.rect, CurrentChromeColours().window); });
     }
     s.PaintLabels(Painter(dc, s.dpi));
-    if (GetFocus() == s.keys) Painter(dc, s.dpi).Frame(s.rect, 0, CurrentChromeColours().accent, s.Px(2));
+    if (GetFocus() == s.keys) {
+        Painter(dc, s.dpi).Frame(s.rect, 0, CurrentChromeColours().accent, s.Px(2));
+        s.TellPage();
+    }
     RestoreDC(dc, saved);
 }
 

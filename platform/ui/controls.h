@@ -7,6 +7,8 @@
 //   "BUTTON"  "STATIC"  "EDIT"  "COMBOBOX"  "LISTBOX"  "SCROLLBAR"  "msctls_trackbar32"  "SysTreeView32"
 //   "SysListView32"  "tooltips_class32"
 
+#include <vector>
+
 #include "platform/ui/window.h"
 
 struct NMHDR {
@@ -21,7 +23,7 @@ constexpr UINT NM_CLICK = UINT32_MAX - 1, NM_DBLCLK = UINT32_MAX - 2, NM_RETURN 
 void SetAccessibleName(HWND control, LPCWSTR name);
 // The control that has the focus in a window which paints it itself. Screen readers hear of it, and of each change.
 // Null: none.
-enum class PaintedRole { CheckBox, RadioButton, Button, Tab };
+enum class PaintedRole { CheckBox, RadioButton, Button, Tab, Row };
 struct PAINTEDCONTROL {
     int id;  // among those of its window
     LPCWSTR name;
@@ -30,6 +32,8 @@ struct PAINTEDCONTROL {
     RECT rect;       // in the window's client area
 };
 void SetPaintedFocus(HWND window, const PAINTEDCONTROL* control);
+// All tabs that a window paints. Screen readers find them there, and hear which one is shown.
+void SetPaintedTabs(HWND window, const std::vector<PAINTEDCONTROL>& tabs);
 
 // ---- Buttons: WM_COMMAND with BN_CLICKED
 

@@ -175,11 +175,25 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
                  TitleFont(), colours.text);
     painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText,
                  TextAlign::Right);
-    std::u16string text = comment.isBareMark ? FlattenRowText(host_.WordsUnder(comment.id)) : comment.text;
-    if (text.empty()) text = comment.text;
+    const std::u16string text = TextOf(comment);
     painter.Text(text.empty() ? u"(no text)" : text, {left, middle, right, r.bottom - Scaled(3)}, BodyFont(),
                  text.empty() ? colours.secondaryText : colours.text);
     painter.Fill({margin, r.bottom - 1, right, r.bottom}, colours.border);
+}
+
+std::u16string CommentsPanel::TextOf(const CommentsPanelRow& comment) const {
+    const std::u16string words = comment.isBareMark ? FlattenRowText(host_.WordsUnder(comment.id)) : u"";
+    return words.empty() ? comment.text : words;
+}
+
+std::optional<ChildWindow::SpokenRow> CommentsPanel::FocusedRow() {
+    const size_t row = SelectedRow();
+    if (row >= rows_.size()) return std::nullopt;
+    const CommentsPanelRow& comment = rows_[row];
+    std::u16string name = comment.type;
+    for (const std::u16string& part : {comment.title, TextOf(comment), comment.rightLabel})
+        if (!part.empty()) name += u", " + part;
+    return SpokenRow{comment.id, name, RowRect(row)};
 }
 
 int CommentsPanel::ItemAt(POINT point) const {

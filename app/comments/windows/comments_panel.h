@@ -51,6 +51,8 @@ class CommentsPanel : public ChildWindow {
     void OnScroll(int position) override { ScrollTo(position); }
     int ItemAt(POINT point) const override;  // the sort buttons, and behind them the rows
     void OnClick(int item) override;
+    std::optional<SpokenRow> FocusedRow() override;
+    std::u16string TextOf(const CommentsPanelRow& comment) const;
     void OnWheel(int delta);
     void UpdateSortTooltip(int item) const;
     void StepSelection(ptrdiff_t from, int step);

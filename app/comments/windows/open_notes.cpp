@@ -13,6 +13,7 @@
 #include "app/comments/state.h"
 #include "app/comments/windows/note_popup.h"
 #include "app/shell/package.h"
+#include "engine/api/annotations.h"
 #include "engine/api/geometry.h"
 
 namespace rireriredor::comments {
@@ -102,21 +103,33 @@ void CommitAndClose(int32_t id) {
     Close(id);
 }
 
+// Then the step that has made the note takes its words back, too, and one Redo brings both.
+bool AddToNewNote(int32_t id, const std::u16string& words) {
+    EditScope scope(u"Edit note", FindComment(id)->page);
+    if (!scope.IsOpen() || !tavro::pdfSetAnnotString(ActiveDocument(), id, tavro::kAnnotContents, words)) {
+        scope.Cancel();
+        return false;
+    }
+    LeaveToLastStep();
+    return true;
+}
+
 // A note that was made for this text goes with it.
 void GiveUp(int32_t id) {
     const NewNote made = newNote;
-    const bool isTyped = windows.at(id)->IsChanged();
+    const auto isEmpty = [id] {
+        const AnnotInfo* note = FindComment(id);
+        return note && note->contents.empty();
+    };
+    if (id == made.id && LastStep() == made.step && isEmpty()) {
+        const std::optional<std::u16string> words = windows.at(id)->TakeChangedText();
+        const bool hasWords = words && AddToNewNote(id, *words);
+        Close(id);
+        return hasWords ? static_cast<void>(Undo()) : UndoForGood();
+    }
     MakeAndUndo([id] { SaveText(id); });
     Close(id);
-    const AnnotInfo* note = FindComment(id);
-    if (id != made.id || !note || !note->contents.empty()) return;
-    if (LastStep() != made.step) {
-        DeleteCommentWithUndo(id);
-    } else if (isTyped) {
-        Undo();
-    } else {
-        UndoForGood();
-    }
+    if (id == made.id && isEmpty()) DeleteCommentWithUndo(id);
 }
 
 void OnRequest(int32_t id, NotePopup::Request request) {

@@ -137,6 +137,13 @@ bool ChildWindow::OnMouseInput(const MouseInput& mouse) {
     return mouse.action != MouseAction::Wheel && mouse.action != MouseAction::DoubleClick;
 }
 
+void ChildWindow::TellFocusedRow() {
+    const std::optional<SpokenRow> row = FocusedRow();
+    if (!row) return SetPaintedFocus(window_, nullptr);
+    const PAINTEDCONTROL told{row->id, row->name.c_str(), PaintedRole::Row, true, row->rect};
+    SetPaintedFocus(window_, &told);
+}
+
 // Any of the calls may end the window, so nothing of it is touched after one.
 std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND window = window_;
@@ -154,6 +161,7 @@ std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM 
             PAINTSTRUCT paint;
             Paint(Painter(BeginPaint(window, &paint), WindowDpi()));
             EndPaint(window, &paint);
+            if (GetFocus() == window) TellFocusedRow();  // whatever has moved the keys has it painted anew
             OnPainted();
             return 0;
         }
@@ -167,8 +175,12 @@ std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM 
             return IsIdleRepeat(wParam, lParam) || OnKey(KeyPressOf(wParam)) ? 0
                                                                              : PassKeyOn(MainWindow(), wParam, lParam);
         case WM_SETFOCUS:
+            TellFocusedRow();
             OnFocus();
             return 0;
+        case WM_KILLFOCUS:
+            SetPaintedFocus(window, nullptr);
+            return std::nullopt;
         case WM_SIZE:
             OnResize();
             return 0;

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 
 #include "app/chrome/cursors.h"
 #include "app/shell/window/input.h"
@@ -79,10 +80,19 @@ class ChildWindow {
     virtual void OnClick(int) {}
     int HoveredItem() const { return hovered_; }
 
+    // The row that the arrow keys have reached, for screen readers.
+    struct SpokenRow {
+        int id = 0;
+        std::u16string name;
+        RECT rect = {};
+    };
+    virtual std::optional<SpokenRow> FocusedRow() { return std::nullopt; }
+
   private:
     static intptr_t Procedure(WindowHandle* window, uint32_t message, uintptr_t wParam, intptr_t lParam);
     std::optional<intptr_t> OnEvent(uint32_t message, uintptr_t wParam, intptr_t lParam);
     bool OnMouseInput(const MouseInput& mouse);
+    void TellFocusedRow();
     void Hover(int item);
     void SetBar(int bar, const Scroll& scroll, int length) const;
 

@@ -132,6 +132,7 @@ void OnMouseMove(const MouseInput& mouse) {
 void OnLeftDown(const MouseInput& mouse) {
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
+    if (IsInDocumentArea(x, y)) ScrollToY(app.document.scroll);  // ends smooth scrolling: the pressed place stays there
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
     FocusPages();
     ForgetTypedPage();

@@ -13,6 +13,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/wheel.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/program.h"
 
 namespace rireriredor {
@@ -43,6 +44,10 @@ void DrawCross(HDC dc, RECT rect, COLORREF colour) {
     LineTo(dc, rect.right, rect.top - 1);
 }
 
+std::u16string CaptionOf(const TabRecord& document) {
+    return (document.dirty ? u"*" : u"") + ShownName(document.path);
+}
+
 void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
     const desktop::Colours& colours = desktop::CurrentColours();
     const TabsState& tabs = App().tabs;
@@ -58,7 +63,7 @@ void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
          colours.border);
 
     const COLORREF ink = active ? colours.text : CurrentChromeColours().secondaryText;
-    const std::u16string caption = (document.dirty ? u"*" : u"") + ShownName(document.path);
+    const std::u16string caption = CaptionOf(document);
     RECT text{rect.left + Scaled(kTextLeft), rect.top, rect.right - Scaled(kTextRight), rect.bottom};
     SetTextColor(dc, ink);
     DrawTextW(dc, caption.c_str(), -1, &text, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
@@ -89,6 +94,20 @@ Strip LayOutStrip() {
 
 int32_t FirstShown(const Strip& strip) {
     return std::clamp(App().tabs.first, 0, std::max(TabCount() - strip.shown, 0));
+}
+
+// To screen readers, also of those that don't fit in.
+void TellTabs() {
+    std::vector<std::u16string> names;
+    for (int32_t tab = 0; App().tabs.stripHeight && tab < TabCount(); ++tab) names.push_back(CaptionOf(TabAt(tab)));
+    std::vector<PAINTEDCONTROL> tabs;
+    for (const std::u16string& name : names) {
+        const auto tab = static_cast<int32_t>(tabs.size());
+        PAINTEDCONTROL told{tab, name.c_str(), PaintedRole::Tab, tab == App().tabs.active, {}};
+        if (!TabRect(tab, told.rect)) told.rect = {};
+        tabs.push_back(told);
+    }
+    SetPaintedTabs(MainWindow(), tabs);
 }
 
 void InvalidateStrip() {
@@ -176,6 +195,7 @@ int32_t TabHitTest(int x, int y, bool& onClose) {
 }
 
 void PaintTabStrip(HDC dc) {
+    TellTabs();
     if (!App().tabs.stripHeight) return;
     RECT rect = LayOutStrip().rect, client;
     GetClientRect(App().window.main, &client);

@@ -97,15 +97,17 @@ void ApplyStampChange(FormatChange change, const State& state, StampSpec& stamp)
         std::tie(stamp.bold, stamp.italic, stamp.outlineText) = std::tie(state.bold, state.italic, state.outline);
 }
 
-// Resizes a Fill & Sign mark about its middle. All but the square marks keep their proportions.
+// Resizes a Fill & Sign mark about its middle, to the height that is seen. All but the square marks keep their
+// proportions.
 void ResizeMark(Created& shape, double size) {
-    const PdfRect old = ShapeBounds(shape);
+    const PdfRect bounds = ShapeBounds(shape);
+    const PdfPt centre = CentreOf(bounds);
+    const PdfRect old = RotationAbout(centre, -ViewRotation()).Apply(bounds);
     const bool isSquare = IsKindIn(shape.kind, ToolKind::FsCheck, ToolKind::FsDot);
     const double height = std::max(size, kSmallestMark);
     const double width = isSquare ? height : height * std::max(old.Width(), 1.0) / std::max(old.Height(), 1.0);
-    const PdfPt centre = CentreOf(old);
-    StretchShape(shape, old,
-                 {centre.x - width / 2, centre.y - height / 2, centre.x + width / 2, centre.y + height / 2});
+    const PdfRect seen{centre.x - width / 2, centre.y - height / 2, centre.x + width / 2, centre.y + height / 2};
+    StretchShape(shape, bounds, RotationAbout(centre, ViewRotation()).Apply(seen));
 }
 
 void ApplyToShape(FormatChange change, int32_t value, const State& state, Created& shape) {

@@ -5,6 +5,7 @@
 
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
+#include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/gestures/text_shapes.h"
@@ -69,13 +70,17 @@ void FillText(FormatPanelState& state, const ToolStyle& style) {
     state.rotation = style.rotation;
 }
 
+double SeenHeight(const PdfRect& box) {
+    return ViewRotation() % 180 ? box.Width() : box.Height();
+}
+
 void FillMark(FormatPanelState& state, ToolKind kind, const ToolStyle& style, const Created* shape) {
     state.fillSignMode = true;
     state.fillSignKind = IsKindIn(kind, FsCheck, FsDot)        ? FillSignKind::Mark
                          : IsKindIn(kind, FsLine, FsRoundRect) ? FillSignKind::Outline
                                                                : FillSignKind::Signature;
     state.markSize = kind == FsSignType ? style.fontSize
-                     : shape            ? std::max(ShapeBounds(*shape).Height(), 1.0)
+                     : shape            ? std::max(SeenHeight(ShapeBounds(*shape)), 1.0)
                                         : style.fsSize;
 }
 

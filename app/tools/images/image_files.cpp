@@ -3,7 +3,10 @@
 #include <memory>
 
 #include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/tabs/working_document.h"
+#include "app/shell/package.h"
 #include "app/shell/paths.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/documents.h"
 #include "engine/api/pages.h"
 #include "engine/api/templates.h"
@@ -48,6 +51,23 @@ bool CanShowImageFile(const std::u16string& path) {
                          tavro::PlaceImageFile(scratch, 0, 0, 9, 9, path.c_str()) > 0;
     tavro::pdfDeleteDocument(scratch);
     return isShown;
+}
+
+bool IsKeptPictureThere(const std::u16string& path, const std::u16string& thing, const char16_t* caption,
+                        const std::function<void()>& forget) {
+    std::u16string problem;
+    const bool isRead = CanReadForeignFile(path, problem);
+    if (isRead && GetImageFileSize(path)) return true;
+    if (!isRead && problem.empty()) return false;  // the user has given up
+    if (!isRead && problem != WhyNotOpened(OpenResult::Missing)) {
+        Warn(u"The picture of this " + thing + u" can't be read now:\n" + ShownPath(path) + u"\n\n" + problem, caption);
+        return false;
+    }
+    forget();
+    Warn(u"The picture of this " + thing + u" can no longer be read:\n" + ShownPath(path) + u"\n\nThe " + thing +
+             u" has left the list. Where the picture is now, a new one can be made of it.",
+         caption);
+    return false;
 }
 
 }  // namespace rireriredor::tools

@@ -58,7 +58,10 @@ void PaintSignature(const Painter& painter, const FsSignature& signature, double
 // A drawn signature shows its picture, and an imported one the image.
 void AddRow(PopupMenu& menu, const FsSignature& signature, const std::u16string& prefix, std::function<void()> run) {
     menu.Add(prefix + FsSignatureLabel(signature), std::move(run));
-    const bool isImage = signature.kind == SignatureKind::Image && GetImageFileSize(signature.text);
+    constexpr int64_t kMostPixels = 4'000'000;  // a larger picture would hold the menu back
+    const std::optional<SIZE> size =
+        signature.kind == SignatureKind::Image ? GetImageFileSize(signature.text) : std::nullopt;
+    const bool isImage = size && int64_t{size->cx} * size->cy <= kMostPixels;
     if (signature.kind != SignatureKind::Drawn && !isImage) return;
     const int left = prefix.empty() ? 0 : kPrefixWidth;
     menu.Face({left + kFace.cx, kFace.cy}, [=](const Painter& painter) {
@@ -88,18 +91,28 @@ void SignatureFromImage() {
             Warn(u"The picture could not be read:\n" + ShownPath(*path) + u"\n\n" + problem, u"Signature");
         return;
     }
+    if (!CanShowImageFile(*path))
+        return Warn(u"This file is no picture that can be put on a page:\n" + ShownPath(*path), u"Signature");
     WriteSettingPath(kImagePathSetting, *path);
     AddFsSignature(SignatureKind::Image, *path, {});
     SelectImageStamp(*path, cmd::kFillSignImage);
 }
 
 void PlaceSavedSignatureMenu() {
-    const std::vector<FsSignature> saved = SavedSignatures(u"Signature");
+    std::vector<FsSignature> saved = SavedSignatures(u"Signature");
     if (saved.empty()) return;
+    const auto pick = [&saved](size_t index) {
+        const FsSignature signature = saved[index];
+        const auto forget = [&] {
+            saved.erase(saved.begin() + static_cast<ptrdiff_t>(index));
+            SaveFsSignatures(saved);
+        };
+        if (signature.kind != SignatureKind::Image ||
+            IsKeptPictureThere(signature.text, u"signature", u"Signature", forget))
+            PickSavedSignature(static_cast<int32_t>(index), cmd::kFillSignSaved);
+    };
     PopupMenu menu;
-    int32_t count = 0;
-    for (const FsSignature& signature : saved)
-        AddRow(menu, signature, {}, [index = count++] { PickSavedSignature(index, cmd::kFillSignSaved); });
+    for (size_t index = 0; index < saved.size(); ++index) AddRow(menu, saved[index], {}, [=] { pick(index); });
     ShowUnderButton(menu);
 }
 

@@ -52,20 +52,13 @@ void CreateCustomStamp(int32_t command) {
 }
 
 void TakeFromGallery(const CustomStamp& stamp) {
-    if (std::u16string problem; stamp.kind == CustomStamp::Image && !CanReadForeignFile(stamp.text, problem)) {
-        if (problem.empty()) return;
-        if (problem != WhyNotOpened(OpenResult::Missing))  // it may be back tomorrow
-            return Warn(u"The picture of this stamp can't be read now:\n" + ShownPath(stamp.text) + u"\n\n" + problem,
-                        u"Custom Stamp");
-    } else if (stamp.kind != CustomStamp::Image || GetImageFileSize(stamp.text)) {
-        return SelectCustomStamp(stamp, cmd::kToolStampGallery);
-    }
-    std::vector<CustomStamp> stamps = LoadCustomStamps();
-    std::erase(stamps, stamp);
-    SaveCustomStamps(stamps);
-    Warn(u"The picture of this stamp can no longer be read:\n" + ShownPath(stamp.text) +
-             u"\n\nThe stamp has left the list. Where the picture is now, a new one can be made of it.",
-         u"Custom Stamp");
+    const auto forget = [&] {
+        std::vector<CustomStamp> stamps = LoadCustomStamps();
+        std::erase(stamps, stamp);
+        SaveCustomStamps(stamps);
+    };
+    if (stamp.kind != CustomStamp::Image || IsKeptPictureThere(stamp.text, u"stamp", u"Custom Stamp", forget))
+        SelectCustomStamp(stamp, cmd::kToolStampGallery);
 }
 
 // The press that closes the gallery goes to nobody else, so one on its own button does not open it again.

@@ -281,10 +281,25 @@ std::u16string SpokenName(HWND handle) {
     QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
     if (!seen) return {};
     QAccessibleInterface* painted = seen->focusChild();
-    if (painted && !painted->object() && painted->role() != QAccessible::ListItem) seen = painted;
+    const bool isItemOfControl =
+        painted && painted->role() == QAccessible::ListItem && seen->role() != QAccessible::Client;
+    if (painted && !painted->object() && !isItemOfControl) seen = painted;
     const QString description = seen->text(QAccessible::Description);
     return ToText((description.isEmpty() ? seen->text(QAccessible::Name) : description) +
                   (seen->state().checked ? ", checked" : ""));
+}
+
+std::vector<std::u16string> SpokenTabs(HWND handle) {
+    const Window* window = Find(handle);
+    QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
+    std::vector<std::u16string> names;
+    for (int i = 0; seen && i < seen->childCount(); ++i) {
+        const QAccessibleInterface* child = seen->child(i);
+        if (child->role() != QAccessible::PageTab || seen->indexOfChild(child) != i) continue;
+        const QString name = child->text(QAccessible::Name);
+        names.push_back(ToText(child->state().selected ? "[" + name + "]" : name));
+    }
+    return names;
 }
 
 void Activate(HWND handle) {

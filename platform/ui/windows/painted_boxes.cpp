@@ -1,8 +1,11 @@
-// Boxes, buttons and tabs that a window paints itself, as screen readers hear of them: the one that has the focus is a
-// child of its window.
+// Boxes, buttons, rows and tabs that a window paints itself, as screen readers hear of them: the one that has the focus
+// is a child of its window, and so are all tabs.
 
 #include <QAccessibleWidget>
+#include <QTimer>
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "platform/ui/controls.h"
 #include "platform/ui/drawing/drawing_objects.h"
@@ -22,7 +25,8 @@ struct Box {
 
 class SpokenBox final : public QAccessibleInterface {
   public:
-    SpokenBox(QWidget* window, Box box) : shown(std::move(box)), window_(window) {}
+    SpokenBox(QWidget* window, Box box, bool takesFocus)
+        : shown(std::move(box)), window_(window), takesFocus_(takesFocus) {}
 
     bool isValid() const override { return window_; }
     QObject* object() const override { return nullptr; }
@@ -36,14 +40,14 @@ class SpokenBox final : public QAccessibleInterface {
     QRect rect() const override { return {window_->mapToGlobal(shown.rect.topLeft()), shown.rect.size()}; }
     QAccessible::Role role() const override {
         constexpr QAccessible::Role kRoles[] = {QAccessible::CheckBox, QAccessible::RadioButton,
-                                                QAccessible::PushButton, QAccessible::PageTab};
+                                                QAccessible::PushButton, QAccessible::PageTab, QAccessible::ListItem};
         return kRoles[static_cast<size_t>(shown.role)];
     }
     QAccessible::State state() const override {
         QAccessible::State state;
-        state.focusable = true;
-        state.focused = window_->hasFocus();
-        if (shown.role == PaintedRole::Tab) {
+        state.focusable = takesFocus_;
+        state.focused = takesFocus_ && window_->hasFocus();
+        if (shown.role == PaintedRole::Tab || shown.role == PaintedRole::Row) {
             state.selectable = true;
             state.selected = shown.isChecked;
         } else {
@@ -57,19 +61,29 @@ class SpokenBox final : public QAccessibleInterface {
 
   private:
     QPointer<QWidget> window_;
+    bool takesFocus_;
 };
 
 class PaintingWindow final : public QAccessibleWidget {
   public:
     using QAccessibleWidget::QAccessibleWidget;
-    ~PaintingWindow() override { Forget(); }
+    ~PaintingWindow() override {
+        Forget();
+        for (SpokenBox* tab : tabs_) Unregister(tab);
+    }
 
-    int childCount() const override { return QAccessibleWidget::childCount() + (box_ ? 1 : 0); }
+    int childCount() const override { return QAccessibleWidget::childCount() + static_cast<int>(Painted().size()); }
     QAccessibleInterface* child(int index) const override {
-        return box_ && index == QAccessibleWidget::childCount() ? box_ : QAccessibleWidget::child(index);
+        const std::vector<SpokenBox*> painted = Painted();
+        const int first = QAccessibleWidget::childCount();
+        if (index < first) return QAccessibleWidget::child(index);
+        return index - first < std::ssize(painted) ? painted[static_cast<size_t>(index - first)] : nullptr;
     }
     int indexOfChild(const QAccessibleInterface* child) const override {
-        return box_ && child == box_ ? QAccessibleWidget::childCount() : QAccessibleWidget::indexOfChild(child);
+        const std::vector<SpokenBox*> painted = Painted();
+        const auto found = std::ranges::find(painted, child);
+        return found == painted.end() ? QAccessibleWidget::indexOfChild(child)
+                                      : QAccessibleWidget::childCount() + static_cast<int>(found - painted.begin());
     }
     QAccessibleInterface* focusChild() const override {
         return box_ && widget()->hasFocus() ? box_ : QAccessibleWidget::focusChild();
@@ -86,19 +100,64 @@ class PaintingWindow final : public QAccessibleWidget {
             return;
         }
         Forget();
-        box_ = new SpokenBox(widget(), box);
-        QAccessible::registerAccessibleInterface(box_);
-        QAccessibleEvent event(box_, QAccessible::Focus);
-        QAccessible::updateAccessibility(&event);
+        box_ = Register(box, true);
+        // A window that gets the focus just now is told of after this, and would have the last word.
+        QTimer::singleShot(0, widget(), [window = widget()] {
+            const auto* seen = dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window));
+            if (seen && seen->box_) Tell(seen->box_, QAccessible::Focus);
+        });
     }
 
     void Forget() {
-        if (box_) QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(std::exchange(box_, nullptr)));
+        if (box_) Unregister(std::exchange(box_, nullptr));
+    }
+
+    void ShowTabs(const std::vector<Box>& tabs) {
+        const bool isOtherRow = tabs.size() != tabs_.size();
+        for (; tabs_.size() > tabs.size(); tabs_.pop_back()) Unregister(tabs_.back());
+        while (tabs_.size() < tabs.size()) tabs_.push_back(Register({}, false));
+        if (isOtherRow) Tell(this, QAccessible::ObjectReorder);
+        for (size_t i = 0; i < tabs.size(); ++i) {
+            const Box before = std::exchange(tabs_[i]->shown, tabs[i]);
+            if (before.name != tabs[i].name) Tell(tabs_[i], QAccessible::NameChanged);
+            if (before.isChecked != tabs[i].isChecked)
+                Tell(tabs_[i], tabs[i].isChecked ? QAccessible::Selection : QAccessible::SelectionRemove);
+        }
     }
 
   private:
-    SpokenBox* box_ = nullptr;  // its registry owns it
+    std::vector<SpokenBox*> Painted() const {
+        std::vector<SpokenBox*> painted = tabs_;
+        if (box_) painted.push_back(box_);
+        return painted;
+    }
+
+    SpokenBox* Register(const Box& box, bool takesFocus) const {
+        auto* spoken = new SpokenBox(widget(), box, takesFocus);
+        QAccessible::registerAccessibleInterface(spoken);
+        return spoken;
+    }
+
+    static void Unregister(SpokenBox* spoken) { QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(spoken)); }
+
+    static void Tell(QAccessibleInterface* changed, QAccessible::Event what) {
+        QAccessibleEvent event(changed, what);
+        QAccessible::updateAccessibility(&event);
+    }
+
+    // Their registry owns them.
+    SpokenBox* box_ = nullptr;
+    std::vector<SpokenBox*> tabs_;
 };
+
+PaintingWindow* SeenWindow(const Window* window) {
+    return window ? dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window->widget)) : nullptr;
+}
+
+Box BoxOf(const PAINTEDCONTROL& control, const Window& window) {
+    return {control.id, ToQString(control.name), control.role, control.isChecked,
+            ToQRect(control.rect).translated(window.Client().topLeft())};
+}
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
     auto* widget = qobject_cast<QWidget*>(object);
@@ -121,10 +180,16 @@ void RegisterPaintedBoxes() {
 void SetPaintedFocus(HWND handle, const PAINTEDCONTROL* box) {
     using namespace desktop;
     const Window* window = Find(handle);
-    auto* seen =
-        window ? dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window->widget)) : nullptr;
+    PaintingWindow* seen = SeenWindow(window);
+    if (seen) box ? seen->Show(BoxOf(*box, *window)) : seen->Forget();
+}
+
+void SetPaintedTabs(HWND handle, const std::vector<PAINTEDCONTROL>& tabs) {
+    using namespace desktop;
+    const Window* window = Find(handle);
+    PaintingWindow* seen = SeenWindow(window);
     if (!seen) return;
-    if (!box) return seen->Forget();
-    seen->Show({box->id, ToQString(box->name), box->role, box->isChecked,
-                ToQRect(box->rect).translated(window->Client().topLeft())});
+    std::vector<Box> boxes;
+    for (const PAINTEDCONTROL& tab : tabs) boxes.push_back(BoxOf(tab, *window));
+    seen->ShowTabs(boxes);
 }

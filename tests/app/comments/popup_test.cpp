@@ -46,11 +46,11 @@ TEST_F(Popups, EscapeTakesBackTheNoteThatWasMadeForThem) {
     EXPECT_TRUE(onPage() == 0 && !CanUndo() && !CanRedo() && !IsDocumentDirty());
     Run({make[0], make[1], "type words", "key Esc"});
     EXPECT_TRUE(onPage() == 0 && !CanUndo() && !IsDocumentDirty());
-    Run({"key Ctrl+Y", "key Ctrl+Y"});
-    EXPECT_EQ(First(2).contents, u"words");
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(First(2).contents, u"words") << "the note comes with its words";
     Run({"page 2 click 205 95 double", "key End", "type !", "key Esc"});
     EXPECT_EQ(First(2).contents, u"words") << "only the new words go";
-    Run({Undo, Undo, make[0], make[1], "key Ctrl+S", "key Esc"});
+    Run({Undo, make[0], make[1], "key Ctrl+S", "key Esc"});
     EXPECT_EQ(onPage(), 0u) << "a save is not felt";
     Run({make[0], make[1], "page 2 click 20 280"});
     EXPECT_EQ(onPage(), 1u) << "a mark without words";

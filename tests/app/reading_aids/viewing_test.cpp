@@ -43,6 +43,19 @@ TEST_F(Viewing, TheLoupeShowsWhatIsUnderThePointerOnEveryKindOfPage) {
     }
 }
 
+TEST_F(Viewing, ASlowSwipeInReflowTurnsAsManyPagesAsNotches) {
+    Open(PagesPdf(std::vector<TestPage>(9)));
+    const auto pageAfter = [this](int parts) {
+        GoToPage(1);
+        Run({"command f-view-reflow"});
+        for (int i = 0; i < 3 * parts; ++i) ui_test::Wheel(Window(), Middle().x, Middle().y, -WHEEL_DELTA / parts);
+        Run({"key Esc"});
+        return CurrentPage();
+    };
+    EXPECT_EQ(pageAfter(1), 4);
+    EXPECT_EQ(pageAfter(10), 4);
+}
+
 TEST_F(Viewing, AMarqueeAndFitVisibleBringTheirBoxIntoView) {
     Open(PagesPdf({{"0 0 1 rg 450 600 100 60 re f", {}}}));
     Run({"command 116", "page 1 drag 450 660 550 600"});

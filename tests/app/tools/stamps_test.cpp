@@ -203,6 +203,21 @@ TEST_F(Stamping, SignaturesOfEachKindAreKeptAndPlacedAgain) {
     EXPECT_EQ(ReadSettingString(u"FsSig1Pts", u"gone"), u"gone");
 }
 
+TEST_F(Stamping, APictureThatCannotBeReadIsNoSignature) {
+    Open(PagesToAnnotate());
+    SaveFsSignatures({});
+    const std::string picture = WritePicture("name.png", 40, 10);
+    base::WriteFileSafely(Path("photo.heic"), "ftypheic");
+    Run({"command f-fs-sign-image", "file " + Path("photo.heic"),
+         "expect This file is no picture that can be put on a page", "press OK"});
+    EXPECT_TRUE(LoadFsSignatures().empty() && !IsToolActive());
+    Run({"command f-fs-sign-image", "file " + picture, "key Esc"});
+    ASSERT_EQ(LoadFsSignatures().size(), 1u);
+    std::filesystem::remove(picture);
+    Run({"command f-fs-sign-saved", "press Image: name.png", "expect can no longer be read", "press OK"});
+    EXPECT_TRUE(LoadFsSignatures().empty() && !IsToolActive());
+}
+
 TEST_F(Stamping, TenSignaturesAreKeptAndNoneTwice) {
     for (const char16_t letter : std::u16string(u"abcdefghijkk")) AddFsSignature(SignatureKind::Typed, {letter}, {});
     std::u16string kept;

@@ -145,6 +145,12 @@ TEST(View, SmoothScrollingArrives) {
     EXPECT_EQ(App().document.scroll, 0);
     ScrollBy(100);
     EXPECT_TRUE(ui_test::PumpUntil([] { return App().document.scroll == 300; }));
+
+    ScrollBy(300);
+    ASSERT_TRUE(ui_test::PumpUntil([] { return App().document.scroll > 300; }));
+    const int32_t seen = App().document.scroll;
+    ui_test::PressMouse(reader.main, DocumentArea().left + 50, DocumentArea().top + 50);
+    EXPECT_FALSE(ui_test::PumpUntil([=] { return App().document.scroll != seen; }, 100)) << "it slides below the hand";
     WritePreference("smooth", false);
 }
 

@@ -76,6 +76,37 @@ TEST(Focus, ScreenReadersHearWhatTheRibbonsKeysFrame) {
     EXPECT_NE(heard[3], heard[2]);
 }
 
+TEST(Focus, ScreenReadersHearOfTabsAndOfTheRowsThatTheKeysReach) {
+    const TestFiles files;
+    Reader reader;
+    const auto tabs = [&] {
+        ui_test::Screenshot(reader.main);
+        return ui_test::SpokenTabs(reader.main);
+    };
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", WithNote())));
+    EXPECT_TRUE(tabs().empty());
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", WithBookmarks())));
+    EXPECT_EQ(tabs(), (std::vector<std::u16string>{u"a.pdf", u"[b.pdf]"}));
+    ActivateTab(0);
+    EXPECT_EQ(tabs(), (std::vector<std::u16string>{u"[a.pdf]", u"b.pdf"}));
+
+    const auto heard = [&] {
+        ui_test::Pump();
+        ui_test::Screenshot(reader.main);
+        return ui_test::SpokenName(GetFocus());
+    };
+    RunSteps({"command f-comments-panel"});
+    ui_test::Key(kF6);
+    ui_test::Key(VK_DOWN);
+    EXPECT_EQ(heard(), u"Note, a note, p. 2");
+    RunSteps({"command pages-page-thumbnails"});
+    GoToPage(1);
+    ui_test::Key(kF6);
+    EXPECT_EQ(heard(), u"Page 1");
+    ui_test::Key(VK_DOWN);
+    EXPECT_EQ(heard(), u"Page 2");
+}
+
 TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
     const TestFiles files;
     Reader reader;
