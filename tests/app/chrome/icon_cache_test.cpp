@@ -95,7 +95,7 @@ TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
 }
 
 TEST(AppCursors, AreOwnDrawings) {
-    constexpr int kSystemCursors[] = {IDC_ARROW, IDC_CROSS, IDC_WAIT, IDC_IBEAM, IDC_HAND,
+    constexpr int kSystemCursors[] = {IDC_ARROW,   IDC_CROSS,  IDC_WAIT,   IDC_IBEAM,    IDC_HAND,
                                       IDC_SIZEALL, IDC_SIZEWE, IDC_SIZENS, IDC_SIZENESW, IDC_SIZENWSE};
     for (auto i = static_cast<int>(Cursor::Hand); i <= static_cast<int>(Cursor::SizeNorthWest); ++i) {
         const auto cursor = static_cast<Cursor>(i);

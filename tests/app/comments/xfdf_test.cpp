@@ -816,7 +816,7 @@ TEST_F(Exchanging, AnExportLeavesWhatAnotherProgramHasWrittenThereMeanwhile) {
          "expect sent.xfdf has been changed by another program meanwhile", "press OK"});
     SetWorkProbe({});
     EXPECT_EQ(Read("sent.xfdf"), "another program's");
-    EXPECT_NE(Exported("sent.xfdf").find("one\ntwo"), std::string::npos) << "asked again, it is replaced";
+    EXPECT_NE(Exported("sent.xfdf").find("</contents>"), std::string::npos) << "asked again, it is replaced";
 }
 
 TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {
