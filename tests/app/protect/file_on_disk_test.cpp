@@ -68,7 +68,8 @@ TEST_F(FileOnDiskTest, NorWithAPageEditThatIsTakenBack) {
     Run({"command close"});
     ASSERT_TRUE(OpenDocument(base::DecodeUtf8(Path("document.pdf"))));
     Run(Fill("Ann Ltd") + Steps{"key Ctrl+S"});
-    EXPECT_FALSE(Says(InTheClear("document.pdf"), "Smith"));
+    const std::string saved = Read("document.pdf");
+    EXPECT_EQ(saved.find("%%EOF"), saved.rfind("%%EOF"));  // no older revision
 }
 
 TEST_F(FileOnDiskTest, OnlyAFileWithSignaturesThatHoldIsSaidToKeepThem) {
