@@ -368,7 +368,11 @@ LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wPara
     if (message == WM_KEYDOWN && editor.OnKey(static_cast<int>(wParam))) return 0;
     if (message == WM_SETFOCUS) {
         HoldKeyboard(window);
-        if (const auto selection = std::exchange(editor.lent_, {})) editor.Select(*selection);
+        if (editor.lent_) {
+            const auto selection = *editor.lent_;
+            editor.lent_.reset();
+            editor.Select(selection);
+        }
     }
     if (message == WM_KILLFOCUS && !editor.busy_) {
         if (editor.IsText()) editor.lent_ = editor.Selected();
