@@ -804,8 +804,7 @@ TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
     const std::vector<CommentSpec> one = ParseCommentsXfdf(Read("one.xfdf"), error);
     ASSERT_EQ(one.size(), 1u);
     EXPECT_EQ(one[0].author, u"bob");
-    Run({"command f-comments-export 0", "file /sys/version.xfdf", "expect The file could not be written.",
-         "press OK"});
+    Run({"command f-comments-export 0", "file /sys/version.xfdf", "expect The file could not be written.", "press OK"});
 }
 
 TEST_F(Exchanging, AnExportLeavesWhatAnotherProgramHasWrittenThereMeanwhile) {
