@@ -80,6 +80,7 @@ class Walk {
             for (const Folder::Written& file : watch_.LastWritten()) ExpectNothingLeftOver(file.name, qpdf_);
         }
         if (!isModal) open_ = nullptr;
+        if (!isModal) twin_.LookAtWindow();
         for (int tries = 0; tries < kMostTries; ++tries) {
             const std::string line = nextLine_();
             if (line.empty()) return {};
