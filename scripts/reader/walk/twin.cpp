@@ -169,13 +169,15 @@ void Twin::LookAtWindow() {
                 ", page " + base::FormatInt(App().CurrentPage()) + " of " + base::FormatInt(PageCount()) +
                 (IsDocumentDirty() ? ", changed" : "") + ", to undo: " + base::FormatInt(std::ssize(undo)) + " " +
                 (undo.empty() ? "" : base::EncodeUtf8(undo.back().label)) +
+                ", to redo: " + base::FormatInt(std::ssize(App().document.redo)) +
                 (IsTyping() ? ", typing " + base::EncodeUtf8(TextInEditor()) : "");
     }
     Hear(state);
 }
 
 void Twin::OpenAnew() const {
-    if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping()) return;
+    // A history, also of steps that were all taken back, would be gone in this reader alone.
+    if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping() || CanUndo() || CanRedo()) return;
     if (!ReopenActive(ActivePath(), FileOf().password, Accept::Unasked)) Fault("the saved file cannot be opened");
 }
 
