@@ -106,10 +106,12 @@ TEST(View, SinglePagesTurnAtTheirEnds) {
 
 TEST(View, PartsOfAWheelNotchAddUp) {
     for (const int notch : {48, 0, 600}) {  // a user can set the wheel to no lines at all
-        Wheel wheel;
-        int pixels = 0;
-        for (int i = 0; i < 24; ++i) pixels += wheel.Pixels(-10, notch);
-        EXPECT_EQ(pixels, 2 * notch);
+        for (const int part : {1, 2, 10, 15}) {
+            Wheel wheel;
+            int pixels = 0;
+            for (int i = 0; i < 240; i += part) pixels += wheel.Pixels(-part, notch);
+            EXPECT_EQ(pixels, 2 * notch) << part;
+        }
     }
 }
 
