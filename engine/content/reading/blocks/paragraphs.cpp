@@ -175,7 +175,7 @@ class ParagraphFinder {
         if (IsWholeBold(sheet_, before) && !LookOfWord(sheet_, line.words[0]).isBold && RoomAt(i - 1) > line.size)
             return true;
         // Entries of a list of contents, which may take two lines
-        if (HasLeader(before)) return true;
+        if (HasLeader(before) || EndsWithNumber(before)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         if (AreCentered(i, i - 1)) return false;
 
@@ -195,6 +195,16 @@ class ParagraphFinder {
         }
         return i + 1 >= lines_.size() || std::abs(lines_[i + 1].left - line.left) > kSameEdge ||
                lines_[i + 1].y - line.y > usual + 0.13 * larger;
+    }
+
+    // As in a list of contents without dots.
+    bool EndsWithNumber(const SheetLine& line) const {
+        constexpr double kFar = 2.5;  // of the size of letters
+        const size_t last = line.words.size() - 1;
+        if (last == 0 || std::ranges::count(line.tabs, last) == 0) return false;
+        return WordAt(line, last).left - WordAt(line, last - 1).right > kFar * line.size &&
+               std::ranges::all_of(TextOfWord(sheet_, line.words[last]),
+                                   [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
