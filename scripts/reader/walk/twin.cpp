@@ -18,6 +18,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
+#include "watch.h"
 
 namespace rireriredor::walk {
 namespace {
@@ -130,6 +131,7 @@ void ExpectNothingLeftOver(const std::string& path, const std::string& qpdf) {
 Twin::Twin(std::string home, std::string which) : home_(std::move(home)), which_(std::move(which)) {}
 
 void Twin::Tell(const std::string& line) {
+    lastLine_ = line;
     if (which_ == "first") std::ofstream(home_ + "/log", std::ios::app) << line << "\n";
 }
 
@@ -137,6 +139,20 @@ void Twin::Hear(const std::string& texts) const {
     std::string line = texts;
     std::ranges::replace(line, '\n', ' ');
     if (Exists()) std::ofstream(home_ + "/" + which_ + ".texts", std::ios::app) << line << "\n";
+}
+
+void Twin::Look() {
+    if (!Exists()) return;
+    std::string state = "after " + lastLine_ + ":";
+    for (int32_t index = 0; index < TabCount(); ++index) {
+        const TabRecord& tab = TabAt(index);
+        state += " " + fs::path(tab.working.file.path).filename().string() + " with " +
+                 base::FormatInt(tavro::pdfPageCount(tab.working.document)) + " pages" +
+                 (tab.dirty ? ", changed;" : ";");
+    }
+    if (HasDocument()) state += " page " + base::FormatInt(App().CurrentPage());
+    if (IsTyping()) state += ", typing " + base::EncodeUtf8(TextInEditor());
+    Hear(state);
 }
 
 void Twin::OpenAnew() const {

@@ -22,12 +22,14 @@ class Twin {
     bool Exists() const { return !which_.empty(); }
     void Tell(const std::string& line);         // that was taken; the second one takes those of the first
     void Hear(const std::string& texts) const;  // of a dialog
+    void Look();                                // between steps, at tabs and pages
     void OpenAnew() const;                      // the active document, in the second reader
     // The first starts the second with these arguments, and that one compares.
     void End(const std::vector<std::string>& arguments) const;
 
   private:
     const std::string home_, which_;
+    std::string lastLine_;
 };
 
 }  // namespace rireriredor::walk

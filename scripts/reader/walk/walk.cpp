@@ -76,6 +76,7 @@ class Walk {
         if (!IsWindow(App().window.main)) Fault("the program has ended");
         const bool isModal = input::WaitingForUser().identity;
         isModal ? TellWhatIsOpen() : watch_.BetweenSteps();
+        if (!isModal) twin_.Look();
         if (!isModal && twin_.Exists()) {
             for (const Folder::Written& file : watch_.LastWritten()) ExpectNothingLeftOver(file.name, qpdf_);
         }

@@ -35,6 +35,8 @@ struct Judges {
     std::string qpdf, mutool;
 };
 
+std::u16string TextInEditor();  // over a page; empty without one
+
 // Works in the current folder, whose PDF files are the sources.
 class Watch {
   public:
