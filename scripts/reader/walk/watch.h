@@ -31,11 +31,11 @@
 
 namespace rireriredor::walk {
 
+std::u16string TextInEditor();  // where the focus is
+
 struct Judges {
     std::string qpdf, mutool;
 };
-
-std::u16string TextInEditor();  // over a page; empty without one
 
 // Works in the current folder, whose PDF files are the sources.
 class Watch {
