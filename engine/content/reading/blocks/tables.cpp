@@ -520,10 +520,22 @@ class PlainTableFinder {
             }
             std::vector<TextColumn> columns;
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+            RemoveStray(rows, columns);
             if (rows.size() < 2 || columns.size() < 2) continue;
             const bool isTable = IsTable(rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
         }
+    }
+
+    // A heading next to a table may be taken for its last column.
+    static void RemoveStray(Rows& rows, std::vector<TextColumn>& columns) {
+        const auto last = static_cast<int32_t>(columns.size()) - 1;
+        const auto isInLast = [&](const PageTextRow* row) { return row->cells.back().column == last; };
+        if (rows.size() < 3 || columns.size() < 3 || std::ranges::count_if(rows, isInLast) != 1) return;
+        const auto stray = std::ranges::find_if(rows, isInLast);
+        if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
+        rows.erase(stray);
+        columns.pop_back();
     }
 
     // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
