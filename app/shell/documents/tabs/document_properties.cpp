@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/chrome/outline.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/disk_of_tab.h"
@@ -132,8 +133,9 @@ ui::DocumentProperties ReadDocumentProperties() {
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
     properties.fonts = FontNames(document);
+    const bool hasBookmarks = !ReadOutline(working.document).empty();
     properties.advanced = {{u"PDF Version", version},
-                           {u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
+                           {u"Page Mode", hasBookmarks ? u"Bookmarks Panel and Page" : u"Page Only"},
                            {u"Layers", base::IntToWide(tavro::pdfLayerCount(working.document))},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
     return properties;
