@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <iomanip>
 #include <sstream>
 #include <utility>
 
@@ -187,7 +188,7 @@ void Folder::LetOthersWrite(const std::string& deed) {
     Settle();
     std::istringstream words(deed);
     std::string verb, name, other;
-    words >> verb >> name >> other;
+    words >> verb >> std::quoted(name) >> std::quoted(other);
     const auto source = sources_.find(other);
     const std::string& bytes = source == sources_.end() ? sources_.begin()->second : source->second;
     if (verb == "replace") base::WriteFileSafely(name, bytes);

@@ -94,9 +94,12 @@ void EvenOut(Look& look, const Look& other) {
             now.picture = before.picture;
         }
     }
-    for (size_t value = 0; value < std::min(look.values.size(), other.values.size()); ++value) {
-        if (isOnlyLater(look.values[value], other.values[value])) look.values[value] = other.values[value];
-    }
+}
+
+// Sorted anew, since names of fields change with it.
+void EvenOutValues(Look& look) {
+    for (std::string& value : look.values) value = EvenedOut(value);
+    std::ranges::sort(look.values);
 }
 
 std::string SignaturesOf(const std::string& path) {
@@ -104,8 +107,10 @@ std::string SignaturesOf(const std::string& path) {
     if (!signatures) return "cannot be read";
     std::string text;
     for (const tavro::SignatureCheckResult& signature : *signatures) {
+        // What a broken one says it covers may lie within the file or beyond it.
+        const bool isChanged = signature.verdict != tavro::Verdict::Invalid && signature.modifiedSince;
         text += base::EncodeUtf8(signature.fieldName) + (signature.hasValue ? " signed " : " empty ") +
-                base::FormatInt(static_cast<int>(signature.verdict)) + (signature.modifiedSince ? " changed; " : "; ");
+                base::FormatInt(static_cast<int>(signature.verdict)) + (isChanged ? " changed; " : "; ");
     }
     return EvenedOut(text);
 }
@@ -120,10 +125,13 @@ void CompareFiles(const fs::path& first) {
         if (!names.erase(name)) Fault("only the reader that opened its file anew has written " + name);
         if (base::Extension(name) != ".pdf") continue;
         const std::string other = first / name;
-        const std::optional<Look> anew = LookOfFile(name);
-        std::optional<Look> goesOn = LookOfFile(other);
+        std::optional<Look> goesOn = LookOfFile(other), anew = LookOfFile(name);
         if (goesOn.has_value() != anew.has_value()) Fault(name + " can be opened in one of two cases");
-        if (goesOn) EvenOut(*goesOn, *anew);
+        if (goesOn) {
+            EvenOut(*goesOn, *anew);
+            EvenOutValues(*goesOn);
+            EvenOutValues(*anew);
+        }
         const std::string difference = goesOn ? Difference(*anew, *goesOn) : "";
         if (!difference.empty()) Fault(name + " is another one when its document goes on after a save: " + difference);
         if (SignaturesOf(name) != SignaturesOf(other))

@@ -39,7 +39,7 @@ using driver::Step;
 constexpr unsigned kSecondsForAStep = 240;  // then the alarm ends the process: the reader hangs
 constexpr int kMostTries = 1000;
 constexpr size_t kLongestRemark = 100;
-constexpr const char* kOddName = "-%41,'&#;\u2028Saved.\u202Efdp.pdf";
+constexpr const char* kOddName = "-%41, '&#;\u2028Saved.\u202Efdp.pdf";
 
 // What another program has written is read when it has been left alone for a while, which is waited for here.
 void LetNewerFileCome() {
@@ -144,7 +144,7 @@ std::function<std::string()> LinesOf(const std::string& log) {
     };
 }
 
-// What lies about on real disks as well. The names have no blanks, since a walk prints them in its lines.
+// What lies about on real disks as well. The names have no line feeds, since a walk prints them in its lines.
 void WriteOddFiles(const fs::path& folder) {
     const std::string first = base::ReadWholeFile((folder / "a.pdf").string()).value_or("");
     base::WriteFileSafely(folder / kOddName, first);
