@@ -40,6 +40,7 @@ struct SheetWord {
     int32_t blanks = 0;                          // how many those are
     bool followsBlank = false;                   // on its line
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
+    bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
 };
 struct SheetLook {
     uint32_t start;  // in the sheet's text; up to the next one

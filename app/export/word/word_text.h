@@ -28,6 +28,13 @@ class WordLinks {
     std::map<std::string, std::string> ids_;
 };
 
+struct ParagraphSurroundings {
+    double after = 0;          // free room below it
+    std::string section = {};  // the properties of one that ends with it
+    const char* style = nullptr;
+    bool endsPage = false;
+};
+
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
 class WordText {
   public:
@@ -35,9 +42,7 @@ class WordText {
     WordText(const tavro::DocumentBlocks& document, PictureId pictureId)
         : document_(document), pictureId_(std::move(pictureId)) {}
 
-    // `after` is free room below it, `section` the properties of a section that ends with it.
-    std::string Paragraph(const tavro::ParagraphBlock& block, double after = 0, const std::string& section = {},
-                          const char* style = nullptr);
+    std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
     std::string Picture(const tavro::PictureBlock& block, const std::string& section = {});
     // The next paragraph gets a picture that stands on the paper itself.

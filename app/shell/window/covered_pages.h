@@ -3,7 +3,7 @@
 #include "platform/base/geometry.h"
 
 // The panel that comes for a tool lies over the pages and leaves them where they are. What it covers comes into view
-// when the hand was there before it went for the tool, or goes to the edge of the panel and waits there.
+// only when the hand was there before it went for the tool.
 namespace rireriredor {
 
 void FollowPointer(POINT at);  // over the main window, with no button held

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iomanip>
 #include <span>
+#include <sstream>
 #include <string_view>
 
 #include "app/chrome/commands.h"
@@ -66,6 +68,12 @@ std::string TakeFirst(std::deque<std::string>& lines) {
     return line;
 }
 
+std::string Others(const std::string& verb, const std::string& file, const std::string& other) {
+    std::ostringstream step;
+    step << "others " << verb << ' ' << std::quoted(file) << ' ' << std::quoted(other);
+    return step.str();
+}
+
 }  // namespace
 
 std::string RandomUser::NextLine() {
@@ -94,7 +102,7 @@ std::string RandomUser::Line() {
 
 std::string RandomUser::InWindow() {
     if (!brokenFile_.empty() && Chance(10)) {
-        return "others replace " + std::exchange(brokenFile_, {}) + " " + OldFile({".pdf"});
+        return Others("replace", std::exchange(brokenFile_, {}), OldFile({".pdf"}));
     }
     if (diskIsBad_ && Chance(15)) {
         diskIsBad_ = false;
@@ -349,8 +357,7 @@ std::string RandomUser::OtherProgram() {
     std::string file = HasDocument() ? fs::path(FileOf().path).filename().string() : "";
     if (Chance(40) || !base::FileExists(file)) file = OldFile({".pdf"});
     if (verb == "truncate" || verb == "delete") brokenFile_ = file;
-    if (verb == "link" && file == other) return "others replace " + file + " " + other;
-    return "others " + verb + " " + file + " " + other;
+    return Others(verb == "link" && file == other ? "replace" : verb, file, other);
 }
 
 std::string RandomUser::Disk() {

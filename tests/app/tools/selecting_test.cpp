@@ -127,7 +127,7 @@ TEST_F(Selecting, APanelThatComesLeavesThePagesWhereTheyAre) {
     }
 }
 
-TEST_F(Selecting, WhatAPanelCoversComesWhereTheHandPointedAndWhereItWaits) {
+TEST_F(Selecting, WhatAPanelCoversComesWhereTheHandPointed) {
     Open(PagesToAnnotate());
     ZoomToFit(Fit::Width);
     const auto isInView = [](float x) { return Reader::Point(1, x, 150).x < DocumentArea().right; };
@@ -144,11 +144,6 @@ TEST_F(Selecting, WhatAPanelCoversComesWhereTheHandPointedAndWhereItWaits) {
     choose(100);
     EXPECT_FALSE(isInView(380));
     EXPECT_TRUE(isInView(100));
-
-    move({DocumentArea().right - 4, DocumentArea().top + 90});
-    EXPECT_TRUE(ui_test::PumpUntil([&] { return isInView(399); }));
-    move({DocumentArea().left + 4, DocumentArea().top + 90});
-    EXPECT_TRUE(ui_test::PumpUntil([] { return Reader::Point(1, 0, 150).x > DocumentArea().left; }));
 }
 
 TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {

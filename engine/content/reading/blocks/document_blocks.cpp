@@ -165,6 +165,7 @@ class DocumentArranger {
             pageCount_ = sheets_.size();
             usualWidth_ = sheet.width;
         }
+        TakeNotes(bands, sheet.isMirrored);
         bool isFirst = true;
         for (FlowBand& band : bands) {
             DocumentSection& section = SectionFor(sheet, band.beside, band);
@@ -180,24 +181,10 @@ class DocumentArranger {
     // ---- Blocks
 
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, const PageSheet& sheet) {
-        const auto firstNote = static_cast<int32_t>(document_.footnotes.size()) + 1;
-        std::vector<FoundNote>& notes = column.notes;
         size_t skipped = 0;
-        if (!notes.empty() && notes[0].mark.empty() && !document_.footnotes.empty()) {
-            JoinPieces(document_.footnotes.back().back().pieces, std::move(notes[0].pieces));
-            notes.erase(notes.begin());
-        }
-        for (FoundNote& note : notes) {
-            ParagraphBlock text;
-            text.pieces = std::move(note.pieces);
-            text.readsLeft = section.isMirrored;
-            document_.footnotes.push_back({std::move(text)});
-        }
-        LinkWaiting(notes, firstNote);
         double bottom = -1;
         for (size_t i = 0; i < column.blocks.size(); ++i) {
             FlowBlock& block = column.blocks[i];
-            if (block.kind == FlowBlock::Kind::Text) LinkFootnotes(block.text.block.pieces, notes, firstNote);
             const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
             if (i == skipped && Continue(block)) {
                 bottom = block.bottom;
@@ -207,9 +194,10 @@ class DocumentArranger {
                 continue;
             }
             const double before = bottom < 0 ? 0 : std::max(0.0, block.top - bottom);
-            const bool isNewPage = i == 0 && startsPage && BeginsPage(column, i);
+            const bool isAtTop = i == 0 && startsPage, isNewPage = isAtTop && BeginsPage(column, i);
+            const bool isLowered = isNewPage || (isAtTop && IsEmpty());
             Push(section, std::move(block),
-                 bottom < 0 ? (isNewPage ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
+                 bottom < 0 ? (isLowered ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
                  i + 1 == column.blocks.size());
             bottom = last_.bottom;
             AddPlace(sheet, box);
@@ -222,20 +210,79 @@ class DocumentArranger {
         places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size()});
     }
 
+    // ---- Footnotes
+
+    template <class Do>
+    static void ForEachText(std::vector<FlowBand>& bands, Do act) {
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                for (FlowBlock& block : column.blocks) {
+                    act(block.text.block.pieces);
+                    for (TableRowBlock& row : block.table.block.rows) {
+                        for (TableCellBlock& cell : row.cells) {
+                            for (ParagraphBlock& text : cell.paragraphs) act(text.pieces);
+                        }
+                    }
+                }
+            }
+        }
+    }
     // The note of a mark in a page's last lines may stand on the next page.
-    void LinkWaiting(const std::vector<FoundNote>& notes, int32_t firstNote) {
+    template <class Do>
+    void ForEachWaitingText(Do act) {
         constexpr size_t kFarthest = 12;
-        if (waitingMarks_.empty() || notes.empty()) return;
-        if (hasLast_ && last_.kind == FlowBlock::Kind::Text) LinkFootnotes(last_.text.block.pieces, notes, firstNote);
+        if (waitingMarks_.empty()) return;
+        if (hasLast_) act(last_.text.block.pieces);
+        if (document_.sections.empty()) return;
         std::vector<DocumentBlock>& blocks = document_.sections.back().blocks;
         for (size_t i = blocks.size(); i-- > 0 && blocks.size() - i < kFarthest;) {
-            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) LinkFootnotes(text->pieces, notes, firstNote);
+            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) act(text->pieces);
         }
     }
 
+    // A mark and its note may stand in different columns. What no mark refers to stays in the text.
+    void TakeNotes(std::vector<FlowBand>& bands, bool readsLeft) {
+        std::vector<FoundNote> notes;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) std::ranges::move(column.notes, std::back_inserter(notes));
+        }
+        if (notes.empty()) return;
+        if (notes[0].mark.empty() && !document_.footnotes.empty()) {
+            JoinPieces(document_.footnotes.back().back().pieces, std::move(notes[0].pieces));
+            notes.erase(notes.begin());
+        }
+        const auto find = [&](const std::vector<BlockPiece>& pieces) { FindLinkedNotes(pieces, notes); };
+        ForEachText(bands, find);
+        ForEachWaitingText(find);
+        std::vector<FlowBlock>& rest = bands.back().columns.back().blocks;
+        for (FoundNote& note : notes) {
+            if (note.isLinked || note.pieces.empty()) continue;
+            FlowBlock& block = rest.emplace_back();
+            block.top = block.bottom = rest.size() > 1 ? (&block - 1)->bottom : measures_.bottom;
+            block.text.size = note.pieces[0].look.size;
+            block.text.lines = 1;
+            block.text.block.readsLeft = readsLeft;
+            if (!note.mark.empty()) note.pieces.insert(note.pieces.begin(), {note.mark + u" ", note.pieces[0].look});
+            block.text.block.pieces = std::move(note.pieces);
+        }
+        std::erase_if(notes, [](const FoundNote& note) { return !note.isLinked; });
+        const auto first = static_cast<int32_t>(document_.footnotes.size()) + 1;
+        const auto link = [&](std::vector<BlockPiece>& pieces) { LinkFootnotes(pieces, notes, first); };
+        ForEachText(bands, link);
+        ForEachWaitingText(link);
+        for (FoundNote& note : notes) {
+            ParagraphBlock text;
+            text.pieces = std::move(note.pieces);
+            text.readsLeft = readsLeft;
+            document_.footnotes.push_back({std::move(text)});
+        }
+    }
+
+    bool IsEmpty() const { return document_.sections.size() == 1 && document_.sections[0].blocks.empty() && !hasLast_; }
+
     // Whether a page begins there because it is meant to: there was room for more on the one before.
     bool BeginsPage(const FlowColumn& column, size_t i) const {
-        if (document_.sections.size() == 1 && document_.sections[0].blocks.empty() && !hasLast_) return false;
+        if (IsEmpty()) return false;
         constexpr double kLowered = 60;
         const FlowBlock& block = column.blocks[i];
         if (block.top - measures_.top > kLowered || block.picture.isWholePage) return true;  // as on a title page

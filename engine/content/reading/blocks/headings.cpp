@@ -41,7 +41,11 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
         length += piece.text.size();
         letters += static_cast<size_t>(std::ranges::count_if(piece.text, base::IsLetterOrDigit));
     }
-    if (text.kind != ParagraphBlock::Kind::Text || letters < 2 || length > kLongest || !text.tabs.empty()) return false;
+    // "1. Definitions" is a heading with a number, not an item.
+    const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
+    if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || letters < 2 || length > kLongest ||
+        !text.tabs.empty())
+        return false;
     if (look.size > kLarger * body.size) return true;
     if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)
         return false;
@@ -67,6 +71,8 @@ void FindHeadings(DocumentBlocks& document) {
     int32_t level = 1;
     for (auto& [look, headings] : found) {
         for (ParagraphBlock* heading : headings) {
+            if (heading->kind == ParagraphBlock::Kind::Item)
+                heading->pieces.insert(heading->pieces.begin(), {heading->mark + u"\t", heading->pieces[0].look});
             heading->kind = ParagraphBlock::Kind::Heading;
             heading->level = level;
         }

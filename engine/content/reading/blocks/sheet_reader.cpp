@@ -92,6 +92,7 @@ class SheetMaker {
             }
             AddWord(word, box, start.y);
         }
+        LevelInitials();
         LevelMarks();
         SetBlanks();
         AddInk(std::move(sideways));
@@ -199,6 +200,35 @@ class SheetMaker {
             }
         }
         return finder_.Index(look);
+    }
+
+    // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the
+    // lines begin below it.
+    void LevelInitials() {
+        constexpr double kLarger = 1.7, kNear = 0.9, kSameTop = 0.6, kCapital = 0.7, kLeastDrop = 0.8;
+        std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i + 1 < words.size(); ++i) {
+            SheetWord &initial = words[i], &next = words[i + 1];
+            const double size = next.size, gap = next.left - initial.right;
+            const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
+            if (initial.end - initial.start > 2 || initial.size < kLarger * size || std::abs(gap) > kNear * size ||
+                std::abs(top - nextTop) > kSameTop * size || initial.y - next.y < kLeastDrop * size)
+                continue;
+            const double bottom = initial.y + kCapital * size, side = initial.right + 2 * size;
+            for (size_t k = i + 2; k < words.size() && words[k].y > next.y - size && words[k].y < bottom; ++k) {
+                const bool beginsLine = words[k].y > words[k - 1].y + size / 2 && words[k].left < side;
+                if (beginsLine) words[k].left = initial.left;
+            }
+            for (uint32_t unit = initial.start; unit < initial.end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                look.size = RoundedSize(size);
+                looks_[unit] = finder_.Index(look);
+            }
+            initial.isInitial = true;
+            initial.y = next.y;
+            initial.size = next.size;
+            initial.right = next.left - (next.blanks > 0 ? next.blankWidth : 0);
+        }
     }
 
     // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them

@@ -216,6 +216,34 @@ TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
               "|Net profit|233|201|\n|Other income:|||\n|Changes in value|318|644|\n|Other changes|235|845|\n");
 }
 
+// A list of contents has lines with dots and others without, and a bill has addresses above its sums.
+TEST(Blocks, TextBetweenRowsPartsTables) {
+    std::vector<Line> contents, bill;
+    for (int i = 0; i < 6; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string number = std::to_string(i + 1);
+        if (i % 2 == 0) contents.push_back({72, y, number});
+        contents.push_back({100, y, i % 2 ? "Section .........." : "Chapter"});
+        contents.push_back({400, y, number + "0"});
+    }
+    EXPECT_EQ(Described({ShownLines(contents)}),
+              "1\tChapter\t10\nSection\t20\n3\tChapter\t30\nSection\t40\n5\tChapter\t50\nSection\t60\n");
+    for (const auto& [y, left, right] : {std::tuple{640, "From", "To"},
+                                         {628, "A. Smith", "B. Jones"},
+                                         {616, "Harbour 1", "Station Road 2"},
+                                         {604, "Bristol", "Leeds"}}) {
+        bill.push_back({72, static_cast<double>(y), left});
+        bill.push_back({300, static_cast<double>(y), right});
+    }
+    for (int i = 0; i < 2; ++i) {
+        const double y = 540 - 12 * i;
+        bill.insert(bill.end(),
+                    {{90, y, i ? "Lamps" : "Two visits"}, {200, y, "2,00"}, {260, y, "37,50"}, {340, y, "75,00"}});
+    }
+    const std::string text = Described({ShownLines(bill)});
+    EXPECT_NE(text.find("|Two visits|2,00|37,50|75,00|\n|Lamps|2,00|37,50|75,00|\n"), text.npos) << text;
+}
+
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
     std::vector<Line> lines = TextFrom(680, 2);
     lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
@@ -293,6 +321,29 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+}
+
+// A small table and formulas among the lines of one of them don't join the columns.
+TEST(Blocks, ColumnsMayHoldSmallTables) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 20; ++i) {
+        lines.push_back({40, 620.0 - 12 * i, "left column of thirty letters"});
+        left += "left column of thirty letters ";
+    }
+    for (int i = 0; i < 20; ++i) {
+        const double y = 620 - 12 * i;
+        if (i < 8) {
+            for (int k = 0; k < 3; ++k)
+                lines.push_back({260.0 + 60 * k, y, std::to_string(10 + i) + "," + std::to_string(k)});
+        } else {
+            lines.push_back({260, y, "the right one has thirty, too"});
+            right += "the right one has thirty, too ";
+        }
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find(left.substr(0, left.size() - 1) + '\n'), text.npos) << text;
+    EXPECT_NE(text.find(right.substr(0, right.size() - 1) + '\n'), text.npos) << text;
 }
 
 }  // namespace tavro
