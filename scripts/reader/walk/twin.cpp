@@ -41,17 +41,28 @@ Words OwnWordsIn(const std::string& text) {
     return words;
 }
 
-Words WordsOf(const std::string& qpdf, const std::string& bytes, bool isOnlyUsed) {
+// Of the tabs, one of which has written the file; "" for a file that is open to all.
+std::string PasswordOf(const std::string& path) {
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        const std::string& password = TabAt(tab).working.file.password;
+        if (!password.empty() && tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str()))
+            return password;
+    }
+    return {};
+}
+
+Words WordsOf(const std::string& qpdf, const std::string& bytes, const std::string& password, bool isOnlyUsed) {
     const std::string part = "../revision.pdf";
     base::WriteFileSafely(part, bytes);
-    std::vector<std::string> arguments = {"--qdf", "--object-streams=disable", "--no-warn", part, "-"};
+    std::vector<std::string> arguments = {
+        "--password=" + password, "--qdf", "--object-streams=disable", "--no-warn", part, "-"};
     if (!isOnlyUsed) arguments.insert(arguments.begin(), "--preserve-unreferenced");
     return OwnWordsIn(base::RunProgram({qpdf, arguments}).output);
 }
 
-size_t SignedLength(const std::string& path) {
+size_t SignedLength(const std::string& path, const std::string& password) {
     int64_t length = 0;
-    const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), "");
+    const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str());
     if (!signatures) return 0;
     for (const tavro::SignatureCheckResult& signature : *signatures) {
         if (signature.hasValue && signature.verdict != tavro::Verdict::Invalid)
@@ -135,11 +146,12 @@ void ExpectNothingLeftOver(const std::string& path, const std::string& qpdf) {
     constexpr std::string_view kEnd = "%%EOF";
     const std::string bytes = base::ReadWholeFile(path).value_or("");
     if (base::Extension(path) != ".pdf" || bytes.empty()) return;
-    const size_t signedLength = SignedLength(path);
-    Words known = WordsOf(qpdf, bytes, true);
+    const std::string password = PasswordOf(path);
+    const size_t signedLength = SignedLength(path, password);
+    Words known = WordsOf(qpdf, bytes, password, true);
     for (size_t at = 0; (at = bytes.find(kEnd, at)) != std::string::npos;) {
         at += kEnd.size();
-        for (const std::string& word : WordsOf(qpdf, bytes.substr(0, at), false)) {
+        for (const std::string& word : WordsOf(qpdf, bytes.substr(0, at), password, false)) {
             if (at <= signedLength) known.insert(word);
             if (!known.contains(word))
                 Fault(path + " still has " + kOwnWord + word + "x, which its document has no more");
