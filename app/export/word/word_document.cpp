@@ -58,7 +58,9 @@ class WordDocumentWriter {
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
-        const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets));
+        std::vector<tavro::ContentTag> tags;
+        tavro::pdfReadTags(document_, &tags);
+        const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets), tags);
         WriteParts(blocks);
         ExportResult result = package_.Commit(count);
         result.advice = Advice(count);

@@ -292,10 +292,14 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
+WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string& id) {
+    return {++drawings_, id, block.width, block.height, block.alternate};
+}
+
 std::string WordText::Picture(const tavro::PictureBlock& block, const std::string& section) {
     const std::string id = pictureId_(block);
     if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(++drawings_, id, block.width, block.height, block.start, block.offset, false);
+        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, false);
         return section.empty() ? "" : Nothing(section);
     }
     if (id.empty()) return section.empty() ? "" : Nothing(section);
@@ -304,8 +308,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const std::strin
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="0"/>)", {Twips(block.before)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) +
-           PictureRun(++drawings_, id, block.width, block.height) + "</w:p>";
+    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) + PictureRun(Drawn(block, id)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
@@ -314,8 +317,7 @@ void WordText::Mark(int32_t place) {
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
     const std::string id = pictureId_(block);
-    if (!id.empty())
-        hanging_ += FloatingPictureRun(++drawings_, id, block.width, block.height, block.start, block.offset, true);
+    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, true);
 }
 
 }  // namespace rireriredor::exports

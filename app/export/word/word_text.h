@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/export/office/office_package.h"
+#include "app/export/office/word_package.h"
 #include "engine/api/page_blocks.h"
 
 namespace rireriredor::exports {
@@ -58,6 +59,8 @@ class WordText {
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+
+    WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
 
     const tavro::DocumentBlocks& document_;
     const PictureId pictureId_;

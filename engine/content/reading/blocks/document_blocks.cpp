@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
+#include "engine/content/reading/blocks/sheet_tags.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -20,9 +21,11 @@ using Align = ParagraphBlock::Align;
 
 class DocumentArranger {
   public:
-    explicit DocumentArranger(std::vector<PageSheet> sheets) : sheets_(std::move(sheets)) {}
+    DocumentArranger(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags)
+        : sheets_(std::move(sheets)), tags_(tags) {}
 
     DocumentBlocks Arrange() {
+        ApplyTags(sheets_, tags_);
         Measure();
         TakeRunningHeads(sheets_, measures_.pitches, document_);
         MeasureSides();
@@ -306,6 +309,7 @@ class DocumentArranger {
         if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
         PlacedParagraph &before = last_.text, &text = block.text;
         if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
+        if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
         if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
             return false;
         if (text.isIndented && before.block.kind != ParagraphBlock::Kind::Item) return false;
@@ -323,6 +327,7 @@ class DocumentArranger {
             before.block.pitch = text.block.pitch;
         }
         before.lines += text.lines;
+        before.lastTag = text.lastTag;
         before.room = text.room;
         last_.bottom = block.bottom;
         return true;
@@ -358,6 +363,8 @@ class DocumentArranger {
         } else if (last_.kind == FlowBlock::Kind::Table) {
             blocks.emplace_back(std::move(last_.table.block));
         } else {
+            if (const ContentTag* tag = FindTag(tags_, last_.picture.page, last_.pictureMark))
+                last_.picture.alternate = tag->alternate;
             blocks.emplace_back(std::move(last_.picture));
         }
         hasLast_ = false;
@@ -390,6 +397,7 @@ class DocumentArranger {
     }
 
     std::vector<PageSheet> sheets_;
+    const std::vector<ContentTag>& tags_;
     DocumentMeasures measures_;
     DocumentBlocks document_;
     std::vector<TextColumn> columns_;  // with which the last page ended
@@ -404,8 +412,8 @@ class DocumentArranger {
 
 }  // namespace
 
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets) {
-    return DocumentArranger(std::move(sheets)).Arrange();
+DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
+    return DocumentArranger(std::move(sheets), tags).Arrange();
 }
 
 }  // namespace tavro

@@ -55,9 +55,34 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     return below && !LookOf(*below).isBold && length < kLongest / 2 && last != u':' && last != u'.' && last != u',';
 }
 
+void MakeHeading(ParagraphBlock& text, int32_t level) {
+    if (text.kind == ParagraphBlock::Kind::Item && !text.pieces.empty())
+        text.pieces.insert(text.pieces.begin(), {text.mark + u"\t", text.pieces[0].look});
+    text.kind = ParagraphBlock::Kind::Heading;
+    text.level = level;
+}
+
+// Whether the tags say which paragraphs are headings.
+bool SetTaggedHeadings(DocumentBlocks& document) {
+    std::vector<ParagraphBlock*> headings;
+    size_t texts = 0;
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text) continue;
+            ++texts;
+            if (text->tagHeading > 0) headings.push_back(text);
+        }
+    }
+    if (headings.empty() || 2 * headings.size() > texts) return false;
+    for (ParagraphBlock* heading : headings) MakeHeading(*heading, heading->tagHeading);
+    return true;
+}
+
 }  // namespace
 
 void FindHeadings(DocumentBlocks& document) {
+    if (SetTaggedHeadings(document)) return;
     std::map<HeadingLook, std::vector<ParagraphBlock*>> found;
     for (DocumentSection& section : document.sections) {
         for (size_t i = 0; i < section.blocks.size(); ++i) {
@@ -70,12 +95,7 @@ void FindHeadings(DocumentBlocks& document) {
     }
     int32_t level = 1;
     for (auto& [look, headings] : found) {
-        for (ParagraphBlock* heading : headings) {
-            if (heading->kind == ParagraphBlock::Kind::Item)
-                heading->pieces.insert(heading->pieces.begin(), {heading->mark + u"\t", heading->pieces[0].look});
-            heading->kind = ParagraphBlock::Kind::Heading;
-            heading->level = level;
-        }
+        for (ParagraphBlock* heading : headings) MakeHeading(*heading, level);
         level = std::min(level + 1, kMostLevels);
     }
 }

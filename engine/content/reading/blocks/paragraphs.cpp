@@ -175,7 +175,7 @@ class ParagraphFinder {
     bool Begins(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
-        if (marks_[i].isMark || WordAt(line, 0).isInitial) return true;
+        if (marks_[i].isMark || WordAt(line, 0).isInitial || AreTaggedApart(before, line)) return true;
         if (std::abs(line.size - before.size) > 0.1 * larger) return true;
         const double usual = pitches_.Of(before.size);
         if (pitch > usual + std::max(0.13 * larger, 1.0) || pitch < 0) return true;
@@ -207,6 +207,11 @@ class ParagraphFinder {
                lines_[i + 1].y - line.y > usual + 0.13 * larger;
     }
 
+    bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
+        const int32_t last = sheet_.words[before.words.back()].tagBlock, next = WordAt(line, 0).tagBlock;
+        return last && next && last != next;
+    }
+
     // As in a list of contents without dots.
     bool EndsWithNumber(const SheetLine& line) const {
         constexpr double kFar = 2.5;  // of the size of letters
@@ -231,6 +236,10 @@ class ParagraphFinder {
         made.lastReach = last.right - column_.left;
         made.room = RoomAt(end - 1);
         made.firstWord = NeedOf(line);
+        const SheetWord& word = WordAt(line, line.words.size() - 1);
+        made.firstTag = word.tagBlock;
+        made.lastTag = sheet_.words[last.words.back()].tagBlock;
+        if (word.tagBlock) block.tagHeading = word.tagHeading;
         block.readsLeft = sheet_.isMirrored;
         block.pitch =
             end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);

@@ -138,6 +138,11 @@ class SheetMaker {
         added.blanks = word.blanks;
         added.followsBlank = word.followsBlank;
         added.isInvisible = word.isInvisible;
+        if (const int32_t run = flow_.places[word.place].run; run >= 0) {
+            const int32_t place = page_.Run(run).OpSeq;
+            const auto mark = std::ranges::lower_bound(ink_.textMarks, place, {}, &PageInk::Mark::place);
+            if (mark != ink_.textMarks.end() && mark->place == place) added.mark = mark->mark;
+        }
         const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
         std::vector<const TextMark*> marks;
         for (const TextMark& mark : marks_) {
@@ -289,6 +294,13 @@ class SheetMaker {
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         FindPictures(sheet_, images, shapes);
+        for (const auto& [box, mark] : ink_.inkMarks) {
+            const Rect own = placed(box);
+            const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
+            for (SheetPicture& picture : sheet_.pictures) {
+                if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
+            }
+        }
     }
 
     // Light letters can only be read on the colour that they stand on.

@@ -44,7 +44,8 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
     return text;
 }
 
-std::string DocumentOf(const std::vector<std::string>& pages) {
+// The marks of the first page, from 0, are of elements with these roles.
+std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
     std::string kids;
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
                                      "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
@@ -58,6 +59,13 @@ std::string DocumentOf(const std::vector<std::string>& pages) {
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
+    if (!roles.empty()) {
+        objects[0] = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot " + std::to_string(objects.size() + 1) + " 0 R>>";
+        std::string elements;
+        for (size_t i = 0; i < roles.size(); ++i)
+            elements += "<</S/" + roles[i] + "/Pg 5 0 R/Alt(Lamps)/K " + std::to_string(i) + ">>";
+        objects.push_back("<</Type/StructTreeRoot/RoleMap<</Chapter/H2>>/K[" + elements + "]>>");
+    }
     return SmallPdf(objects);
 }
 
@@ -93,17 +101,19 @@ std::string Describe(const DocumentBlock& block) {
     return text;
 }
 
-DocumentBlocks BlocksOf(const std::vector<std::string>& pages) {
-    const OpenedPdf opened(DocumentOf(pages));
+DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
+    const OpenedPdf opened(DocumentOf(pages, roles));
     std::vector<PageSheet> sheets(pages.size());
     for (size_t i = 0; i < pages.size(); ++i)
         EXPECT_EQ(pdfReadSheet(opened.document, static_cast<int32_t>(i) + 1, &sheets[i]), -1);
-    return ArrangeSheets(std::move(sheets));
+    std::vector<ContentTag> tags;
+    EXPECT_EQ(pdfReadTags(opened.document, &tags), -1);
+    return ArrangeSheets(std::move(sheets), tags);
 }
 
-std::string Described(const std::vector<std::string>& pages) {
+std::string Described(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
     std::string text;
-    for (const DocumentSection& section : BlocksOf(pages).sections) {
+    for (const DocumentSection& section : BlocksOf(pages, roles).sections) {
         if (section.columns > 1) text += std::to_string(section.columns) + " columns:\n";
         for (const DocumentBlock& block : section.blocks) text += Describe(block);
     }
@@ -176,6 +186,31 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   "H2 Present\n1. The chairman of the committee and all of the residents who live at the harbour.\n"
                   "2. Guests\n>\u2022 from Bristol\n3. Nobody else\nH2 Agenda\n" +
                   text);
+}
+
+TEST(Blocks, TagsTellParagraphsAndHeadings) {
+    const std::vector<Line> lines = TextFrom(660, 8);
+    std::string content;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (i == 0 || i == 1 || i == 4)
+            content += (i ? "EMC " : "") + ("/X <</MCID " + std::to_string(i == 4 ? 2 : i)) + ">> BDC\n";
+        content += lines[i].Shown();
+    }
+    content += "EMC /Figure <</MCID 3>> BDC 100 100 m 150 220 200 50 250 150 c 300 90 l f EMC\n";
+    const auto text = [&](size_t first, size_t end) {
+        std::string joined;
+        for (size_t i = first; i < end; ++i) joined += lines[i].text + (i + 1 < end ? " " : "\n");
+        return joined;
+    };
+    const std::vector<std::string> roles{"Chapter", "P", "P", "Figure"};
+    EXPECT_EQ(Described({content}, roles), "H2 " + text(0, 1) + text(1, 4) + text(4, 8) + "picture\n");
+    EXPECT_EQ(std::get<PictureBlock>(BlocksOf({content}, roles).sections.at(0).blocks.back()).alternate, u"Lamps");
+
+    // Tags that make a paragraph of each line say nothing.
+    std::string torn;
+    for (size_t i = 0; i < lines.size(); ++i)
+        torn += "/P <</MCID " + std::to_string(i) + ">> BDC\n" + lines[i].Shown() + "EMC\n";
+    EXPECT_EQ(Described({torn}, std::vector<std::string>(8, "P")), text(0, 8));
 }
 
 TEST(Blocks, ATableGoesOnOnTheNextPage) {
