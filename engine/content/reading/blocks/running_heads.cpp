@@ -232,7 +232,10 @@ class HeadFinder {
         const auto tell = [&](Edge edge, std::vector<ParagraphBlock>& into) {
             for (const EdgeRow& row : edges_[page].*edge) {
                 if (!row.isRunning) continue;
-                for (PlacedParagraph& paragraph : ParagraphsOf(sheet, {row.line}, sides, pitches_)) {
+                // What stands at its end is set to that side.
+                TextColumn own = sides;
+                if (row.line.right > sides.right - 0.1 * sheet.width) own.right = row.line.right;
+                for (PlacedParagraph& paragraph : ParagraphsOf(sheet, {row.line}, own, pitches_)) {
                     ParagraphBlock& block = paragraph.block;
                     if (block.kind == ParagraphBlock::Kind::Item) {
                         block.kind = ParagraphBlock::Kind::Text;
@@ -276,6 +279,11 @@ class HeadFinder {
                                           (isOn(page + 1) || isOn(page - 1) || isOn(page + 2) || isOn(page - 2)));
             }
         }
+        // The lines of tables may stand at one place on two pages, too.
+        constexpr double kLeastPages = 0.4;
+        const auto pages = static_cast<double>(std::ranges::count_if(
+            isRunning, [](const std::vector<bool>& pictures) { return std::ranges::count(pictures, true) > 0; }));
+        if (pages < kLeastPages * static_cast<double>(sheets_.size())) return;
         for (size_t page = 0; page < sheets_.size(); ++page) {
             PageSheet& sheet = sheets_[page];
             for (size_t i = 0; i < sheet.pictures.size(); ++i) {
