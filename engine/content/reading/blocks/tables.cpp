@@ -568,7 +568,9 @@ class PlainTableFinder {
         const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
         std::vector<double> between = otherLines_;
         for (const SheetPicture& picture : sheet_.pictures) {
-            if (picture.box.x0 < columns.back().right && picture.box.x1 > columns.front().left)
+            constexpr double kLeastHeight = 12;
+            if (picture.box.Height() > kLeastHeight && picture.box.x0 < columns.back().right &&
+                picture.box.x1 > columns.front().left)
                 between.push_back((picture.box.y0 + picture.box.y1) / 2);
         }
         const std::vector<Rows> parts = PartsOf(rows, columns, between);
