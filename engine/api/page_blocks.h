@@ -173,20 +173,26 @@ struct DocumentSection {
     bool areColumnsTurned = false;  // the first one stands at the end
     bool startsPage = true;
     bool isMirrored = false;
+    // Of DocumentBlocks::chapterHeads: what the pages from here on have, and the first of them; -1 for none.
+    int32_t heads = -1, headsOnFirst = -1;
+    bool hasNewHeads = false;
+    int32_t firstNumber = 0;  // of its pages; 0 when they count on
     std::vector<DocumentBlock> blocks = {};
 };
 struct RunningText {
     std::vector<ParagraphBlock> head = {}, foot = {};
     std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
     double headTop = 0, footBottom = 0;       // from the edges of the paper
+    bool hasRomanNumbers = false;
 };
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
     std::vector<std::vector<ParagraphBlock>> footnotes = {};
     RunningText running = {}, runningOnFirst = {}, runningOnEven = {};
     bool isFirstOther = false, areEvenOthers = false;
-    int32_t firstNumber = 1;  // of the pages, as they count themselves
-    BlockLook body = {};      // of most of the text
+    std::vector<RunningText> chapterHeads = {};  // in place of these where they change with the chapter
+    int32_t firstNumber = 1;                     // of the pages, as they count themselves
+    BlockLook body = {};                         // of most of the text
     double bodyPitch = 0;
 };
 // Tags that don't fit the text are left aside.

@@ -26,6 +26,10 @@ void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
         visitAll(running->head);
         visitAll(running->foot);
     }
+    for (RunningText& heads : document.chapterHeads) {
+        visitAll(heads.head);
+        visitAll(heads.foot);
+    }
 }
 
 }  // namespace
