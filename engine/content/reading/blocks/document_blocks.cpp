@@ -388,6 +388,11 @@ class DocumentArranger {
         };
         if (block.kind == FlowBlock::Kind::Text) {
             ParagraphBlock& text = block.text.block;
+            // One line may stand closer to the one above than those of a paragraph do.
+            constexpr double kClosest = 1.15;
+            const double size = block.text.size;
+            if (block.text.lines == 1 && before > 0 && text.pitch > size + before)
+                text.pitch = std::max(kClosest * size, size + before);
             // The room that its own lines have above their letters
             set(text, std::max(0.0, before - std::max(0.0, text.pitch - block.text.size)));
         } else if (block.kind == FlowBlock::Kind::Table) {
