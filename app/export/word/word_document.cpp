@@ -14,6 +14,7 @@
 #include "platform/base/hash.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
+#include "platform/base/xml.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -128,6 +129,7 @@ class WordDocumentWriter {
         AddPart("settings.xml", "settings", "settings", BuildSettingsXml(blocks));
         AddPart("numbering.xml", "numbering", "numbering", BuildNumberingXml(blocks));
         if (!blocks.footnotes.empty()) WriteFootnotes(blocks);
+        if (!blocks.comments.empty()) WriteComments(blocks);
         const bool hasChapters = !blocks.chapterHeads.empty();
         const std::string margins = hasChapters ? "" : WriteMargins(blocks);
 
@@ -159,6 +161,8 @@ class WordDocumentWriter {
             const std::string own = isLast ? end : "";
             if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
                 text.Mark(place);
+            for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
+                text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
                 // A table has no room above it by itself.
                 const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
@@ -193,6 +197,26 @@ class WordDocumentWriter {
         AddPart("footnotes.xml", "footnotes", "footnotes",
                 PartXml("<w:footnotes {0}>{1}</w:footnotes>", {kWordNamespaces, notes}));
         AddLinks("footnotes.xml", text);
+    }
+
+    void WriteComments(const DocumentBlocks& blocks) {
+        std::string comments;
+        for (size_t i = 0; i < blocks.comments.size(); ++i) {
+            const tavro::BlockComment& comment = blocks.comments[i];
+            std::string text;
+            for (std::u16string_view rest = comment.text; !rest.empty();) {
+                const std::u16string_view line = rest.substr(0, rest.find_first_of(u"\r\n"));
+                text +=
+                    FillXml(R"(<w:p><w:r><w:t xml:space="preserve">{0}</w:t></w:r></w:p>)", {base::XmlEscape(line)});
+                rest.remove_prefix(
+                    std::min(line.size() + (rest.substr(line.size()).starts_with(u"\r\n") ? 2 : 1), rest.size()));
+            }
+            comments += FillXml(R"(<w:comment w:id="{0}" w:author="{1}"{2}>{3}</w:comment>)",
+                                {static_cast<int64_t>(i), base::XmlEscape(comment.author),
+                                 comment.date.empty() ? "" : FillXml(R"( w:date="{0}")", {comment.date}), text});
+        }
+        AddPart("comments.xml", "comments", "comments",
+                PartXml("<w:comments {0}>{1}</w:comments>", {kWordNamespaces, comments}));
     }
 
     // A head or a foot; what refers to it. Pictures hang on heads.

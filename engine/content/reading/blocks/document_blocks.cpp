@@ -39,6 +39,7 @@ class DocumentArranger {
             }
             std::vector<std::u16string> waiting = WaitingMarksOf(bands);
             AddPage(sheet, std::move(bands));
+            for (SheetComment& comment : sheet.comments) comments_.emplace_back(sheet.page, std::move(comment));
             ++page_;
             waitingMarks_ = std::move(waiting);
             sheet = {};
@@ -48,6 +49,7 @@ class DocumentArranger {
         FindHeadings(document_);
         CountLists(document_);
         places_.Link(document_);
+        for (auto& [page, comment] : comments_) places_.Hang(document_, page, std::move(comment));
         return std::move(document_);
     }
 
@@ -455,6 +457,7 @@ class DocumentArranger {
     std::vector<TextColumn> columns_;  // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     LinkedPlaces places_;
+    std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     PageHeads heads_;
     size_t page_ = 0;
     size_t chapter_ = 0, chapterPage_ = 0;  // the section with which the last heads began, and its page
