@@ -179,11 +179,17 @@ class Replacement {
         if (!IsReordered(difference.text) && !isInWord(difference.start - 1) && !isInWord(difference.end)) return;
         const TextStretch line = LineAround(difference.start);
         const base::TextBreaks words(TextOf(line.start, line.end), base::TextBreaks::Kind::Word);
-        if (isInWord(difference.start - 1)) {
+        // A number beside a whole word needs no font that has both.
+        const bool isOther = !difference.text.empty() && !IsReordered(difference.text);
+        const auto isEdge = [&](size_t place) {
+            return isOther && words.LastUpTo(place - line.start) == place - line.start;
+        };
+        const bool endsWord = isEdge(difference.end);
+        if (isInWord(difference.start - 1) && !isEdge(difference.start)) {
             const size_t start = line.start + words.LastUpTo(difference.start - line.start - 1);
             while (difference.start > start && RunAt(difference.start - 1)) GrowLeft(difference);
         }
-        if (isInWord(difference.end)) {
+        if (isInWord(difference.end) && !endsWord) {
             const size_t end = line.start + words.FirstFrom(difference.end - line.start + 1);
             while (difference.end < end && RunAt(difference.end)) GrowRight(difference);
         }
