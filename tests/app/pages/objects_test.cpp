@@ -530,6 +530,25 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {
+    Open(PagesPdf({{Line(72, 100, "goes"),
+                    "/Annots[<</Subtype/Highlight/Rect[72 97 96 112]/QuadPoints[72 112 96 112 72 97 96 97]>>]"},
+                   {Line(72, 700, "waits"), "/Rotate 180"}}));
+    const std::string before = Pages();
+    const auto marks = [](int32_t page) { return tavro::pdfGetPageAnnots(ActiveDocument(), page).size(); };
+    Run({"size 900 900", "command zoom-to 40", "command f-edit-text", "page 1 drag 80 103 200 -100"});
+    EXPECT_EQ(Pages(), "waitsgoes@180");
+    EXPECT_EQ(marks(1), 0u);
+    EXPECT_EQ(marks(2), 1u);
+    Run({"key Delete"});
+    EXPECT_EQ(Pages(), "waits@180");
+    Run({"command f-edit-undo", "command f-edit-undo"});
+    EXPECT_FALSE(CanUndo());
+    EXPECT_EQ(Pages(), before);
+    EXPECT_EQ(marks(1), 1u);
+    EXPECT_EQ(marks(2), 0u);
+}
+
 TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
     Write("rest.pdf", PagesPdf({{"0 0 9 9 re f"}}));
     int number = 0;
