@@ -52,7 +52,7 @@ bool WriteForUser(const std::u16string& path, const base::FileVersion& agreed, c
 }
 
 // As the tab shows them when the file is open in one.
-std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult& result) {
+std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult& result, bool& isDamaged) {
     result = OpenResult::Opened;
     for (const TabInfo& tab : Tabs()) {
         if (SameFile(tab.path, path)) return ReadFormFields(tab.document);
@@ -61,6 +61,7 @@ std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult
     result = OpenWorking(path, false, file, nullptr, {}, Accept::Unasked);
     if (result != OpenResult::Opened) return {};
     FormModel fields = ReadFormFields(file.document);
+    isDamaged = !DamageOf(file).empty();
     CloseWorking(file);
     return fields;
 }
@@ -274,7 +275,8 @@ void CombineFormsToSheet() {
         if (active && SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
         OpenResult result;
-        const std::optional<FormModel> form = ReadFieldsOfFile(file, result);
+        bool isDamaged = false;
+        const std::optional<FormModel> form = ReadFieldsOfFile(file, result, isDamaged);
         if (result == OpenResult::Cancelled) return;
         if (!form) {
             skipped.Add(file, result == OpenResult::PasswordRefused
@@ -283,11 +285,15 @@ void CombineFormsToSheet() {
             continue;
         }
         add(file, *form);
-        if (form->fields.empty()) skipped.Add(file, u"it has no form, so its row is empty");
+        if (isDamaged) {
+            skipped.Add(file, u"it is damaged, so that values may be missing in its row");
+        } else if (form->fields.empty()) {
+            skipped.Add(file, u"it has no form, so its row is empty");
+        }
     }
     if (!WriteForUser(*path, agreed, sheet.Text(), kSheetFailed, kSheetTitle)) return;
     std::u16string text;
-    if (!skipped.text.empty()) text = u"Some of the selected files gave no values:" + skipped.text;
+    if (!skipped.text.empty()) text = u"Some of the selected files gave no values, or not all:" + skipped.text;
     if (!others.text.empty()) {
         text +=
             (text.empty() ? u"" : u"\n\n") +

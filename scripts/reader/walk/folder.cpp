@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <iomanip>
 #include <fstream>
+#include <iomanip>
 #include <sstream>
 #include <utility>
 
