@@ -72,6 +72,7 @@ class Watch {
         Look look;
         Awaited awaited;
         int32_t signatures;  // of its file
+        size_t history;      // steps to undo
     };
     struct BeforeStep {
         uint64_t tab, document;
