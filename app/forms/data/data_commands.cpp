@@ -21,6 +21,7 @@
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "platform/base/files.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/mail/mail.h"
@@ -72,7 +73,7 @@ std::u16string Listed(const std::u16string& title, const Values& values) {
     constexpr size_t kMostLines = 8, kLongestValue = 60;
     std::u16string text = values.empty() ? u"" : u"\n\n" + title;
     for (size_t i = 0; i < std::min(values.size(), kMostLines); ++i) {
-        text += u"\n  " + values[i].first + u": " + values[i].second.substr(0, kLongestValue);
+        text += u"\n  " + base::OneLine(values[i].first) + u": " + base::OneLine(values[i].second, kLongestValue);
     }
     return values.size() > kMostLines ? text + u"\n  ..." : text;
 }
@@ -123,7 +124,7 @@ struct Notes {
 std::u16string Listed(const std::vector<std::u16string>& names) {
     constexpr size_t kMostNames = 5;
     std::u16string text;
-    for (size_t i = 0; i < std::min(names.size(), kMostNames); ++i) text += (i ? u", " : u"") + names[i];
+    for (size_t i = 0; i < std::min(names.size(), kMostNames); ++i) text += (i ? u", " : u"") + base::OneLine(names[i]);
     return names.size() > kMostNames ? text + u" ..." : text;
 }
 
