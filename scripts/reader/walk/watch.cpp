@@ -160,7 +160,8 @@ void Watch::HeedTyping(const std::string& line) {
         line == "key Ctrl+S" || line == "key Ctrl+Tab" || line == "command f-file-save" || line.starts_with("tab ");
     const bool mayEditOther = line.starts_with("command f-pages-insert-into-file");
     if (typed_ && (mayEditOther || (typed_->tab == TabSerial() && !isSaveOrTab))) typed_.reset();
-    if (isSaveOrTab && IsTyping()) typed_ = {TabSerial(), TextInEditor()};
+    if (line.starts_with("meanwhile ")) isToBeGivenUp_ = line.ends_with(" key Esc");
+    if (isSaveOrTab && IsTyping() && !isToBeGivenUp_) typed_ = {TabSerial(), TextInEditor()};
 }
 
 void Watch::CheckTyping() {

@@ -14,8 +14,8 @@
 #include "engine/api/imports.h"
 #include "engine/api/listings.h"
 #include "engine/api/render.h"
-#include "platform/base/numbers.h"
 #include "platform/base/foreign_text.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
