@@ -21,6 +21,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/screen_reader.h"
 #include "app/shell/paths.h"
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
@@ -143,6 +144,7 @@ void OnTimer() {
     chrome::OnTimer();
     ImportAnnotationsInSpareTime();
     features::OnTimer();
+    TellScreenReadersOfPage();
     if (const std::u16string failure = mail::TakeLateFailure(); !failure.empty()) Warn(failure);
     const bool isFree = IsWindowEnabled(App().window.main);  // nothing is being opened or asked
     if (isFree && !std::exchange(App().window.hasTicked, true)) {

@@ -22,6 +22,13 @@ namespace fs = std::filesystem;
 
 constexpr int kQpdfWarnings = 3;
 
+// An entry field shows the end of a line as a blank.
+std::string InEntryField(std::string path) {
+    constexpr std::string_view kLineSeparator = "\u2028";
+    for (size_t at; (at = path.find(kLineSeparator)) != path.npos;) path.replace(at, kLineSeparator.size(), " ");
+    return path;
+}
+
 // Not base::WriteFileSafely: who has the file open sees it change.
 void WriteInto(const std::string& path, std::string_view bytes) {
     std::ofstream(path, std::ios::binary | std::ios::trunc) << bytes;
@@ -121,8 +128,8 @@ void Folder::CheckMayChange(const std::string& name, const File& before) const {
         return heard_.find(text, since) != std::string::npos;
     };
     const auto isNamed = [&](const std::string& file) {
-        return named_.contains(file) || hasHeard("Insert into | " + file + " |") ||
-               hasHeard("Insert into | " + base::AbsolutePath(file) + " |");
+        return named_.contains(file) || hasHeard("Insert into | " + InEntryField(file) + " |") ||
+               hasHeard("Insert into | " + InEntryField(base::AbsolutePath(file)) + " |");
     };
     const auto isIt = [&](const std::string& file) { return file == name || base::SamePath(file, name); };
     if (hasHeard("already exist")) return;

@@ -137,7 +137,7 @@ std::string RandomUser::InDocument() {
     static constexpr Habit kWithTwin[] = {
         {250, &RandomUser::OnPage}, {170, &RandomUser::Command}, {60, &RandomUser::Key},  {60, &RandomUser::Type},
         {40, &RandomUser::Undo},    {25, &RandomUser::Redo},     {90, &RandomUser::Save}, {50, &RandomUser::Sign},
-        {110, &RandomUser::Pages},  {80, &RandomUser::Write}};
+        {110, &RandomUser::Pages},  {80, &RandomUser::Write},    {10, &RandomUser::Lock}};
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
     for (const char* id : kInPlaceOfPages) {
         if (AppHost()->IsChecked(CommandFromId(id)) && Chance(15)) return std::string("command ") + id;
@@ -329,6 +329,14 @@ std::string RandomUser::Sign() {
     answers_ = {"set #219 = " + id, "press " + OneOf({"Sign on Save", "Sign on Save", "Sign and Save Copy As..."})};
     if (Chance(50)) planned_.insert(planned_.end(), {"check shown", "command f-file-save"});
     return "command f-sign-place";
+}
+
+// A password takes the same text twice.
+std::string RandomUser::Lock() {
+    const std::string password = "w" + base::FormatInt(Below(3));
+    answers_ = {"set #201 = on", "set #202 = " + password, "set #203 = " + password, "press Apply on Save"};
+    planned_.insert(planned_.end(), {"check shown", "command f-file-save"});
+    return "command f-protect-password";
 }
 
 // With the first things that their dialogs ask answered, so that more come to their end.

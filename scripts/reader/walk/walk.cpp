@@ -80,6 +80,7 @@ class Walk {
             for (const Folder::Written& file : watch_.LastWritten()) ExpectNothingLeftOver(file.name, qpdf_);
         }
         if (!isModal) open_ = nullptr;
+        if (!isModal) twin_.LookAtWindow();
         for (int tries = 0; tries < kMostTries; ++tries) {
             const std::string line = nextLine_();
             if (line.empty()) return {};
@@ -187,13 +188,15 @@ void WritePicture() {
 
 int Main(int argc, char** argv) {
     const std::vector<std::string> words(argv + 1, argv + argc);
-    const bool isSecond = words[0] == "--twin", isFirst = words[0] == "--walk-twins";  // see Twin
-    const bool replays = words[0] == "--replay" || isSecond, isForPapers = words[0] == "--walk-papers";
+    const bool isSecond = words[0] == "--twin";  // see Twin
+    const bool isFirst = words[0] == "--walk-twins" || words[0] == "--replay-twins";
+    const bool replays = words[0].starts_with("--replay") || isSecond, isForPapers = words[0] == "--walk-papers";
     const size_t firstFile = replays ? 2 : 3;
     const auto number = [&](size_t index) { return base::ParseInteger(words[index]); };
     if (words.size() <= firstFile ||
         (!replays && ((words[0] != "--walk" && !isForPapers && !isFirst) || !number(1) || !number(2)))) {
-        std::cerr << "usage: readertool --walk[-papers|-twins] SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
+        std::cerr
+            << "usage: readertool --walk[-papers|-twins] SEED STEPS FILE.pdf ... | --replay[-twins] LOG FILE.pdf ...\n";
         return 1;
     }
     const Judges judges{base::FindProgram("qpdf"), base::FindProgram("mutool")};
