@@ -15,6 +15,7 @@
 #include "engine/api/imports.h"
 #include "engine/api/listings.h"
 #include "engine/api/render.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -112,7 +113,7 @@ ui::DocumentProperties ReadDocumentProperties() {
     const tavro::Handle document = saved ? saved->Or(working.document) : working.document;
     const bool isEncrypted = working.file.isEncrypted;
     const std::u16string version = Version(document);
-    const auto info = [&](tavro::InfoKey key) { return InfoText(document, key); };
+    const auto info = [&](tavro::InfoKey key) { return base::OneLine(InfoText(document, key)); };
     ui::DocumentProperties properties;
     properties.description = {{u"File", app.document.path},
                               {u"PDF Version", version},
