@@ -48,7 +48,8 @@ bool WriteForUser(const std::u16string& path, const base::FileVersion& agreed, c
                   const char16_t* failed, const char16_t* title) {
     std::u16string reason;
     const Written written = WriteExport(path, agreed, bytes, reason);
-    if (written == Written::No) Warn(reason.empty() ? failed : reason, title);
+    const std::u16string advice = u" Choose another folder, or see whether the disk is full.";
+    if (written == Written::No) Warn(reason.empty() ? failed + advice : reason, title);
     return written == Written::Yes;
 }
 

@@ -481,7 +481,7 @@ Written WriteExport(const std::u16string& target, const base::FileVersion& agree
     const AgreedReplacement replacement(target, agreed);
     const Written written = SaveInBackground(target, [&](Progress& progress) {
         const auto produce = [&](const PieceWriter& write) { return write(bytes); };
-        return SafeSave(produce, target, &reason, &progress.CancelFlag());
+        return SafeSave(produce, target, nullptr, &progress.CancelFlag());
     });
     if (replacement.WasRefused()) {
         reason = ShownName(target) +
