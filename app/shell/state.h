@@ -156,6 +156,15 @@ struct FindState {
     std::unique_ptr<TextSearch> search;  // while one is under way
 };
 
+// What screen readers know of the pages.
+struct SpokenState {
+    uint64_t document = 0;  // by its serial
+    int32_t page = 0;       // 0: none
+    std::u16string name;    // without what is said of its text
+    bool isOutOfDate = false, isTextMissing = false;
+    uint64_t readingSince = 0;  // in milliseconds; 0: no page is being read
+};
+
 struct DiagnosticsState {
     uint32_t ribbonPaints = 0, compositions = 0;
     ComposedFrame lastFrame;
@@ -206,6 +215,7 @@ struct ApplicationState {
     LinkState links;
     SelectionState selection;
     FindState find;
+    SpokenState spoken;
     DiagnosticsState diagnostics;
     SessionState seenSession, writtenSession;
     RenderedPages rendered;

@@ -7,6 +7,8 @@
 //   "BUTTON"  "STATIC"  "EDIT"  "COMBOBOX"  "LISTBOX"  "SCROLLBAR"  "msctls_trackbar32"  "SysTreeView32"
 //   "SysListView32"  "tooltips_class32"
 
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "platform/ui/window.h"
@@ -34,6 +36,15 @@ struct PAINTEDCONTROL {
 void SetPaintedFocus(HWND window, const PAINTEDCONTROL* control);
 // All tabs that a window paints. Screen readers find them there, and hear which one is shown.
 void SetPaintedTabs(HWND window, const std::vector<PAINTEDCONTROL>& tabs);
+// The page that the user reads in a window which paints it. Screen readers read its text aloud, and hear of it when it
+// has another name and while nothing else has the focus there.
+struct PAINTEDPAGE {
+    std::u16string name, text;
+    std::vector<size_t> lines;                // where the lines that are seen begin in the text; none: not known
+    std::function<RECT(size_t line)> lineAt;  // in the window's client area
+};
+void SetPaintedPage(HWND window, const PAINTEDPAGE* page);  // null: none
+bool IsScreenReaderOn();                                    // otherwise nobody asks for any of this
 
 // ---- Buttons: WM_COMMAND with BN_CLICKED
 

@@ -51,6 +51,10 @@ bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the acti
 std::u16string SpokenName(HWND window);  // what a screen reader says when it gets the focus
 // The tabs that a window paints, as a screen reader finds them; the one that is shown is in brackets.
 std::vector<std::u16string> SpokenTabs(HWND window);
+// As if one had been started or ended.
+void RunScreenReader(bool isOn);
+// The lines that it reads of the page which a window paints.
+std::vector<std::u16string> SpokenLines(HWND window);
 
 // As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
 void SetDpi(int dpi);

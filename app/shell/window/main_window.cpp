@@ -21,6 +21,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/screen_reader.h"
 #include "app/shell/paths.h"
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
@@ -143,6 +144,7 @@ void OnTimer() {
     chrome::OnTimer();
     ImportAnnotationsInSpareTime();
     features::OnTimer();
+    TellScreenReadersOfPage();
     if (const std::u16string failure = mail::TakeLateFailure(); !failure.empty()) Warn(failure);
     const bool isFree = IsWindowEnabled(App().window.main);  // nothing is being opened or asked
     if (isFree && !std::exchange(App().window.hasTicked, true)) {
@@ -162,7 +164,11 @@ void OnMinMaxInfo(HWND main, MINMAXINFO& info) {
     RECT smallest{0, 0, Scaled(kSmallestWidth), Scaled(kSmallestHeight)};
     if (const ApplicationState& app = App(); app.window.uiReady) {
         const int bands = app.chrome.ribbon.Height() + app.tabs.stripHeight + app.chrome.statusBar.Height();
-        smallest.right = std::max(smallest.right, app.chrome.sidebar.Width() + Scaled(kNarrowestView));
+        MONITORINFO screen;
+        GetMonitorInfoW(MonitorFromWindow(main, MONITOR_DEFAULTTONEAREST), &screen);
+        const int width = std::min<int>(app.chrome.sidebar.Width() + Scaled(kNarrowestView),
+                                        screen.rcWork.right - screen.rcWork.left);
+        smallest.right = std::max(smallest.right, width);
         smallest.bottom = std::max(smallest.bottom, bands + Scaled(kLowestView));
     }
     if (!App().window.customFrame) {

@@ -1,5 +1,6 @@
 // "BUTTON" and "STATIC".
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QGroupBox>
 #include <QLabel>
@@ -30,7 +31,11 @@ class ButtonControl final : public Control {
             button_ = new QCheckBox(owner);
         } else if (kind_ == BS_AUTORADIOBUTTON) {
             button_ = new QRadioButton(owner);
-            button_->setAutoExclusive(false);  // groups go by WS_GROUP, see ChooseAlone
+            // Groups go by WS_GROUP, see ChooseAlone. Without a group of Qt's it would count as a check box for
+            // screen readers, or switch off those of others.
+            auto* alone = new QButtonGroup(button_);
+            alone->setExclusive(false);
+            alone->addButton(button_);
         } else {
             auto* push = new QPushButton(owner);
             push->setAutoDefault(false);

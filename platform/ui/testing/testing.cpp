@@ -302,6 +302,23 @@ std::vector<std::u16string> SpokenTabs(HWND handle) {
     return names;
 }
 
+void RunScreenReader(bool isOn) {
+    QAccessible::setActive(isOn);
+}
+
+std::vector<std::u16string> SpokenLines(HWND handle) {
+    const Window* window = Find(handle);
+    QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
+    std::vector<std::u16string> lines;
+    for (int i = 0; seen && i < seen->childCount(); ++i) {
+        const QAccessibleTextInterface* page =
+            seen->child(i)->role() == QAccessible::Document ? seen->child(i)->textInterface() : nullptr;
+        for (int at = 0, from = 0, to = 0; page && at < page->characterCount(); at = std::max(to, at + 1))
+            lines.push_back(ToText(page->textAtOffset(at, QAccessible::LineBoundary, &from, &to)));
+    }
+    return lines;
+}
+
 void Activate(HWND handle) {
     const Window* window = Find(handle);
     QApplication::setActiveWindow(window ? window->widget.data() : nullptr);

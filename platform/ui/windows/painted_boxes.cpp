@@ -1,14 +1,17 @@
 // Boxes, buttons, rows and tabs that a window paints itself, as screen readers hear of them: the one that has the focus
-// is a child of its window, and so are all tabs.
+// is a child of its window, and so are all tabs and the page that the user reads.
 
 #include <QAccessibleWidget>
+#include <QApplication>
 #include <QTimer>
 #include <algorithm>
+#include <deque>
 #include <utility>
 #include <vector>
 
 #include "platform/ui/controls.h"
 #include "platform/ui/drawing/drawing_objects.h"
+#include "platform/ui/windows/spoken_page.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -68,25 +71,26 @@ class PaintingWindow final : public QAccessibleWidget {
   public:
     using QAccessibleWidget::QAccessibleWidget;
     ~PaintingWindow() override {
-        Forget();
-        for (SpokenBox* tab : tabs_) Unregister(tab);
+        for (QAccessibleInterface* painted : Painted()) Unregister(painted);
+        for (QAccessibleInterface* left : left_) Unregister(left);
     }
 
     int childCount() const override { return QAccessibleWidget::childCount() + static_cast<int>(Painted().size()); }
     QAccessibleInterface* child(int index) const override {
-        const std::vector<SpokenBox*> painted = Painted();
+        const std::vector<QAccessibleInterface*> painted = Painted();
         const int first = QAccessibleWidget::childCount();
         if (index < first) return QAccessibleWidget::child(index);
         return index - first < std::ssize(painted) ? painted[static_cast<size_t>(index - first)] : nullptr;
     }
     int indexOfChild(const QAccessibleInterface* child) const override {
-        const std::vector<SpokenBox*> painted = Painted();
+        const std::vector<QAccessibleInterface*> painted = Painted();
         const auto found = std::ranges::find(painted, child);
         return found == painted.end() ? QAccessibleWidget::indexOfChild(child)
                                       : QAccessibleWidget::childCount() + static_cast<int>(found - painted.begin());
     }
     QAccessibleInterface* focusChild() const override {
-        return box_ && widget()->hasFocus() ? box_ : QAccessibleWidget::focusChild();
+        QAccessibleInterface* painted = box_ ? static_cast<QAccessibleInterface*>(box_) : page_;
+        return painted && widget()->hasFocus() ? painted : QAccessibleWidget::focusChild();
     }
 
     void Show(const Box& box) {
@@ -99,17 +103,34 @@ class PaintingWindow final : public QAccessibleWidget {
             if (isPressed) QAccessible::updateAccessibility(&event);
             return;
         }
-        Forget();
-        box_ = Register(box, true);
-        // A window that gets the focus just now is told of after this, and would have the last word.
-        QTimer::singleShot(0, widget(), [window = widget()] {
-            const auto* seen = dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window));
-            if (seen && seen->box_) Tell(seen->box_, QAccessible::Focus);
-        });
+        Leave(std::exchange(box_, Register(box, true)));
+        TellFocusSoon();
     }
 
     void Forget() {
-        if (box_) Unregister(std::exchange(box_, nullptr));
+        if (!box_) return;
+        Leave(std::exchange(box_, nullptr));
+        if (page_) TellFocusSoon();
+    }
+
+    void ShowPage(const PAINTEDPAGE* page) {
+        if (page && page_ && page->name == page_->Shown().name) return page_->Show(*page);
+        SpokenPage* shown = page ? new SpokenPage(widget(), *page) : nullptr;
+        if (shown) QAccessible::registerAccessibleInterface(shown);
+        Leave(std::exchange(page_, shown));
+        if (page_ && !box_) TellFocusSoon();
+    }
+
+    // A window that gets the focus just now is told of after this, and would have the last word.
+    void TellFocusSoon() const {
+        QTimer::singleShot(0, widget(), [window = widget()] {
+            const auto* seen = dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window));
+            if (seen && seen->box_) {
+                Tell(seen->box_, QAccessible::Focus);
+            } else if (seen && seen->page_ && window->hasFocus()) {
+                Tell(seen->page_, QAccessible::Focus);
+            }
+        });
     }
 
     void ShowTabs(const std::vector<Box>& tabs) {
@@ -126,10 +147,18 @@ class PaintingWindow final : public QAccessibleWidget {
     }
 
   private:
-    std::vector<SpokenBox*> Painted() const {
-        std::vector<SpokenBox*> painted = tabs_;
+    std::vector<QAccessibleInterface*> Painted() const {
+        std::vector<QAccessibleInterface*> painted(tabs_.begin(), tabs_.end());
+        if (page_) painted.push_back(page_);
         if (box_) painted.push_back(box_);
         return painted;
+    }
+
+    // Screen readers ask for the name of what had the focus when the keys may be further already.
+    void Leave(QAccessibleInterface* painted) {
+        constexpr size_t kKept = 30;
+        if (painted) left_.push_back(painted);
+        for (; left_.size() > kKept; left_.pop_front()) Unregister(left_.front());
     }
 
     SpokenBox* Register(const Box& box, bool takesFocus) const {
@@ -138,7 +167,9 @@ class PaintingWindow final : public QAccessibleWidget {
         return spoken;
     }
 
-    static void Unregister(SpokenBox* spoken) { QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(spoken)); }
+    static void Unregister(QAccessibleInterface* spoken) {
+        QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(spoken));
+    }
 
     static void Tell(QAccessibleInterface* changed, QAccessible::Event what) {
         QAccessibleEvent event(changed, what);
@@ -147,8 +178,23 @@ class PaintingWindow final : public QAccessibleWidget {
 
     // Their registry owns them.
     SpokenBox* box_ = nullptr;
+    SpokenPage* page_ = nullptr;
     std::vector<SpokenBox*> tabs_;
+    std::deque<QAccessibleInterface*> left_;
 };
+
+class ScreenReaderWatch final : public QAccessible::ActivationObserver {
+  public:
+    ScreenReaderWatch() { QAccessible::installActivationObserver(this); }
+    void accessibilityActiveChanged(bool active) override { isOn = active; }
+
+    bool isOn = QAccessible::isActive();
+};
+
+ScreenReaderWatch& ScreenReader() {
+    static ScreenReaderWatch watch;
+    return watch;
+}
 
 PaintingWindow* SeenWindow(const Window* window) {
     return window ? dynamic_cast<PaintingWindow*>(QAccessible::queryAccessibleInterface(window->widget)) : nullptr;
@@ -173,6 +219,12 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
 
 void RegisterPaintedBoxes() {
     QAccessible::installFactory(MakeInterface);
+    ScreenReader();
+    QObject::connect(qApp, &QApplication::focusChanged, qApp, [](QWidget*, QWidget* now) {
+        const Window* window = now && ScreenReader().isOn ? WindowOf(now) : nullptr;
+        if (window && window->widget == now && dynamic_cast<const OwnWindow*>(window))
+            SeenWindow(window)->TellFocusSoon();
+    });
 }
 
 }  // namespace desktop
@@ -192,4 +244,12 @@ void SetPaintedTabs(HWND handle, const std::vector<PAINTEDCONTROL>& tabs) {
     std::vector<Box> boxes;
     for (const PAINTEDCONTROL& tab : tabs) boxes.push_back(BoxOf(tab, *window));
     seen->ShowTabs(boxes);
+}
+
+void SetPaintedPage(HWND handle, const PAINTEDPAGE* page) {
+    if (desktop::PaintingWindow* seen = desktop::SeenWindow(desktop::Find(handle))) seen->ShowPage(page);
+}
+
+bool IsScreenReaderOn() {
+    return desktop::ScreenReader().isOn;
 }

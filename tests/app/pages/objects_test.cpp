@@ -149,7 +149,7 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
                                            u"\u092A\u0902\u0926\u094D\u0930\u0939",             // Hindi
                                            u"\u0643\u062A\u0627\u0628", u"\u05E1\u05E4\u05E8",  // Arabic, Hebrew
                                            u"\u5951\u7D04\u66F8", u"\uACC4\uC57D\uC11C"}) {     // Japanese, Korean
-        if (base::ListSystemFontsWith(word[0]).empty()) continue;
+        ASSERT_FALSE(base::ListSystemFontsWith(word[0]).empty()) << "scripts/setup installs a font for each";
         ++checked;
         const std::string text = base::EncodeUtf8(word);
         Open(PagesPdf({{Line(72, 700, "word")}}), "edited" + std::to_string(checked) + ".pdf");
@@ -165,7 +165,6 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
         EXPECT_LT(shareOff(edited, typed), 0.1) << text;
         EXPECT_LT(shareOff(typed, edited), 0.1) << text;
     }
-    EXPECT_GT(checked, 0);
 }
 
 TEST_F(Objects, AHeadingItsDotsAndItsPageNumberAreThreeWords) {

@@ -9,6 +9,7 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/reading_bookmarks.h"
+#include "app/shell/navigation/screen_reader.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
@@ -99,6 +100,7 @@ void ShowEdit(EditedPages edited) {
     app.links = {};
     ForgetMatches();
     ForgetPageText();
+    ReadPageToThemAnew();
     if (edited.all) ClearSelection();
 
     app.store->Resume(changes);

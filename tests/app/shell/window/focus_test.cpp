@@ -1,4 +1,5 @@
 #include "app/chrome/command_names.h"
+#include "app/shell/window/main_window.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/window.h"
 #include "reader.h"
@@ -105,6 +106,41 @@ TEST(Focus, ScreenReadersHearOfTabsAndOfTheRowsThatTheKeysReach) {
     EXPECT_EQ(heard(), u"Page 1");
     ui_test::Key(VK_DOWN);
     EXPECT_EQ(heard(), u"Page 2");
+}
+
+TEST(Focus, ScreenReadersReadThePageAndHearOfEachOther) {
+    const TestFiles files;
+    Reader reader;
+    const auto says = [&](const std::u16string& name) {
+        return ui_test::PumpUntil([&] {
+            TickByHand();
+            return ui_test::SpokenName(reader.main) == name;
+        });
+    };
+    const auto lines = [&] {
+        TickByHand();
+        return ui_test::SpokenLines(reader.main);
+    };
+    using Lines = std::vector<std::u16string>;
+    ASSERT_TRUE(OpenDocument(
+        files.Write("a.pdf", PagesPdf({{Line(72, 700, "A heading", 20) + Line(72, 650, "The words of an exam-") +
+                                            Line(72, 636, "ple that goes on") + Line(72, 622, "and ends. Then"),
+                                        {}},
+                                       {"", {}}}))));
+    EXPECT_EQ(lines(), Lines()) << "nobody listens";
+
+    ui_test::RunScreenReader(true);
+    EXPECT_TRUE(says(u"a.pdf, page 1 of 2"));
+    EXPECT_EQ(lines(), (Lines{u"A heading \n", u"The words of an exam", u"ple that goes on ", u"and ends. Then"}));
+    GoToPage(2);
+    EXPECT_TRUE(says(u"Page 2 of 2, no text"));
+    EXPECT_TRUE(RunSteps({"command f-tool-typewriter", "page 2 click 100 500", "type Hello", "key Ctrl+Enter"}));
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return lines() == Lines{u"Hello"}; }));
+    ui_test::Key(VK_F1 + 9);
+    EXPECT_EQ(ui_test::SpokenName(reader.main), u"Home");
+    ui_test::Key(VK_ESCAPE);
+    EXPECT_TRUE(says(u"Page 2 of 2"));
+    ui_test::RunScreenReader(false);
 }
 
 TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
