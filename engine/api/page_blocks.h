@@ -57,6 +57,15 @@ struct SheetPicture {
     bool isPhoto = false;  // nothing but images: small without sharp edges
     int32_t mark = -1;     // as those of words
 };
+// What somebody has written beside a page.
+struct BlockComment {
+    std::u16string author = {}, text = {};
+    std::string date = {};  // "2026-03-12T09:30:00", or empty
+};
+struct SheetComment {
+    BlockComment comment;
+    Point place;  // from the top left corner of the page as it is shown
+};
 struct PageSheet {
     int32_t page = 0;
     double width = 0, height = 0;
@@ -70,6 +79,7 @@ struct PageSheet {
     std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
     std::vector<SheetArea> areas = {};        // backgrounds
     std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
+    std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
@@ -119,8 +129,9 @@ struct ParagraphBlock {
     double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
-    bool startsPage = false;  // whatever room is left on the page before
-    int32_t place = 0;        // from 1, when links lead to it
+    bool startsPage = false;             // whatever room is left on the page before
+    int32_t place = 0;                   // from 1, when links lead to it
+    std::vector<int32_t> comments = {};  // that hang on it: of DocumentBlocks::comments
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
 };
 // How an item's mark counts, in the words of word processors.
@@ -150,6 +161,7 @@ struct TableBlock {
     double padding = 0;  // above and below the text of a cell
     bool startsPage = false;
     int32_t place = 0;
+    std::vector<int32_t> comments = {};
 };
 struct PictureBlock {
     int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
@@ -161,6 +173,7 @@ struct PictureBlock {
     double offset = 0;
     bool isWholePage = false;
     int32_t place = 0;
+    std::vector<int32_t> comments = {};
     std::u16string alternate = {};  // says what it shows
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
@@ -173,20 +186,27 @@ struct DocumentSection {
     bool areColumnsTurned = false;  // the first one stands at the end
     bool startsPage = true;
     bool isMirrored = false;
+    // Of DocumentBlocks::chapterHeads: what the pages from here on have, and the first of them; -1 for none.
+    int32_t heads = -1, headsOnFirst = -1;
+    bool hasNewHeads = false;
+    int32_t firstNumber = 0;  // of its pages; 0 when they count on
     std::vector<DocumentBlock> blocks = {};
 };
 struct RunningText {
     std::vector<ParagraphBlock> head = {}, foot = {};
     std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
     double headTop = 0, footBottom = 0;       // from the edges of the paper
+    bool hasRomanNumbers = false;
 };
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
     std::vector<std::vector<ParagraphBlock>> footnotes = {};
+    std::vector<BlockComment> comments = {};
     RunningText running = {}, runningOnFirst = {}, runningOnEven = {};
     bool isFirstOther = false, areEvenOthers = false;
-    int32_t firstNumber = 1;  // of the pages, as they count themselves
-    BlockLook body = {};      // of most of the text
+    std::vector<RunningText> chapterHeads = {};  // in place of these where they change with the chapter
+    int32_t firstNumber = 1;                     // of the pages, as they count themselves
+    BlockLook body = {};                         // of most of the text
     double bodyPitch = 0;
 };
 // Tags that don't fit the text are left aside.

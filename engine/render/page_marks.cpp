@@ -6,6 +6,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/source/listed_annotations.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
 #include "engine/import/page_links.h"
 
@@ -37,7 +38,7 @@ std::vector<Rect> LinesOf(const ObjectSource& source, const IPtr<IPdfDict>& anno
 
 class MarkCollector {
   public:
-    explicit MarkCollector(PageMarks& marks) : marks_(marks) {}
+    MarkCollector(PageMarks& marks, const PageGeometry& geometry) : marks_(marks), geometry_(geometry) {}
 
     void Add(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
         const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
@@ -53,6 +54,8 @@ class MarkCollector {
                                                   "Circle", "Polygon", "PolyLine", "Caret"};
         const std::string subtype = source.NameKey(annotation, "Subtype");
         if (subtype == "Link") return AddLink(source, annotation);
+        const bool isMark = std::ranges::count(kKinds, subtype, [](const auto& row) { return row.subtype; }) > 0;
+        if (isMark || subtype == "Text" || std::ranges::count(kDrawings, subtype)) AddComment(source, annotation);
         if (std::ranges::count(kDrawings, subtype)) {
             marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
             return;
@@ -65,6 +68,31 @@ class MarkCollector {
     }
 
   private:
+    // "D:20260312093000+01'00'" is half past nine where it was written.
+    static std::string DateOf(std::string_view date) {
+        constexpr size_t kDigits = 14;
+        if (date.starts_with("D:")) date.remove_prefix(2);
+        if (date.size() < kDigits ||
+            !std::ranges::all_of(date.substr(0, kDigits), [](char c) { return c >= '0' && c <= '9'; }))
+            return {};
+        const auto part = [&](size_t start, size_t length) { return std::string(date.substr(start, length)); };
+        return part(0, 4) + '-' + part(4, 2) + '-' + part(6, 2) + 'T' + part(8, 2) + ':' + part(10, 2) + ':' +
+               part(12, 2);
+    }
+
+    void AddComment(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+        const auto text = [&](const char* key) {
+            return PdfTextToWide(source.TextBytes(source.ResolveKey(annotation, key)));
+        };
+        SheetComment added{{text("T"), text("Contents"), DateOf(source.TextBytes(source.ResolveKey(annotation, "M")))},
+                           {}};
+        // Some say that another one has been accepted.
+        if (added.comment.text.empty() || annotation->Has("StateModel")) return;
+        const Rect box = geometry_.UserToShown().Apply(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+        added.place = {box.x0, box.y0};
+        marks_.comments.push_back(std::move(added));
+    }
+
     void AddLink(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
         const IPtr<IPdfDict> action = source.ResolveKeyDict(annotation, "A");
         const std::string address = source.TextBytes(source.ResolveKey(action, "URI"));
@@ -76,6 +104,7 @@ class MarkCollector {
     }
 
     PageMarks& marks_;
+    const PageGeometry geometry_;
 };
 
 }  // namespace
@@ -84,7 +113,7 @@ PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
     PageMarks marks;
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return marks;
-    MarkCollector collector(marks);
+    MarkCollector collector(marks, page->Geometry());
     if (page->annotationsPending) {
         const ObjectSource file = page->source->Objects();
         for (const IPtr<IPdfDict>& annotation :

@@ -10,7 +10,8 @@ namespace tavro {
 // What the annotations of a page, from 0, say about its text, and where others draw something.
 struct PageMarks {
     std::vector<TextMark> texts;
-    std::vector<Rect> drawings;  // stamps, shapes, ink
+    std::vector<Rect> drawings;          // stamps, shapes, ink
+    std::vector<SheetComment> comments;  // what is written in any of them, and in notes
 };
 PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex);
 

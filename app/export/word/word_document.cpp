@@ -14,6 +14,7 @@
 #include "platform/base/hash.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
+#include "platform/base/xml.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -128,13 +129,18 @@ class WordDocumentWriter {
         AddPart("settings.xml", "settings", "settings", BuildSettingsXml(blocks));
         AddPart("numbering.xml", "numbering", "numbering", BuildNumberingXml(blocks));
         if (!blocks.footnotes.empty()) WriteFootnotes(blocks);
-        const std::string margins = WriteMargins(blocks);
+        if (!blocks.comments.empty()) WriteComments(blocks);
+        const bool hasChapters = !blocks.chapterHeads.empty();
+        const std::string margins = hasChapters ? "" : WriteMargins(blocks);
 
         WordText text(blocks, [this](const tavro::PictureBlock& picture) { return PictureId(picture); });
         std::string body;
         for (size_t i = 0; i < blocks.sections.size(); ++i) {
             const bool isLast = i + 1 == blocks.sections.size();
-            const std::string section = SectionXml(blocks, i, i == 0 ? margins : "");
+            const std::string section = SectionXml(blocks, i,
+                                                   hasChapters ? WriteChapterMargins(blocks, blocks.sections[i])
+                                                   : i == 0    ? margins
+                                                               : "");
             AppendSection(body, text, blocks.sections[i], isLast ? "" : section);
             if (isLast) body += section;
         }
@@ -155,6 +161,8 @@ class WordDocumentWriter {
             const std::string own = isLast ? end : "";
             if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
                 text.Mark(place);
+            for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
+                text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
                 // A table has no room above it by itself.
                 const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
@@ -191,41 +199,74 @@ class WordDocumentWriter {
         AddLinks("footnotes.xml", text);
     }
 
-    // The heads and feet; what refers to them.
-    std::string WriteMargins(const DocumentBlocks& blocks) {
-        std::string references;
-        int32_t number = 0;
-        const auto add = [&](std::vector<ParagraphBlock> paragraphs, const std::string& kind, const char* pages) {
-            const bool hasPictures = kind == "header" && !blocks.running.pictures.empty();
-            if (paragraphs.empty() && !hasPictures) return;
-            if (paragraphs.empty()) paragraphs.emplace_back();
-            std::string images;
-            WordText text(blocks, [&](const tavro::PictureBlock& picture) {
-                const std::string id = PictureId(picture);
-                if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
-                    images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
-                return id;
-            });
-            std::string xml;
-            const char* style = kind == "header" ? "Header" : "Footer";
-            for (const tavro::PictureBlock& picture : blocks.running.pictures) {
-                if (hasPictures) text.HangOnPaper(picture);
+    void WriteComments(const DocumentBlocks& blocks) {
+        std::string comments;
+        for (size_t i = 0; i < blocks.comments.size(); ++i) {
+            const tavro::BlockComment& comment = blocks.comments[i];
+            std::string text;
+            for (std::u16string_view rest = comment.text; !rest.empty();) {
+                const std::u16string_view line = rest.substr(0, rest.find_first_of(u"\r\n"));
+                text +=
+                    FillXml(R"(<w:p><w:r><w:t xml:space="preserve">{0}</w:t></w:r></w:p>)", {base::XmlEscape(line)});
+                rest.remove_prefix(
+                    std::min(line.size() + (rest.substr(line.size()).starts_with(u"\r\n") ? 2 : 1), rest.size()));
             }
-            for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, {.style = style});
-            const std::string id = kind + base::FormatInt(++number);
-            AddPart(id + ".xml", kind, id,
-                    PartXml("<w:{0} {1}>{2}</w:{0}>", {kind == "header" ? "hdr" : "ftr", kWordNamespaces, xml}));
-            AddLinks(id + ".xml", text, images);
-            references += FillXml(R"(<w:{0}Reference w:type="{1}" r:id="rId{2}"/>)", {kind, pages, id});
-        };
-        add(blocks.running.head, "header", "default");
-        add(blocks.running.foot, "footer", "default");
+            comments += FillXml(R"(<w:comment w:id="{0}" w:author="{1}"{2}>{3}</w:comment>)",
+                                {static_cast<int64_t>(i), base::XmlEscape(comment.author),
+                                 comment.date.empty() ? "" : FillXml(R"( w:date="{0}")", {comment.date}), text});
+        }
+        AddPart("comments.xml", "comments", "comments",
+                PartXml("<w:comments {0}>{1}</w:comments>", {kWordNamespaces, comments}));
+    }
+
+    // A head or a foot; what refers to it. Pictures hang on heads.
+    std::string AddMargin(const DocumentBlocks& blocks, std::vector<ParagraphBlock> paragraphs, const std::string& kind,
+                          const char* pages, bool isNeeded = false) {
+        const bool hasPictures = kind == "header" && !blocks.running.pictures.empty();
+        if (paragraphs.empty() && !hasPictures && !isNeeded) return {};
+        if (paragraphs.empty()) paragraphs.emplace_back();
+        std::string images;
+        WordText text(blocks, [&](const tavro::PictureBlock& picture) {
+            const std::string id = PictureId(picture);
+            if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
+                images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            return id;
+        });
+        std::string xml;
+        for (const tavro::PictureBlock& picture : blocks.running.pictures) {
+            if (hasPictures) text.HangOnPaper(picture);
+        }
+        const char* style = kind == "header" ? "Header" : "Footer";
+        for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, {.style = style});
+        const std::string id = kind + base::FormatInt(++margins_);
+        AddPart(id + ".xml", kind, id,
+                PartXml("<w:{0} {1}>{2}</w:{0}>", {kind == "header" ? "hdr" : "ftr", kWordNamespaces, xml}));
+        AddLinks(id + ".xml", text, images);
+        return FillXml(R"(<w:{0}Reference w:type="{1}" r:id="rId{2}"/>)", {kind, pages, id});
+    }
+
+    std::string WriteMargins(const DocumentBlocks& blocks) {
+        std::string references = AddMargin(blocks, blocks.running.head, "header", "default") +
+                                 AddMargin(blocks, blocks.running.foot, "footer", "default");
         if (blocks.areEvenOthers) {
-            add(blocks.runningOnEven.head, "header", "even");
-            add(blocks.runningOnEven.foot, "footer", "even");
+            references += AddMargin(blocks, blocks.runningOnEven.head, "header", "even") +
+                          AddMargin(blocks, blocks.runningOnEven.foot, "footer", "even");
         }
         if (blocks.isFirstOther && !blocks.running.pictures.empty() && blocks.running.pictures[0].page == 1)
-            add({}, "header", "first");
+            references += AddMargin(blocks, {}, "header", "first");
+        return references;
+    }
+
+    // Sections without heads of their own go on with those before.
+    std::string WriteChapterMargins(const DocumentBlocks& blocks, const DocumentSection& section) {
+        if (!section.hasNewHeads) return {};
+        const auto write = [&](int32_t heads, const char* pages) {
+            const tavro::RunningText none, &text = heads < 0 ? none : blocks.chapterHeads[static_cast<size_t>(heads)];
+            return AddMargin(blocks, text.head, "header", pages, true) +
+                   AddMargin(blocks, text.foot, "footer", pages, true);
+        };
+        std::string references = write(section.heads, "default");
+        if (section.headsOnFirst != section.heads) references += write(section.headsOnFirst, "first");
         return references;
     }
 
@@ -246,17 +287,26 @@ class WordDocumentWriter {
         xml += FillXml(
             R"(<w:pgMar w:top="{0}" w:right="{1}" w:bottom="{2}" w:left="{3}" w:header="{4}" w:footer="{5}" w:gutter="0"/>)",
             {margin(section.top), margin(right), margin(section.bottom), margin(left), margin(head), margin(foot)});
-        if (index == 0 && blocks.firstNumber != 1)
-            xml += FillXml(R"(<w:pgNumType w:start="{0}"/>)", {blocks.firstNumber});
+        const bool hasChapters = !blocks.chapterHeads.empty();
+        const bool isRoman =
+            section.heads >= 0 && blocks.chapterHeads[static_cast<size_t>(section.heads)].hasRomanNumbers;
+        const int32_t number = hasChapters ? section.firstNumber : index == 0 ? blocks.firstNumber : 0;
+        if (isRoman || number > (index == 0 ? 1 : 0) || (!hasChapters && index == 0 && number != 1)) {
+            xml += FillXml(R"(<w:pgNumType{0}{1}/>)", {isRoman ? R"( w:fmt="lowerRoman")" : "",
+                                                       number > 0 ? FillXml(R"( w:start="{0}")", {number}) : ""});
+        }
         if (section.columns > 1)
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
-        if (index == 0 && blocks.isFirstOther) xml += "<w:titlePg/>";
+        const bool isFirstOther = hasChapters ? section.hasNewHeads && section.headsOnFirst != section.heads
+                                              : index == 0 && blocks.isFirstOther;
+        if (isFirstOther) xml += "<w:titlePg/>";
         if (section.isMirrored && !section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";
     }
 
     const tavro::Handle document_;
     std::vector<int32_t> scans_, tangled_;  // pages
+    int32_t margins_ = 0;                   // heads and feet
     OfficePackage package_;
     std::string relationships_;
     std::unordered_map<std::string, std::string> targets_;         // of the ids of pictures

@@ -315,6 +315,10 @@ void WordText::Mark(int32_t place) {
     marks_ += FillXml(R"(<w:bookmarkStart w:id="{0}" w:name="_Place{0}"/><w:bookmarkEnd w:id="{0}"/>)", {place});
 }
 
+void WordText::Comment(int32_t number) {
+    marks_ += FillXml(R"(<w:r><w:commentReference w:id="{0}"/></w:r>)", {number});
+}
+
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
     const std::string id = pictureId_(block);
     if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, true);

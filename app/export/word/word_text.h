@@ -50,6 +50,7 @@ class WordText {
     void HangOnPaper(const tavro::PictureBlock& block);
     // Links lead to what is written next.
     void Mark(int32_t place);
+    void Comment(int32_t number);  // hangs on it
     // One that is there for what hangs on it.
     static std::string Nothing(const std::string& section = {});
 

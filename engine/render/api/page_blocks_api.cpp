@@ -34,6 +34,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet) {
         *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts);
         const GlyphCount count = CountGlyphs(*page, runs);
         sheet->page = number;
+        sheet->comments = std::move(marks.comments);
         sheet->glyphs = count.all;
         sheet->unreadable = count.unreadable;
         return true;

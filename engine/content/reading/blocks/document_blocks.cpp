@@ -27,7 +27,7 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         Measure();
-        TakeRunningHeads(sheets_, measures_.pitches, document_);
+        heads_ = TakeRunningHeads(sheets_, measures_.pitches, document_);
         MeasureSides();
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
@@ -39,6 +39,8 @@ class DocumentArranger {
             }
             std::vector<std::u16string> waiting = WaitingMarksOf(bands);
             AddPage(sheet, std::move(bands));
+            for (SheetComment& comment : sheet.comments) comments_.emplace_back(sheet.page, std::move(comment));
+            ++page_;
             waitingMarks_ = std::move(waiting);
             sheet = {};
         }
@@ -47,6 +49,7 @@ class DocumentArranger {
         FindHeadings(document_);
         CountLists(document_);
         places_.Link(document_);
+        for (auto& [page, comment] : comments_) places_.Hang(document_, page, std::move(comment));
         return std::move(document_);
     }
 
@@ -124,16 +127,54 @@ class DocumentArranger {
         measures_.sides = {at(lefts, lefts.size() > 100 ? 0.01 : 0), at(rights, rights.size() > 100 ? 0.99 : 1)};
         measures_.top = at(tops, tops.size() > 10 ? 0.1 : 0);
         measures_.bottom = at(bottoms, bottoms.size() > 10 ? 0.95 : 1);
+        // When hardly a page is full, the longest one must not flow over for a hair.
+        constexpr double kLine = 15, kRoom = 12;
+        const auto full =
+            std::ranges::count_if(bottoms, [&](double bottom) { return bottom > measures_.bottom - kLine; });
+        if (full < 2 && bottoms.size() > 1) measures_.bottom += kRoom;
     }
 
     // ---- Sections
 
-    DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band) {
+    int32_t HeadsOf(size_t page) const { return page < heads_.texts.size() ? heads_.texts[page] : -1; }
+    bool AreRoman(int32_t heads) const {
+        return heads >= 0 && document_.chapterHeads[static_cast<size_t>(heads)].hasRomanNumbers;
+    }
+
+    // Whether a page begins a chapter with heads of its own. Where they change in the middle of a text, it stays whole.
+    bool HasNewHeads(const std::vector<FlowBand>& bands) const {
+        if (heads_.texts.empty() || bands.empty() || bands[0].columns.empty() || bands[0].columns[0].blocks.empty())
+            return false;
+        if (page_ == 0 || document_.sections.empty()) return true;
+        const int32_t now = document_.sections[chapter_].heads, own = HeadsOf(page_), next = HeadsOf(page_ + 1);
+        if (own == now && (next < 0 || next == now)) return false;
+        return BeginsPage(bands[0].columns[0], 0) || (own >= 0 && AreRoman(own) != AreRoman(now));
+    }
+
+    void SetHeads(DocumentSection& section) {
+        const int32_t own = HeadsOf(page_), next = HeadsOf(page_ + 1);
+        const bool isFirst = document_.sections.size() == 1;
+        DocumentSection& before = document_.sections[chapter_];
+        // A chapter of one page has but those.
+        if (!isFirst && chapterPage_ + 1 == page_) before.heads = before.headsOnFirst;
+        const bool wereRoman = !isFirst && AreRoman(before.heads);
+        section.hasNewHeads = true;
+        section.headsOnFirst = own;
+        section.heads = next >= 0 ? next : own;
+        const bool areRoman = AreRoman(section.heads);
+        const auto page = static_cast<int32_t>(page_);
+        if (isFirst || areRoman != wereRoman) section.firstNumber = areRoman ? page + 1 : page + heads_.firstNumber;
+        section.firstNumber = std::max(section.firstNumber, 0);
+        chapter_ = document_.sections.size() - 1;
+        chapterPage_ = page_;
+    }
+
+    DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads) {
         const auto isSameSize = [&](const DocumentSection& section) {
             return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
                    section.isMirrored == sheet.isMirrored;
         };
-        if (!document_.sections.empty()) {
+        if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
             if (isSameSize(last) && last.columns == static_cast<int32_t>(columns)) return last;
         }
@@ -142,7 +183,7 @@ class DocumentArranger {
         section.height = sheet.height;
         section.isMirrored = sheet.isMirrored;
         section.columns = static_cast<int32_t>(columns);
-        section.startsPage = document_.sections.empty() || !isSameSize(document_.sections.back());
+        section.startsPage = document_.sections.empty() || hasNewHeads || !isSameSize(document_.sections.back());
         const bool isUsual = !sheets_.empty() && std::abs(sheet.width - usualWidth_) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
@@ -160,7 +201,13 @@ class DocumentArranger {
         section.bottom = std::max(sheet.height - measures_.bottom, 0.0);
         // A single page ends where its text does, and has room below.
         if (pageCount_ == 1) section.bottom = std::min(section.bottom, std::max({section.top, section.start, 36.0}));
-        return document_.sections.emplace_back(std::move(section));
+        DocumentSection& added = document_.sections.emplace_back(std::move(section));
+        if (hasNewHeads) {
+            SetHeads(added);
+        } else if (chapter_ + 1 < document_.sections.size()) {
+            added.heads = document_.sections[chapter_].heads;
+        }
+        return added;
     }
 
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
@@ -170,8 +217,9 @@ class DocumentArranger {
         }
         TakeNotes(bands, sheet.isMirrored);
         bool isFirst = true;
+        const bool hasNewHeads = HasNewHeads(bands);
         for (FlowBand& band : bands) {
-            DocumentSection& section = SectionFor(sheet, band.beside, band);
+            DocumentSection& section = SectionFor(sheet, band.beside, band, isFirst && hasNewHeads);
             if (section_ != document_.sections.size()) Close();
             for (FlowColumn& column : band.columns) {
                 AddColumn(section, column, isFirst, sheet);
@@ -197,8 +245,9 @@ class DocumentArranger {
                 continue;
             }
             const double before = bottom < 0 ? 0 : std::max(0.0, block.top - bottom);
-            const bool isAtTop = i == 0 && startsPage, isNewPage = isAtTop && BeginsPage(column, i);
-            const bool isLowered = isNewPage || (isAtTop && IsEmpty());
+            const bool isAtTop = i == 0 && startsPage, isInNewSection = section.blocks.empty() && section.startsPage;
+            const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+            const bool isLowered = isNewPage || (isAtTop && isInNewSection);
             Push(section, std::move(block),
                  bottom < 0 ? (isLowered ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
                  i + 1 == column.blocks.size());
@@ -341,6 +390,11 @@ class DocumentArranger {
         };
         if (block.kind == FlowBlock::Kind::Text) {
             ParagraphBlock& text = block.text.block;
+            // One line may stand closer to the one above than those of a paragraph do.
+            constexpr double kClosest = 1.15;
+            const double size = block.text.size;
+            if (block.text.lines == 1 && before > 0 && text.pitch > size + before)
+                text.pitch = std::max(kClosest * size, size + before);
             // The room that its own lines have above their letters
             set(text, std::max(0.0, before - std::max(0.0, text.pitch - block.text.size)));
         } else if (block.kind == FlowBlock::Kind::Table) {
@@ -403,6 +457,10 @@ class DocumentArranger {
     std::vector<TextColumn> columns_;  // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     LinkedPlaces places_;
+    std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
+    PageHeads heads_;
+    size_t page_ = 0;
+    size_t chapter_ = 0, chapterPage_ = 0;  // the section with which the last heads began, and its page
     size_t pageCount_ = 0, section_ = 0, into_ = 0;
     double usualWidth_ = 0, pageBottom_ = 0;
 

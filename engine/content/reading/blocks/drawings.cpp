@@ -179,9 +179,78 @@ bool IsTangled(const PageSheet& sheet) {
     return 2 * dark > kSamples * kSamples;
 }
 
+bool IsFramedText(const TextInside& text, double area) {
+    return text.lines > 2 && 2 * text.longLines >= text.lines && text.area > 0.12 * area;
+}
+
+// Arrow heads: each touches the end of one straight line. The rounded corners of a table join two.
+std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLargest = 14, kTouch = 2;
+    constexpr size_t kMost = 3000;
+    std::vector<Rect> heads;
+    if (shapes.size() > kMost || sheet.rules.size() > kMost) return heads;
+    for (const Rect& shape : shapes) {
+        if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
+        const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+        const auto ends = std::ranges::count_if(sheet.rules, [&](const Rect& rule) {
+            const bool isLevel = rule.Width() > rule.Height();
+            const Point middle = MiddleOf(rule);
+            const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
+            const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
+            return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
+        });
+        if (ends == 1) heads.push_back(shape);
+    }
+    return heads;
+}
+
+// Boxes that arrows join: their straight lines are no table.
+std::vector<Group> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLargest = 0.7;  // of the page
+    const std::vector<Rect> heads = ArrowHeadsOf(sheet, shapes);
+    if (heads.empty()) return {};
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
+    std::vector<Group> groups = GroupsOf(sheet, {}, strokes);
+    MergeOverlapping(groups);
+    std::erase_if(groups, [&](const Group& group) {
+        const double area = group.box.Width() * group.box.Height();
+        return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
+               std::ranges::none_of(heads, [&](const Rect& head) { return group.box.Contains(MiddleOf(head)); });
+    });
+    return groups;
+}
+
+// Pictures in a row, with no text between them, stay one beside the other.
+void JoinRows(PageSheet& sheet) {
+    constexpr double kSameRow = 0.6, kFarthest = 0.2;  // of the lower one's height, and of the page
+    std::vector<SheetPicture>& pictures = sheet.pictures;
+    const auto areRow = [&](const Rect& one, const Rect& other) {
+        const double shared = std::min(one.y1, other.y1) - std::max(one.y0, other.y0);
+        const double gap = std::max(one.x0, other.x0) - std::min(one.x1, other.x1);
+        const Rect both = one.United(other);
+        return shared > kSameRow * std::min(one.Height(), other.Height()) && gap < kFarthest * sheet.width &&
+               both.Height() < 1.5 * std::max(one.Height(), other.Height()) &&
+               std::ranges::none_of(sheet.words, [&](const SheetWord& word) {
+                   const Point middle = MiddleOf(BoxOfWord(word));
+                   return both.Contains(middle) && !one.Contains(middle) && !other.Contains(middle);
+               });
+    };
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        for (size_t k = i + 1; k < pictures.size(); ++k) {
+            if (!areRow(pictures[i].box, pictures[k].box)) continue;
+            pictures[i].box = pictures[i].box.United(pictures[k].box);
+            pictures[i].isPhoto &= pictures[k].isPhoto;
+            pictures.erase(pictures.begin() + static_cast<ptrdiff_t>(k));
+            k = i;
+        }
+    }
+}
+
 }  // namespace
 
-void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes) {
+void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
+                  const std::vector<Rect>& formulas) {
     constexpr double kLeastSide = 4, kWholePage = 0.8;
     const double pageArea = sheet.width * sheet.height;
     std::vector<Rect> photos, strokes = shapes;
@@ -206,17 +275,31 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
     std::vector<Group> groups = GroupsOf(sheet, photos, strokes);
+    const std::vector<Group> diagrams = DiagramsOf(sheet, strokes);
+    groups.insert(groups.end(), diagrams.begin(), diagrams.end());
     MergeOverlapping(groups);
     for (Group& group : groups) {
         const TextInside text = TextIn(sheet, group.box);
         const double area = group.box.Width() * group.box.Height();
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
         // Frames around paragraphs, and pictures behind them.
-        if (text.lines > 2 && 2 * text.longLines >= text.lines && text.area > 0.12 * area) continue;
+        if (IsFramedText(text, area)) continue;
         if (!group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area) continue;
         // A stroke by itself, such as a curved line below a heading.
         if (!group.images && std::min(group.box.Width(), group.box.Height()) < kLeastSide) continue;
         sheet.pictures.push_back({group.box.Intersected({0, 0, sheet.width, sheet.height}), group.shapes == 0});
+    }
+    JoinRows(sheet);
+    for (Rect formula : formulas) {
+        // What is drawn of it, such as its brackets, but no picture beside it.
+        bool isBeside = false;
+        std::erase_if(sheet.pictures, [&](const SheetPicture& picture) {
+            if (!Overlap(picture.box, formula)) return false;
+            if (picture.box.Height() > 1.5 * formula.Height()) return !(isBeside = true);
+            formula = formula.United(picture.box);
+            return true;
+        });
+        if (!isBeside) sheet.pictures.push_back({formula, false});
     }
     std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
     const auto isInPicture = [&](Point point) {

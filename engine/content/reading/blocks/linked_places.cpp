@@ -26,6 +26,10 @@ void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
         visitAll(running->head);
         visitAll(running->foot);
     }
+    for (RunningText& heads : document.chapterHeads) {
+        visitAll(heads.head);
+        visitAll(heads.foot);
+    }
 }
 
 }  // namespace
@@ -64,6 +68,22 @@ void LinkedPlaces::Link(DocumentBlocks& document) const {
             piece.look.linkedPlace = std::visit(number, target);
         }
     });
+}
+
+void LinkedPlaces::Hang(DocumentBlocks& document, int32_t page, SheetComment comment) const {
+    BlockIndex index{0, 0};
+    if (const Place* place = Find(page, comment.place)) {
+        index = place->block;
+    } else if (!places_.empty()) {
+        index = places_.back().block;
+    } else {
+        // There is nothing on the pages but comments.
+        if (document.sections.empty()) document.sections.push_back({.width = 612, .height = 792});
+        if (document.sections[0].blocks.empty()) document.sections[0].blocks.emplace_back(ParagraphBlock{});
+    }
+    std::visit([&](auto& block) { block.comments.push_back(static_cast<int32_t>(document.comments.size())); },
+               document.sections[index.section].blocks[index.block]);
+    document.comments.push_back(std::move(comment.comment));
 }
 
 }  // namespace tavro

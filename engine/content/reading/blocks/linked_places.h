@@ -17,6 +17,8 @@ class LinkedPlaces {
     void Add(const PageSheet& sheet, const Rect& box, BlockIndex block);
     // Gives places to the blocks that links lead to.
     void Link(DocumentBlocks& document) const;
+    // Hangs a comment on what stands beside it.
+    void Hang(DocumentBlocks& document, int32_t page, SheetComment comment) const;
 
   private:
     struct Place {

@@ -28,14 +28,15 @@ class PageArranger {
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<FlowBand> bands;
         std::vector<PageBand> found;
-        for (const auto& [part, inside] : Halves(words, boxes)) {
+        const double sidebar = FindSidebar(words);
+        for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
             for (PageBand& band : FindBands(sheet_, part, inside)) found.push_back(std::move(band));
         }
         for (const PageBand& band : found) {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
-            if (&band == &found[0] && IsInFirstColumn(band)) {
+            if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = before_[1].left - before_[0].right;
                 ColumnPart part = band.columns[0];
@@ -44,16 +45,46 @@ class PageArranger {
                 continue;
             }
             for (const ColumnPart& part : band.columns)
-                flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1));
+                flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
         return bands;
     }
 
   private:
-    // Two pages on one sheet are read one after the other. Obstacles keep their places; those of the other half are
-    // empty.
-    std::vector<std::pair<WordIndices, std::vector<Rect>>> Halves(const WordIndices& words,
-                                                                  const std::vector<Rect>& boxes) const {
+    using Part = std::pair<WordIndices, std::vector<Rect>>;
+
+    // Obstacles keep their places; those of the other part are empty.
+    std::vector<Part> PartsAt(double x, const WordIndices& words, const std::vector<Rect>& boxes) const {
+        std::vector<Part> parts{{{}, boxes}, {{}, boxes}};
+        for (const uint32_t i : words) parts[sheet_.words[i].left > x].first.push_back(i);
+        for (size_t i = 0; i < boxes.size(); ++i) parts[boxes[i].x0 < x].second[i] = {};
+        return parts;
+    }
+
+    // A coloured strip along one side, as many a CV has: nothing in it goes on beside it. Where it ends, or 0.
+    double FindSidebar(const WordIndices& words) const {
+        constexpr double kNarrowest = 0.15, kWidest = 0.45, kLeastHeight = 0.6, kEdge = 0.03;  // of the page
+        constexpr std::ptrdiff_t kLeastWords = 10;
+        for (const SheetArea& area : sheet_.areas) {
+            const double width = area.box.Width() / sheet_.width;
+            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
+            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
+            if (area.color == 0xFFFFFF || width < kNarrowest || width > kWidest || isAtStart == isAtEnd ||
+                area.box.Height() < kLeastHeight * sheet_.height)
+                continue;
+            const double x = isAtStart ? area.box.x1 : area.box.x0;
+            const auto count = [&](auto test) {
+                return std::ranges::count_if(words, [&](uint32_t i) { return test(sheet_.words[i]); });
+            };
+            const auto before = count([&](const SheetWord& word) { return word.right <= x; });
+            const auto behind = count([&](const SheetWord& word) { return word.left >= x; });
+            if (std::min(before, behind) >= kLeastWords && before + behind == std::ssize(words)) return x;
+        }
+        return 0;
+    }
+
+    // Two pages on one sheet are read one after the other.
+    std::vector<Part> Halves(const WordIndices& words, const std::vector<Rect>& boxes) const {
         constexpr double kGap = 12;
         const double middle = sheet_.width / 2;
         const auto crosses = [&](double left, double right) { return left < middle + kGap && right > middle - kGap; };
@@ -65,9 +96,7 @@ class PageArranger {
                 return crosses(box.x0, box.x1) && box.Height() > 0.1 * sheet_.height;  // no bar over both
             });
         if (isWhole) return {{words, boxes}};
-        std::vector<std::pair<WordIndices, std::vector<Rect>>> halves{{{}, boxes}, {{}, boxes}};
-        for (const uint32_t i : words) halves[sheet_.words[i].left > middle].first.push_back(i);
-        for (size_t i = 0; i < boxes.size(); ++i) halves[boxes[i].x0 < middle].second[i] = {};
+        std::vector<Part> halves = PartsAt(middle, words, boxes);
         constexpr size_t kLeastWords = 40;
         if (std::min(halves[0].first.size(), halves[1].first.size()) < kLeastWords) return {{words, boxes}};
         return halves;

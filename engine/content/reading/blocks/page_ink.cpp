@@ -141,9 +141,14 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         case Shading:
             if (!isHidden_) AddBox(shapes, clip_);
             break;
-        case InlineImage:
-            Image(state.ctm, false);
+        case InlineImage: {
+            // Straight lines that some programs draw as images of one pixel
+            const Rect box = state.ctm.Apply(Rect{0, 0, 1, 1});
+            const bool isRule = std::min(box.Width(), box.Height()) <= kThickestRule &&
+                                std::max(box.Width(), box.Height()) >= kShortestRule;
+            if (!isHidden_) AddBox(isRule ? rules : images, box);
             break;
+        }
         default:
             if (op.op < Stroke || op.op > EndPath) break;
             const bool strokes = op.op == Stroke || op.op == CloseStroke || op.op >= FillStroke;

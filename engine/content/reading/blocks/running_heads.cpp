@@ -7,6 +7,7 @@
 #include <numeric>
 #include <optional>
 
+#include "platform/base/median.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -19,7 +20,13 @@ bool IsDigit(char16_t unit) {
     return unit >= u'0' && unit <= u'9';
 }
 
-// The text with "#" in place of every number, and of the small Roman ones that stand alone.
+constexpr char16_t kRomanKey[] = u"#i";
+
+bool IsRoman(std::u16string_view text) {
+    return !text.empty() && text.find_first_not_of(u"ivxlc") == std::u16string::npos;
+}
+
+// The text with "#" in place of every number, and another sign for small Roman ones that stand alone.
 std::u16string KeyOf(const std::u16string& text) {
     std::u16string key;
     for (const char16_t unit : text) {
@@ -29,7 +36,7 @@ std::u16string KeyOf(const std::u16string& text) {
             key += u'#';
         }
     }
-    return !key.empty() && key.find_first_not_of(u"ivxlc") == std::u16string::npos ? u"#" : key;
+    return IsRoman(key) ? kRomanKey : key;
 }
 
 struct EdgeRow {
@@ -46,10 +53,15 @@ struct PageEdges {
 class HeadFinder {
   public:
     HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches) : sheets_(sheets), pitches_(pitches) {
-        for (const PageSheet& sheet : sheets) edges_.push_back(EdgesOf(sheet));
+        std::vector<base::WeightedValue> sizes;
+        for (const PageSheet& sheet : sheets) {
+            edges_.push_back(EdgesOf(sheet));
+            for (const SheetWord& word : sheet.words) sizes.push_back({word.size, word.right - word.left});
+        }
+        usualSize_ = base::MedianOf(std::move(sizes));
     }
 
-    void Take(DocumentBlocks& document) {
+    PageHeads Take(DocumentBlocks& document) {
         if (sheets_.size() == 1) FindOnSinglePage();
         for (size_t page = 0; page < edges_.size(); ++page) {
             FindRepeated(page, &PageEdges::top);
@@ -61,6 +73,7 @@ class HeadFinder {
         Tell(document);
         TakePictures(document);
         for (size_t page = 0; page < sheets_.size(); ++page) Remove(page);
+        return {std::move(heads_), static_cast<int32_t>(std::clamp<int64_t>(firstNumber_.value_or(1), -99999, 99999))};
     }
 
   private:
@@ -112,7 +125,9 @@ class HeadFinder {
             for (size_t other = page > kNear ? page - kNear : 0; other < std::min(page + kNear + 1, edges_.size());
                  ++other)
                 isFound |= other != page && isRepeated(other);
-            if (!isFound) break;
+            // "Chapter 1" above the text of a short chapter is its title.
+            constexpr double kTitle = 1.3;
+            if (!isFound || rows[i].line.size > kTitle * usualSize_) break;
             if (IsApart(rows[i])) running = i + 1;
         }
         for (size_t i = 0; i < running; ++i) rows[i].isRunning = true;
@@ -219,6 +234,25 @@ class HeadFinder {
         document.running = TextOf(areOthers ? odd->second[0] : usual(all)->second[0]);
         if (areOthers) document.runningOnEven = TextOf(even->second[0]);
         document.isFirstOther = edges_.size() > 1 && SignatureOf(0).empty();
+        if (!areOthers && all.size() > 1) TellChapters(document);
+    }
+
+    // Heads that change with the chapter.
+    void TellChapters(DocumentBlocks& document) {
+        std::map<std::u16string, int32_t> known;
+        for (size_t page = 0; page < edges_.size(); ++page) {
+            const std::u16string signature = SignatureOf(page);
+            heads_.push_back(-1);
+            if (signature.empty()) continue;
+            const auto [place, isNew] = known.try_emplace(signature, static_cast<int32_t>(known.size()));
+            if (isNew) document.chapterHeads.push_back(TextOf(page));
+            heads_.back() = place->second;
+        }
+        // A dictionary has other heads on each page.
+        constexpr size_t kMost = 100;
+        if (known.size() <= kMost) return;
+        heads_.clear();
+        document.chapterHeads.clear();
     }
 
     RunningText TextOf(size_t page) {
@@ -232,7 +266,10 @@ class HeadFinder {
         const auto tell = [&](Edge edge, std::vector<ParagraphBlock>& into) {
             for (const EdgeRow& row : edges_[page].*edge) {
                 if (!row.isRunning) continue;
-                for (PlacedParagraph& paragraph : ParagraphsOf(sheet, {row.line}, sides, pitches_)) {
+                // What stands at its end is set to that side.
+                TextColumn own = sides;
+                if (row.line.right > sides.right - 0.1 * sheet.width) own.right = row.line.right;
+                for (PlacedParagraph& paragraph : ParagraphsOf(sheet, {row.line}, own, pitches_)) {
                     ParagraphBlock& block = paragraph.block;
                     if (block.kind == ParagraphBlock::Kind::Item) {
                         block.kind = ParagraphBlock::Kind::Text;
@@ -241,6 +278,10 @@ class HeadFinder {
                         block.mark.clear();
                     }
                     InsertNumber(block.pieces, static_cast<int64_t>(page) + firstNumber_.value_or(INT32_MIN));
+                    if (row.key == kRomanKey && block.pieces.size() == 1) {
+                        block.pieces[0].field = BlockPiece::Field::PageNumber;
+                        text.hasRomanNumbers = true;
+                    }
                     into.push_back(std::move(block));
                 }
             }
@@ -276,6 +317,11 @@ class HeadFinder {
                                           (isOn(page + 1) || isOn(page - 1) || isOn(page + 2) || isOn(page - 2)));
             }
         }
+        // The lines of tables may stand at one place on two pages, too.
+        constexpr double kLeastPages = 0.4;
+        const auto pages = static_cast<double>(std::ranges::count_if(
+            isRunning, [](const std::vector<bool>& pictures) { return std::ranges::count(pictures, true) > 0; }));
+        if (pages < kLeastPages * static_cast<double>(sheets_.size())) return;
         for (size_t page = 0; page < sheets_.size(); ++page) {
             PageSheet& sheet = sheets_[page];
             for (size_t i = 0; i < sheet.pictures.size(); ++i) {
@@ -344,13 +390,15 @@ class HeadFinder {
     std::vector<PageSheet>& sheets_;
     const LinePitches& pitches_;
     std::vector<PageEdges> edges_;
+    double usualSize_ = 0;                // of letters
     std::optional<int64_t> firstNumber_;  // of the first page
+    std::vector<int32_t> heads_;          // PageHeads::texts
 };
 
 }  // namespace
 
-void TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, DocumentBlocks& document) {
-    if (!sheets.empty()) HeadFinder(sheets, pitches).Take(document);
+PageHeads TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, DocumentBlocks& document) {
+    return sheets.empty() ? PageHeads() : HeadFinder(sheets, pitches).Take(document);
 }
 
 }  // namespace tavro

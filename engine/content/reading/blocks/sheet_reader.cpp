@@ -6,6 +6,7 @@
 
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
+#include "engine/content/reading/blocks/formulas.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
@@ -143,6 +144,7 @@ class SheetMaker {
             const auto mark = std::ranges::lower_bound(ink_.textMarks, place, {}, &PageInk::Mark::place);
             if (mark != ink_.textMarks.end() && mark->place == place) added.mark = mark->mark;
         }
+        formulaFonts_.push_back(FormulaFontOfWord(word));
         const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
         std::vector<const TextMark*> marks;
         for (const TextMark& mark : marks_) {
@@ -177,6 +179,20 @@ class SheetMaker {
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
+    }
+
+    // Programs that set formulas have fonts of signs alone.
+    FormulaFont FormulaFontOfWord(const PageWord& word) {
+        FormulaFont found = FormulaFont::None;
+        for (size_t i = word.place; i < word.place + word.text.size(); ++i) {
+            const int32_t run = flow_.places[i].run;
+            if (run < 0) continue;
+            const RunFont* font = page_.Run(run).font;
+            const auto [known, isNew] = knownFormulaFonts_.try_emplace(font);
+            if (isNew) known->second = FormulaFontOf(font->face->Description().baseName);
+            found = std::max(found, known->second);
+        }
+        return found;
     }
 
     uint32_t Marked(const TextPlace& place, uint32_t plain, const std::vector<const TextMark*>& marks) {
@@ -293,7 +309,7 @@ class SheetMaker {
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
-        FindPictures(sheet_, images, shapes);
+        FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
@@ -384,6 +400,8 @@ class SheetMaker {
     Matrix toSheet_;
     std::vector<PageWord> words_;
     std::vector<uint32_t> looks_;  // of each unit
+    std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
+    std::vector<FormulaFont> formulaFonts_;  // of each word
 };
 
 }  // namespace

@@ -566,7 +566,14 @@ class PlainTableFinder {
 
     void Add(const Rows& rows, const std::vector<TextColumn>& columns) {
         const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
-        const std::vector<Rows> parts = PartsOf(rows, columns, otherLines_);
+        std::vector<double> between = otherLines_;
+        for (const SheetPicture& picture : sheet_.pictures) {
+            constexpr double kLeastHeight = 12;
+            if (picture.box.Height() > kLeastHeight && picture.box.x0 < columns.back().right &&
+                picture.box.x1 > columns.front().left)
+                between.push_back((picture.box.y0 + picture.box.y1) / 2);
+        }
+        const std::vector<Rows> parts = PartsOf(rows, columns, between);
         for (const Rows& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(part, columns, column_))) continue;
             std::vector<double> own;

@@ -45,7 +45,8 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
 }
 
 // The marks of the first page, from 0, are of elements with these roles.
-std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
+std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
+                       const std::string& annotations = {}) {
     std::string kids;
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
                                      "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
@@ -53,9 +54,9 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
     for (const std::string& page : pages) {
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
-        objects.push_back(
-            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " +
-            content + " 0 R>>");
+        objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
+                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " + content +
+                          " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
@@ -101,8 +102,9 @@ std::string Describe(const DocumentBlock& block) {
     return text;
 }
 
-DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
-    const OpenedPdf opened(DocumentOf(pages, roles));
+DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
+                        const std::string& annotations = {}) {
+    const OpenedPdf opened(DocumentOf(pages, roles, annotations));
     std::vector<PageSheet> sheets(pages.size());
     for (size_t i = 0; i < pages.size(); ++i)
         EXPECT_EQ(pdfReadSheet(opened.document, static_cast<int32_t>(i) + 1, &sheets[i]), -1);
@@ -186,6 +188,45 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   "H2 Present\n1. The chairman of the committee and all of the residents who live at the harbour.\n"
                   "2. Guests\n>\u2022 from Bristol\n3. Nobody else\nH2 Agenda\n" +
                   text);
+}
+
+TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
+    const char kNote[] =
+        "<</Type/Annot/Subtype/Text/Rect[450 570 470 590]/T(Ann)/Contents(Which lamps?)/M(D:20260312093000+01'00')>>"
+        "<</Type/Annot/Subtype/Text/Rect[450 570 470 590]/F 2/Contents(Hidden)>>";
+    std::vector<Line> lines = TextFrom(660, 3);
+    lines.push_back({72, 580, "The lamps by the harbour."});
+    lines.push_back({72, 540, "The end."});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)}, {}, kNote);
+    ASSERT_EQ(document.comments.size(), 1u);
+    EXPECT_EQ(base::EncodeUtf8(document.comments[0].author + u": " + document.comments[0].text), "Ann: Which lamps?");
+    EXPECT_EQ(document.comments[0].date, "2026-03-12T09:30:00");
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(text.comments.size(), TextOf(text) == "The lamps by the harbour." ? 1u : 0u) << TextOf(text);
+    }
+    EXPECT_EQ(BlocksOf({""}, {}, kNote).comments.size(), 1u);
+}
+
+// Each chapter begins on a page of its own.
+TEST(Blocks, HeadsMayChangeWithTheChapter) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i) {
+        std::vector<Line> lines = TextFrom(620, i % 3 == 2 ? 5 : 40);
+        lines.push_back({72, 670, i < 3 ? "Harbours" : "Libraries", 8});
+        lines.push_back(
+            {240, 40, i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2), 8});
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 2u);
+    std::string heads;
+    for (const DocumentSection& section : document.sections) {
+        const RunningText& text = document.chapterHeads.at(static_cast<size_t>(section.heads));
+        heads += TextOf(text.head.at(0)) + TextOf(text.foot.at(0)) + (text.hasRomanNumbers ? " i" : " 1") + " from " +
+                 std::to_string(section.firstNumber) + '\n';
+    }
+    EXPECT_EQ(heads, "Harbours# i from 1\nLibraries# 1 from 1\n");
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {

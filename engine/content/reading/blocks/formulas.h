@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+// In fonts that have nothing but signs of mathematics, or the large ones: sums, roots and brackets over several lines.
+enum class FormulaFont : uint8_t { None, Signs, LargeSigns };
+FormulaFont FormulaFontOf(std::string_view baseName);
+
+// Where formulas stand by themselves that are more than a line of letters. `fonts` are those of the sheet's words.
+std::vector<Rect> FindFormulas(const PageSheet& sheet, const std::vector<FormulaFont>& fonts);
+
+}  // namespace tavro
