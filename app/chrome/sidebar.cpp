@@ -24,8 +24,7 @@ constexpr int kNoPanel = -1, kMorePanels = -2;  // beside the panels' numbers
 // Measures at 96 dpi.
 constexpr int kRail = 42, kSplitter = 5, kSplitterReach = 3, kRailButton = 34, kRailPitch = 37, kRailTop = 6;
 constexpr int kRailIcon = 18, kHeader = 30, kHeaderText = 12, kCorner = 5, kTextSize = 12;
-constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kWidestPanel = 1200, kLeastDocument = 300,
-              kLeastBesideWidest = 150;
+constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kWidestPanel = 1200, kLeastDocument = 300;
 
 constexpr struct {
     const char* icon;
@@ -70,7 +69,7 @@ struct Sidebar::State {
     int WidestOnScreen() const {
         MONITORINFO screen;
         GetMonitorInfoW(MonitorFromWindow(main, MONITOR_DEFAULTTONEAREST), &screen);
-        const int room = screen.rcWork.right - screen.rcWork.left - Px(kLeastBesideWidest);
+        const int room = screen.rcWork.right - screen.rcWork.left - Px(kLeastDocument);
         return std::max(room, Px(kRail) + Px(kSplitter) + Px(kNarrowestPanel));
     }
     bool IsShown() const { return visible && !suppressed; }

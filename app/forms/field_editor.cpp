@@ -273,6 +273,12 @@ void PlaceRows(const FormField& field, InPlaceEditor::Request& request) {
     if (request.click) request.click->y -= static_cast<int>(std::lround(rows.inset * scale));
 }
 
+// With the text as it was left, whatever a script has made of it since, such as a whole date of a half one.
+void GoOnTyping(const std::u16string& text) {
+    editor.control.SetContent(text, {}, 0);
+    editor.typed = text;
+}
+
 }  // namespace
 
 void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
@@ -348,9 +354,11 @@ std::function<void()> HoldPlaceInForm() {
     if (!field) return nullptr;
     std::optional<InPlaceEditor::Selection> selected;
     if (EditedField()) selected = editor.control.Selected();
+    std::optional<std::u16string> typed;
+    if (EditedField() && field->type == tavro::kFieldText) typed = editor.control.Text();
     const auto refused = editor.refused = std::make_shared<std::optional<std::u16string>>();
     // A file that was opened anew numbers its fields anew.
-    return [selected, refused, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
+    return [selected, typed, refused, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
         FormModel* now = EditedField() ? nullptr : EnsureFormModel();
         if (!now) return;
         const auto isHeld = [&](const FormField& each) {
@@ -365,11 +373,15 @@ std::function<void()> HoldPlaceInForm() {
         if (!isInHand) LeaveField();
         if (!selected) return InvalidateDocumentArea();
         OpenFieldEditor(*again);
-        if (EditedField() && *refused) {
-            editor.control.SetContent(**refused, {}, 0);
+        if (!EditedField()) return;
+        if (*refused) {
+            GoOnTyping(**refused);
             editor.isChanged = true;
+        } else if (typed && typed != editor.control.Text() && document == DocumentSerial()) {
+            GoOnTyping(*typed);
+            editor.committed.emplace().text = *typed;
         }
-        if (EditedField()) editor.control.Select(*selected);
+        editor.control.Select(*selected);
     };
 }
 

@@ -56,6 +56,7 @@ std::vector<PackageCommand> Commands() {
 
 void Init() {
     HoldWith(HoldObject);
+    HoldWith(HoldNewPages);
     LookForRecogniser();
     HasUnreadPages.Offer(ProbeForUnreadPages);
     IsPageUnread.Offer([](int32_t page) { return IsUnread(ActiveDocument(), page); });

@@ -16,9 +16,7 @@ namespace {
 
 std::function<void()> HoldPlacement() {
     if (!IsPlacing()) return nullptr;
-    return [] {
-        if (!IsPlacing()) TogglePlacement();
-    };
+    return GoOnPlacing;
 }
 
 void OnDocChanged() {

@@ -14,12 +14,7 @@ void OnDocChanged() {
 }
 
 void Init() {
-    HoldWith([]() -> std::function<void()> {
-        if (!IsSnapshotOn()) return nullptr;
-        return [] {
-            if (!IsSnapshotOn()) ToggleSnapshot();
-        };
-    });
+    HoldWith([]() -> std::function<void()> { return IsSnapshotOn() ? GoOnWithSnapshot : nullptr; });
     OnPaneMouse.Offer(OnSnapshotMouse);
     PaintOverPane.Offer(PaintSnapshotOverPane);
     CursorOverPane.Offer([] { return SnapshotCursor({}); });

@@ -47,6 +47,10 @@ void FinishDrag() {
 void ToggleSnapshot() {
     if (isOn) return CancelSnapshot();
     features::DeselectAll();  // another tool would take the mouse first
+    GoOnWithSnapshot();
+}
+
+void GoOnWithSnapshot() {
     isOn = true;
     ShowCursor(Cursor::Cross);
     InvalidateWindow();

@@ -10,6 +10,7 @@
 namespace rireriredor::snapshot {
 
 void ToggleSnapshot();
+void GoOnWithSnapshot();  // beside what is typed and selected, for HoldWith
 bool IsSnapshotOn();
 void CancelSnapshot();
 

@@ -53,7 +53,7 @@ void SplitPane::RememberPlace(const DocumentView& view) {
     LayoutRow row;
     const int32_t scroll = vertical_.get();
     if (!vertical_.keepsPlace || place_ || !view.GetRow(view.RowAt(scroll), &row)) return;
-    place_ = {std::max(row.leftPage, row.rightPage), static_cast<double>(scroll - row.scrollTop) / row.extent};
+    place_ = {std::max(row.leftPage, row.rightPage), row.scrollTop, row.extent, scroll - row.scrollTop};
 }
 
 void SplitPane::ReturnToPlace() {
@@ -61,9 +61,10 @@ void SplitPane::ReturnToPlace() {
     int32_t target = 0;
     LayoutRow row;
     if (!place || !view_.PageScrollTarget(place->page, &target) || !view_.GetRow(view_.RowAt(target), &row)) return;
+    if (row.scrollTop == place->top && row.extent == place->extent) return;
     // Above the first row there is nothing but a gap.
-    const int32_t scroll =
-        place->share < 0 ? 0 : row.scrollTop + static_cast<int32_t>(std::lround(place->share * row.extent));
+    const double share = static_cast<double>(place->above) / place->extent;
+    const int32_t scroll = share < 0 ? 0 : row.scrollTop + static_cast<int32_t>(std::lround(share * row.extent));
     if (scroll != vertical_.get()) vertical_.set(scroll);
 }
 

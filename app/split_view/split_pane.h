@@ -50,8 +50,8 @@ class SplitPane final : public ChildWindow, public Pane {
         POINT start, scroll;
     };
     struct RowPlace {
-        int32_t page;
-        double share;  // of the page's row above the upper edge
+        int32_t page, top, extent;  // those of its row
+        int32_t above;              // how much of the row is above the upper edge
     };
     Sight Wanted() const;
     void RememberPlace(const DocumentView& view);

@@ -40,6 +40,9 @@ struct SheetWord {
     int32_t blanks = 0;                          // how many those are
     bool followsBlank = false;                   // on its line
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
+    bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
+    int32_t mark = -1;                           // the marked content that it is in: see ContentTag
+    int32_t tagBlock = 0, tagHeading = 0;        // what that says: ArrangeSheets fills these in
 };
 struct SheetLook {
     uint32_t start;  // in the sheet's text; up to the next one
@@ -52,6 +55,7 @@ struct SheetArea {
 struct SheetPicture {
     Rect box;
     bool isPhoto = false;  // nothing but images: small without sharp edges
+    int32_t mark = -1;     // as those of words
 };
 struct PageSheet {
     int32_t page = 0;
@@ -82,6 +86,16 @@ struct SheetPictureFormat {
 int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
 
+// What the tags of a document say about marked content of a page.
+struct ContentTag {
+    int32_t page = 0, mark = 0;     // its MCID
+    int32_t block = 0;              // from 1: what has the same one is one paragraph
+    int32_t heading = 0;            // its level, or 0 for other text
+    std::u16string alternate = {};  // says what a picture shows
+};
+// In the order of pages and marks; none for a document without tags.
+int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
+
 // ---- Blocks
 
 struct BlockPiece {
@@ -107,6 +121,7 @@ struct ParagraphBlock {
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;  // whatever room is left on the page before
     int32_t place = 0;        // from 1, when links lead to it
+    int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {
@@ -146,6 +161,7 @@ struct PictureBlock {
     double offset = 0;
     bool isWholePage = false;
     int32_t place = 0;
+    std::u16string alternate = {};  // says what it shows
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
 
@@ -173,6 +189,7 @@ struct DocumentBlocks {
     BlockLook body = {};      // of most of the text
     double bodyPitch = 0;
 };
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets);
+// Tags that don't fit the text are left aside.
+DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags = {});
 
 }  // namespace tavro

@@ -103,6 +103,9 @@ int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b
 // The same for an entry that shows text, but the other text of its text object stays where it is: many producers put a
 // whole page into one. The matrix works in the page's user space.
 int32_t pdfPSRTransformShownText(Handle context, int32_t object, const Matrix* matrix);
+// Takes an entry's object to another page, above all that is there, at once: the page that was loaded has to be loaded
+// again. `way` leads from its user space to that of the other page. After a failure both may have changed.
+int32_t pdfPSRMoveObjectToPage(Handle document, Handle context, int32_t object, int32_t page, const Matrix* way);
 // Producers also cut words into pieces. Those of one line that touch and look alike are one text, which an entry is
 // deleted and transformed with. This gives that text without blanks at its ends, and the entry with which it begins.
 // 0 for other objects, and where the letters of the font are not known.

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/document/records/authoring_records.h"
 #include "engine/document/records/catalog_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/values.h"
 
@@ -20,8 +22,8 @@ struct Element {
 
 class StructurePruner {
   public:
-    StructurePruner(const TTavroPdfDoc& doc, std::unordered_set<int32_t> gone, const EditedMarks& edited)
-        : table_(&doc.objects), gone_(std::move(gone)), edited_(edited) {}
+    StructurePruner(const TTavroPdfDoc& doc, std::unordered_set<int32_t> gone, const ChangedMarks& marks)
+        : table_(&doc.objects), gone_(std::move(gone)), marks_(marks) {}
 
     void Prune(const IPtr<IPdfDict>& root, int32_t rootObject, ObjectChanges& changes) {
         // Parents stand before their kids in the list, so that the way back sees the kids first.
@@ -72,9 +74,32 @@ class StructurePruner {
     bool IsEdited(const IPtr<IPdfObj>& kid, const Element& parent) const {
         const IPtr<IPdfDict> dict = table_.ResolveDict(kid);
         if (dict && dict->Has("S")) return stale_.count(dict.get()) != 0;
-        const auto marks = edited_.find(dict ? PageOf(dict, parent.page) : parent.page);
+        const auto [page, mark] = MarkOf(kid, parent);
+        const auto marks = marks_.edited.find(page);
+        return marks != marks_.edited.end() && marks->second.count(mark) != 0;
+    }
+
+    // The page and the number of marked content that a kid stands for.
+    std::pair<int32_t, int32_t> MarkOf(const IPtr<IPdfObj>& kid, const Element& parent) const {
+        const IPtr<IPdfDict> dict = table_.ResolveDict(kid);
         const int64_t mark = dict ? table_.IntKey(dict, "MCID", -1) : GetIntOr(table_.Resolve(kid), -1);
-        return marks != edited_.end() && marks->second.count(static_cast<int32_t>(mark)) != 0;
+        return {dict ? PageOf(dict, parent.page) : parent.page, static_cast<int32_t>(mark)};
+    }
+
+    // What was moved to other pages stays in its element.
+    void AddMoved(const IPtr<IPdfObj>& kid, const Element& parent, const IPtr<IPdfArray>& kids) {
+        const IPtr<IPdfDict> dict = table_.ResolveDict(kid);
+        if (!parent.object || (dict && (dict->Has("S") || dict->Has("Stm")))) return;
+        const auto places = marks_.moved.find(MarkOf(kid, parent));
+        if (places == marks_.moved.end()) return;
+        for (const auto& [page, mark, structParents] : places->second) {
+            const IPtr<IPdfDict> reference = NewPdfDict();
+            reference->Set("Type", NewPdfName("MCR"));
+            reference->Set("Pg", NewPdfRef(page, 0));
+            reference->Set("MCID", NewPdfInt(mark));
+            kids->Append(reference);
+            newParents_[structParents][mark] = parent.object;
+        }
     }
 
     bool IsPageGone(const IPtr<IPdfDict>& dict, bool inherited) const {
@@ -97,7 +122,9 @@ class StructurePruner {
         for (const IPtr<IPdfObj>& kid : kids) {
             const IPtr<IPdfObj> left = IsGone(kid, element) ? nullptr : Pruned(kid);
             if (left) kept->Append(left);
-            isChanged |= !(left == kid);
+            const uint64_t count = kept->Size();
+            AddMoved(kid, element, kept);
+            isChanged |= !(left == kid) || kept->Size() > count;
         }
         IPtr<IPdfDict> copy = isChanged ? CopyOfDict(element.dict) : nullptr;
         if (copy) copy->Set("K", kept);
@@ -128,6 +155,20 @@ class StructurePruner {
         return IsElementLeft(value);
     }
 
+    // The elements of a page's marked content, by their numbers.
+    IPtr<IPdfObj> WithNewParents(const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) const {
+        const auto added = newParents_.find(static_cast<int32_t>(GetIntOr(key, -1)));
+        const IPtr<IPdfArray> known = table_.ResolveArray(value);
+        if (added == newParents_.end() || !known) return value;
+        const IPtr<IPdfArray> parents = NewPdfArray();
+        for (uint32_t i = 0; i < known->Size(); ++i) parents->Append(known->Get(i));
+        for (const auto& [mark, element] : added->second) {
+            while (parents->Size() < static_cast<uint64_t>(mark)) parents->Append(NewPdfNull());
+            parents->Append(NewPdfRef(element, 0));
+        }
+        return parents;
+    }
+
     // One of the trees by which elements are looked up.
     void PruneIndex(const IPtr<IPdfDict>& root, const char* key, const char* pairsKey) {
         const IPtr<IPdfDict> old = table_.ResolveKeyDict(root, key), index = NewPdfDict();
@@ -136,7 +177,7 @@ class StructurePruner {
         WalkTree(table_, old, pairsKey, [&](const IPtr<IPdfObj>& name, const IPtr<IPdfObj>& value) {
             if (!LeadsToElement(value)) return;
             pairs->Append(name);
-            pairs->Append(value);
+            pairs->Append(WithNewParents(name, value));
         });
         index->Set(pairsKey, pairs);
         root->Set(key, index);
@@ -144,7 +185,8 @@ class StructurePruner {
 
     const ObjectSource table_;
     const std::unordered_set<int32_t> gone_;
-    const EditedMarks& edited_;
+    const ChangedMarks& marks_;
+    std::map<int32_t, std::map<int32_t, int32_t>> newParents_;  // elements, by the key of the page and the number
     std::unordered_set<const IPdfDict*> emptied_;
     std::unordered_set<const IPdfDict*> stale_;  // something in them has been edited
     std::unordered_map<const IPdfDict*, IPtr<IPdfDict>> pruned_;
@@ -157,7 +199,33 @@ bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
            page.sourcePage.source == doc.catalog->structureSource && doc.PageOfSource(page.sourcePage) == page.Index();
 }
 
-void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const EditedMarks& edited,
+int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, const TTavroPdfPage& to, int32_t least) {
+    const std::shared_ptr<ImportSource>& file = doc.import->primary;
+    const auto isOfFile = [&](const TTavroPdfPage& page) {
+        return file && page.sourcePage.source == file->id && doc.PageOfSource(page.sourcePage) == page.Index();
+    };
+    if (!isOfFile(from) || !isOfFile(to) || to.structParents < 0) return -1;
+    const ObjectSource objects(file->parser.get());
+    const IPtr<IPdfDict> root = objects.ResolveKeyDict(file->parser->GetCatalog(), "StructTreeRoot");
+    if (!root) return -1;
+    WalkTree(objects, objects.ResolveKeyDict(root, "ParentTree"), "Nums", [&](const auto& key, const auto& value) {
+        const IPtr<IPdfArray> parents = GetIntOr(key, -1) == to.structParents ? objects.ResolveArray(value) : nullptr;
+        if (parents) least = std::max(least, static_cast<int32_t>(parents->Size()));
+    });
+    std::vector<MovedMark>& all = doc.catalog->movedMarks;
+    MovedMark moved{from.sourcePage, mark, to.sourcePage, 0};
+    for (const MovedMark& earlier : all) {
+        if (earlier.newPage == moved.newPage) least = std::max(least, earlier.newMark + 1);
+        if (earlier.newPage != from.sourcePage || earlier.newMark != mark) continue;
+        moved.page = earlier.page;
+        moved.mark = earlier.mark;
+    }
+    moved.newMark = least;
+    all.push_back(moved);
+    return least;
+}
+
+void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const ChangedMarks& marks,
                     ObjectChanges& changes) {
     const IPtr<IPdfDict> root = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.catalog->structTreeRoot)));
     if (!root) return;
@@ -168,8 +236,8 @@ void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const Edit
     for (const AnnotRecord& annot : *doc.annots) {
         if (!pages.Has(annot.PageIndex())) gone.insert(annot.object);
     }
-    if (gone.empty() && edited.empty()) return;
-    StructurePruner(doc, std::move(gone), edited).Prune(root, doc.catalog->structTreeRoot, changes);
+    if (gone.empty() && marks.edited.empty() && marks.moved.empty()) return;
+    StructurePruner(doc, std::move(gone), marks).Prune(root, doc.catalog->structTreeRoot, changes);
 }
 
 }  // namespace tavro

@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "engine/document/document.h"
 #include "engine/document/objects.h"
@@ -14,12 +17,22 @@ namespace tavro {
 // elements that belong to something else.
 bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page);
 
-// Marked content that has been edited, by its MCID, on the pages whose placeholders have these numbers.
-using EditedMarks = std::unordered_map<int32_t, std::unordered_set<int32_t>>;
+// Gives marked content that moves from one page to another its number there, from `least` on. -1 when no structure tree
+// of the opened file describes both pages.
+int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, const TTavroPdfPage& to, int32_t least);
+
+// How marked content differs from the opened file. Pages are named by their placeholders.
+struct ChangedMarks {
+    std::unordered_map<int32_t, std::unordered_set<int32_t>> edited;  // MCIDs, by page
+    struct Place {
+        int32_t page, mark, structParents;
+    };
+    std::map<std::pair<int32_t, int32_t>, std::vector<Place>> moved;  // by page and MCID
+};
 
 // For a saved file: the imported structure tree without what stood on pages that are not in it, and without annotations
 // that are gone. Elements hold text of their own, which must not outlive its page, nor say what an edit has taken out.
-void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const EditedMarks& edited,
+void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const ChangedMarks& marks,
                     ObjectChanges& changes);
 
 }  // namespace tavro

@@ -85,4 +85,12 @@ std::optional<ContentBuilder> CurrentContentBuilder(TTavroPdfDoc& doc) {
     return ContentBuilder(*page, content, doc.drawing->origin == 1 ? height : 0);
 }
 
+void BeginApart(TTavroPdfPage& page) {
+    ContentStreamWriter& content = ContentWriter(page);
+    if (!content.text.empty()) SetApart(content);
+    content.state = {};
+    content.saved.clear();
+    page.drawnOn = false;
+}
+
 }  // namespace tavro

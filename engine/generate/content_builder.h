@@ -33,4 +33,8 @@ class ContentBuilder {
 // file is copied first, and kept as it is: new content comes behind it and starts with a clean state.
 std::optional<ContentBuilder> CurrentContentBuilder(TTavroPdfDoc& doc);
 
+// Lets content that is appended to the page's text begin in its user space with a clean state, and likewise what is
+// drawn after that.
+void BeginApart(TTavroPdfPage& page);
+
 }  // namespace tavro

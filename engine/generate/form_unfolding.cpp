@@ -1,7 +1,6 @@
 #include "engine/generate/form_unfolding.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <unordered_set>
 #include <vector>
@@ -10,7 +9,7 @@
 #include "engine/content/operators/content_serializer.h"
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/document/pages/pages.h"
-#include "engine/generate/page_resources.h"
+#include "engine/generate/carried_content.h"
 
 namespace tavro {
 namespace {
@@ -48,24 +47,6 @@ class TextAtPoint final : public ContentObserver {
     int depth_ = 0;
 };
 
-// Where an operation names a resource: its operand and the key of the resource dictionary.
-struct ResourceUse {
-    PsrOperator op;
-    size_t operand;
-    const char* category;
-    const char* prefix;  // of new names
-};
-constexpr ResourceUse kUses[] = {
-    {Font, 0, "Font", "F"},
-    {ExtGState, 0, "ExtGState", "GS"},
-    {XObject, 0, "XObject", "X"},
-    {Shading, 0, "Shading", "Sh"},
-    {FillColorSpace, 0, "ColorSpace", "CS"},
-    {StrokeColorSpace, 0, "ColorSpace", "CS"},
-    {BeginMarkedProperties, 1, "Properties", "MC"},
-    {MarkPointProperties, 1, "Properties", "MC"},
-};
-
 constexpr const char* kDefaultSpaces[] = {"DefaultGray", "DefaultRGB", "DefaultCMYK"};
 
 class FormUnfolding {
@@ -78,13 +59,15 @@ class FormUnfolding {
         form_ = forms ? AsStream(source_.Resolve(forms->Get(name))) : IPtr<IPdfStreamObj>();
         resources_ = form_ ? source_.ResolveKeyDict(form_, "Resources") : IPtr<IPdfDict>();
         for (size_t i = 0; i < index; ++i) Follow(content.ops[i]);
+        if (form_) toPage_ = ReadMatrix(source_, form_) * TextStateAt(content, static_cast<int32_t>(index)).ctm;
     }
 
     // The form's content as it goes into the page.
     std::optional<std::string> Text() {
         if (!form_ || isInText_ || !LooksTheSame()) return {};
         const std::shared_ptr<const PsrContent> own = StreamContent(doc_.cache, source_, form_);
-        std::optional<std::vector<ContentChange>> changes = Renamed(*own);
+        std::optional<std::vector<ContentChange>> changes =
+            CarryContent(doc_, page_, *own, {source_, resources_, toPage_});
         const std::optional<std::string> end = EndOf(*own);
         if (!changes || !end || !SortChanges(*changes)) return {};
         const Matrix m = ReadMatrix(source_, form_);
@@ -179,61 +162,13 @@ class FormUnfolding {
         return end;
     }
 
-    // Patterns lie in the space of the form, and inline images name colour spaces in their own way.
-    static bool CanBeMoved(const PsrOp& op) {
-        const bool isPattern = (op.op == FillColorN || op.op == StrokeColorN) && !op.operands.empty() &&
-                               op.operands.back().kind == PsrOperandKind::Name;
-        return !isPattern && op.op != InlineImage;
-    }
-
-    // The numbers of marked content count within a stream; those of the page are other ones.
-    static void DropNumber(const PsrOp& op, std::vector<ContentChange>& changes) {
-        for (const PsrOperand& operand : op.operands) {
-            const std::span<const PsrOperand> items = operand.Items();
-            if (operand.kind != PsrOperandKind::Dictionary) continue;
-            for (size_t i = 0; i + 1 < items.size(); i += 2) {
-                if (items[i].Text() == "MCID") changes.push_back({items[i].start, items[i + 1].end, {}});
-            }
-        }
-    }
-
-    // Old files leave a form's resources to the stream that shows it, where they have other names from now on.
-    bool BorrowsNames(const IPtr<IPdfObj>& object) const {
-        const IPtr<IPdfStreamObj> stream = AsStream(source_.Resolve(object));
-        return stream && source_.NameKey(stream, "Subtype") != "Image" && !source_.ResolveKeyDict(stream, "Resources");
-    }
-
-    std::optional<std::vector<ContentChange>> Renamed(const PsrContent& own) {
-        std::vector<ContentChange> changes;
-        std::map<std::pair<std::string_view, std::string_view>, std::string> names;  // by category and old name
-        for (const PsrOp& op : own.ops) {
-            if (!CanBeMoved(op)) return {};
-            if (op.mcid >= 0) DropNumber(op, changes);
-            const auto use = std::ranges::find(kUses, op.op, &ResourceUse::op);
-            if (use == std::end(kUses) || use->operand >= op.operands.size()) continue;
-            const PsrOperand& name = op.operands[use->operand];
-            const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, use->category);
-            const IPtr<IPdfObj> entry = entries ? entries->Get(std::string(name.Text())) : IPtr<IPdfObj>();
-            if (name.kind != PsrOperandKind::Name || !entry) continue;  // a device's colours, or the page's own
-            std::string& alias = names[{use->category, name.Text()}];
-            if (alias.empty()) {
-                if (op.op == XObject && BorrowsNames(entry)) return {};
-                const int32_t number =
-                    RefObjNum(entry) ? RefObjNum(entry) : static_cast<int32_t>(doc_.objects.Append(entry));
-                alias = ResourceName(doc_, page_, use->category, use->prefix, number);
-            }
-            changes.push_back(
-                {name.start, name.end, SerializeOperand(PsrOperand::OfText(PsrOperandKind::Name, alias))});
-        }
-        return changes;
-    }
-
     TTavroPdfDoc& doc_;
     TTavroPdfPage& page_;
     const ObjectSource source_;
     const IPtr<IPdfDict> pageResources_;
     IPtr<IPdfStreamObj> form_;
     IPtr<IPdfDict> resources_;
+    Matrix toPage_;
     std::vector<std::string> states_;  // the graphics states in force
     std::vector<size_t> saved_;        // how many there were
     bool isInText_ = false;

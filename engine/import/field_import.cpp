@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
 #include "engine/document/new_objects.h"
@@ -30,11 +31,12 @@ IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<I
 }
 
 // Fields of one file that share a name are one field; a name that another file or the user has given is another field,
-// and two of those must not melt into one.
-bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
+// and two of those must not melt into one. Nor must two of this file, of which one was given a new name.
+bool IsFieldNameInUse(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
     const auto known = doc.forms->importedNames.find(name);
     return known != doc.forms->importedNames.end() && std::ranges::any_of(known->second, [&](uint32_t other) {
-               return other != source.id && !HasLostItsPages(doc, other);
+               if (other == kMadeHere) return HasTopFieldNamed(doc, name);  // it may be deleted
+               return other == source.id || !HasLostItsPages(doc, other);
            });
 }
 

@@ -11,7 +11,7 @@
 #include "engine/generate/font_objects.h"
 #include "engine/generate/placed_images.h"
 #include "engine/import/opened_source.h"
-#include "engine/writer/edited_marks.h"
+#include "engine/writer/changed_marks.h"
 #include "engine/writer/encryption_scope.h"
 #include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
@@ -53,7 +53,7 @@ void SetUpCarrying(SaveContext& save) {
     carried.dropsGroups = save.authored.forbidsTransparencyGroups;
     if (save.authored.needsFontPrograms) EmbedStandardFonts(save);
     PruneFields(save.doc, save.choice, carried.changes);
-    PruneStructure(save.doc, save.choice, FindEditedMarks(save.doc, save.choice), carried.changes);
+    PruneStructure(save.doc, save.choice, FindChangedMarks(save.doc, save.choice), carried.changes);
     SubsetFonts(save.doc, carried.changes);
     DownsampleImages(save.doc, carried.changes);
 }

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace base {
 
@@ -21,9 +22,12 @@ struct DiskAnswer {
 };
 
 // For a thread that must not wait. The disk of a share that is gone may never answer: then a second is over, and until
-// that disk has come back nothing more is asked there.
+// it has come back nothing more is asked there. Links to it count as that disk, and not as the one on which they lie.
 DiskAnswer AskDisk(const std::string& path);
 // The same for a longer question about that path. It owns all that it touches. False when no answer came.
 bool AskDisk(const std::string& path, std::function<void()> question);
+
+// The folders of all network disks that don't answer, after a second at most.
+std::vector<std::string> SilentDisks();
 
 }  // namespace base

@@ -32,7 +32,7 @@ constexpr char kFloatingPictureRun[] =
     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{6}{3}</wp:anchor></w:drawing></w:r>)";
 
 constexpr char kGraphic[] =
-    R"(<wp:docPr id="{0}" name="Picture {0}"/><wp:cNvGraphicFramePr>)"
+    R"(<wp:docPr id="{0}" name="Picture {0}" descr="{5}"/><wp:cNvGraphicFramePr>)"
     R"(<a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr><a:graphic><a:graphicData uri="{3}"><pic:pic>)"
     R"(<pic:nvPicPr><pic:cNvPr id="{0}" name="Picture {0}"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill>)"
     R"(<a:blip r:embed="{4}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm>)"
@@ -48,15 +48,20 @@ PageSize WithinLargestPaper(PageSize size) {
 }
 
 // A picture as high as the paper would push its paragraph's line on to a page of its own.
+int64_t Emu(double points) {
+    return static_cast<int64_t>(points * kEmuPerPoint);
+}
+
+std::string GraphicXml(const WordPicture& picture) {
+    return FillXml(kGraphic, {picture.number, Emu(picture.width), Emu(picture.height), kPictureNamespace,
+                              picture.relationship, base::XmlEscape(picture.alternate)});
+}
+
 std::string PictureParagraph(int32_t page, PageSize size) {
     constexpr double kRoomForLine = 16, kLowPage = 40;
     const double scale = size.height > kLowPage ? (size.height - kRoomForLine) / size.height : 1;
     return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr>)" +
-           PictureRun(page, FillXml("rIdImg{0}", {page}), scale * size.width, scale * size.height) + "</w:p>";
-}
-
-int64_t Emu(double points) {
-    return static_cast<int64_t>(points * kEmuPerPoint);
+           PictureRun({page, FillXml("rIdImg{0}", {page}), scale * size.width, scale * size.height}) + "</w:p>";
 }
 
 int64_t PaperTwips(double points) {
@@ -65,18 +70,15 @@ int64_t PaperTwips(double points) {
 
 }  // namespace
 
-std::string PictureRun(int64_t number, const std::string& relationship, double width, double height) {
-    const int64_t x = Emu(width), y = Emu(height);
-    return FillXml(kPictureRun, {number, x, y, FillXml(kGraphic, {number, x, y, kPictureNamespace, relationship})});
+std::string PictureRun(const WordPicture& picture) {
+    return FillXml(kPictureRun, {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture)});
 }
 
-std::string FloatingPictureRun(int64_t number, const std::string& relationship, double width, double height, double x,
-                               double y, bool isOnPaper) {
-    const int64_t across = Emu(width), down = Emu(height);
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, bool isOnPaper) {
     return FillXml(kFloatingPictureRun,
-                   {number, across, down, FillXml(kGraphic, {number, across, down, kPictureNamespace, relationship}),
-                    Emu(x), Emu(y), isOnPaper ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="bothSides"/>)",
-                    isOnPaper ? 1 : 0, isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
+                   {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture), Emu(x), Emu(y),
+                    isOnPaper ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="bothSides"/>)", isOnPaper ? 1 : 0,
+                    isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
 }
 
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {

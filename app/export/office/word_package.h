@@ -8,13 +8,18 @@ namespace rireriredor::exports {
 
 constexpr double kLeastPaper = 7.2, kMostPaper = 1584;  // points a side: Word opens no other
 
-// A picture in a line of text. Numbers count over the document.
-std::string PictureRun(int64_t number, const std::string& relationship, double width, double height);
+struct WordPicture {
+    int64_t number = 0;  // counted over the document
+    std::string relationship = {};
+    double width = 0, height = 0;
+    std::u16string alternate = {};  // says what it shows
+};
+// One in a line of text.
+std::string PictureRun(const WordPicture& picture);
 
 // One that text runs beside, or that stands on the paper. Its place counts from the column and the paragraph, or from
 // the paper's corner.
-std::string FloatingPictureRun(int64_t number, const std::string& relationship, double width, double height, double x,
-                               double y, bool isOnPaper);
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, bool isOnPaper);
 
 // A picture of every page that can be drawn, and no text.
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});

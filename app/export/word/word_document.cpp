@@ -58,7 +58,9 @@ class WordDocumentWriter {
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
-        const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets));
+        std::vector<tavro::ContentTag> tags;
+        tavro::pdfReadTags(document_, &tags);
+        const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets), tags);
         WriteParts(blocks);
         ExportResult result = package_.Commit(count);
         result.advice = Advice(count);
@@ -156,7 +158,10 @@ class WordDocumentWriter {
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
                 // A table has no room above it by itself.
                 const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
-                body += text.Paragraph(*paragraph, table ? table->before : 0, own);
+                const bool endsPage =
+                    !isLast && std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]);
+                body += text.Paragraph(*paragraph,
+                                       {.after = table ? table->before : 0, .section = own, .endsPage = endsPage});
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
                 body += text.Picture(*picture, own);
             } else {
@@ -175,7 +180,7 @@ class WordDocumentWriter {
         for (size_t i = 0; i < blocks.footnotes.size(); ++i) {
             std::string note;
             for (const ParagraphBlock& paragraph : blocks.footnotes[i])
-                note += text.Paragraph(paragraph, 0, "", "FootnoteText");
+                note += text.Paragraph(paragraph, {.style = "FootnoteText"});
             constexpr char kMark[] =
                 R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r><w:r><w:t xml:space="preserve"> </w:t></w:r>)";
             note.insert(note.find("</w:pPr>") + 8, kMark);
@@ -206,7 +211,7 @@ class WordDocumentWriter {
             for (const tavro::PictureBlock& picture : blocks.running.pictures) {
                 if (hasPictures) text.HangOnPaper(picture);
             }
-            for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, 0, "", style);
+            for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, {.style = style});
             const std::string id = kind + base::FormatInt(++number);
             AddPart(id + ".xml", kind, id,
                     PartXml("<w:{0} {1}>{2}</w:{0}>", {kind == "header" ? "hdr" : "ftr", kWordNamespaces, xml}));

@@ -175,14 +175,15 @@ std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
     return xml;
 }
 
-std::string WordText::Paragraph(const ParagraphBlock& block, double after, const std::string& section,
-                                const char* style) {
+std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurroundings& surroundings) {
     using Kind = ParagraphBlock::Kind;
     std::string xml;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
-    } else if (style) {
-        xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {style});
+        // Headings stay with what follows, and would pull the lines of a title page after them.
+        if (surroundings.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
+    } else if (surroundings.style) {
+        xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
@@ -199,8 +200,9 @@ std::string WordText::Paragraph(const ParagraphBlock& block, double after, const
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
-                   {Twips(std::round(block.before * 2) / 2), Twips(std::round(after * 2) / 2), Twips(pitch)});
+    xml +=
+        FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
+                {Twips(std::round(block.before * 2) / 2), Twips(std::round(surroundings.after * 2) / 2), Twips(pitch)});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
         (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
@@ -208,7 +210,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, double after, const
         xml += std::string("<w:ind") + (isCounted && block.start == 0 ? " w:left=\"0\"" : "") + indent + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
-    xml += section;
+    xml += surroundings.section;
     xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + std::exchange(marks_, {});
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
@@ -290,10 +292,14 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
+WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string& id) {
+    return {++drawings_, id, block.width, block.height, block.alternate};
+}
+
 std::string WordText::Picture(const tavro::PictureBlock& block, const std::string& section) {
     const std::string id = pictureId_(block);
     if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(++drawings_, id, block.width, block.height, block.start, block.offset, false);
+        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, false);
         return section.empty() ? "" : Nothing(section);
     }
     if (id.empty()) return section.empty() ? "" : Nothing(section);
@@ -302,8 +308,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const std::strin
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="0"/>)", {Twips(block.before)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) +
-           PictureRun(++drawings_, id, block.width, block.height) + "</w:p>";
+    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) + PictureRun(Drawn(block, id)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
@@ -312,8 +317,7 @@ void WordText::Mark(int32_t place) {
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
     const std::string id = pictureId_(block);
-    if (!id.empty())
-        hanging_ += FloatingPictureRun(++drawings_, id, block.width, block.height, block.start, block.offset, true);
+    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, true);
 }
 
 }  // namespace rireriredor::exports

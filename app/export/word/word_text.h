@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/export/office/office_package.h"
+#include "app/export/office/word_package.h"
 #include "engine/api/page_blocks.h"
 
 namespace rireriredor::exports {
@@ -28,6 +29,13 @@ class WordLinks {
     std::map<std::string, std::string> ids_;
 };
 
+struct ParagraphSurroundings {
+    double after = 0;          // free room below it
+    std::string section = {};  // the properties of one that ends with it
+    const char* style = nullptr;
+    bool endsPage = false;
+};
+
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
 class WordText {
   public:
@@ -35,9 +43,7 @@ class WordText {
     WordText(const tavro::DocumentBlocks& document, PictureId pictureId)
         : document_(document), pictureId_(std::move(pictureId)) {}
 
-    // `after` is free room below it, `section` the properties of a section that ends with it.
-    std::string Paragraph(const tavro::ParagraphBlock& block, double after = 0, const std::string& section = {},
-                          const char* style = nullptr);
+    std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
     std::string Picture(const tavro::PictureBlock& block, const std::string& section = {});
     // The next paragraph gets a picture that stands on the paper itself.
@@ -53,6 +59,8 @@ class WordText {
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+
+    WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
 
     const tavro::DocumentBlocks& document_;
     const PictureId pictureId_;

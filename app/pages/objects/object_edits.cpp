@@ -68,35 +68,44 @@ std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
     return marks;
 }
 
+// `shiftOf` says how one of a mark's boxes has to move. False when none has to.
+using ShiftOf = std::function<std::optional<tavro::Matrix>(size_t box)>;
+bool Shift(Mark& mark, const ShiftOf& shiftOf) {
+    std::vector<float>& points = mark.info.quadPoints;
+    tavro::Rect& rect = mark.info.rect;
+    bool isMoved = false;
+    for (size_t box = 0; box < mark.boxes.size(); ++box) {
+        const std::optional<tavro::Matrix> shift = shiftOf(box);
+        if (!shift) continue;
+        isMoved = true;
+        if (points.empty()) rect = shift->Apply(rect);
+        for (size_t i = box * kNumbersOfQuad; i < std::min((box + 1) * kNumbersOfQuad, points.size()); i += 2) {
+            const tavro::Point moved = shift->Apply(tavro::Point{points[i], points[i + 1]});
+            points[i] = static_cast<float>(moved.x);
+            points[i + 1] = static_cast<float>(moved.y);
+        }
+    }
+    return isMoved;
+}
+
+void SetPlace(Handle document, const Mark& mark) {
+    const std::vector<float>& points = mark.info.quadPoints;
+    const tavro::Rect& rect = mark.info.rect;
+    if (points.empty()) {
+        tavro::pdfSetAnnotRect(document, mark.annotation, rect.x0, rect.y0, rect.Width(), rect.Height());
+    } else {
+        tavro::pdfSetAnnotQuadPoints(document, mark.annotation, points.data(), static_cast<int32_t>(points.size() / 2));
+    }
+}
+
 // Moves marks and remembers what they were.
 class MovedMarks {
   public:
-    // `shiftOf` says how one of the boxes has to move.
-    using ShiftOf = std::function<std::optional<tavro::Matrix>(size_t box)>;
     void Move(Handle document, Mark mark, const ShiftOf& shiftOf) {
-        std::vector<float>& points = mark.info.quadPoints;
-        tavro::Rect& rect = mark.info.rect;
-        bool isMoved = false;
-        for (size_t box = 0; box < mark.boxes.size(); ++box) {
-            const std::optional<tavro::Matrix> shift = shiftOf(box);
-            if (!shift) continue;
-            isMoved = true;
-            if (points.empty()) rect = shift->Apply(rect);
-            for (size_t i = box * kNumbersOfQuad; i < std::min((box + 1) * kNumbersOfQuad, points.size()); i += 2) {
-                const tavro::Point moved = shift->Apply(tavro::Point{points[i], points[i + 1]});
-                points[i] = static_cast<float>(moved.x);
-                points[i + 1] = static_cast<float>(moved.y);
-            }
-        }
-        if (!isMoved) return;
+        if (!Shift(mark, shiftOf)) return;
         annotations_.push_back(mark.annotation);
         before_.push_back(tavro::pdfSnapshotAnnot(document, mark.annotation));
-        if (points.empty()) {
-            tavro::pdfSetAnnotRect(document, mark.annotation, rect.x0, rect.y0, rect.Width(), rect.Height());
-        } else {
-            tavro::pdfSetAnnotQuadPoints(document, mark.annotation, points.data(),
-                                         static_cast<int32_t>(points.size() / 2));
-        }
+        SetPlace(document, mark);
     }
 
     // Swaps them with what they were, for undo and redo alike.
@@ -116,6 +125,32 @@ class MovedMarks {
     std::vector<int32_t> annotations_;
     std::vector<tavro::AnnotSnapshot> before_;
 };
+
+// Takes the marks to another page that lie on nothing but the text that goes there. The answer is for undo and redo.
+std::function<bool()> TakeToPage(const MarksOfText& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
+    const Handle document = ActiveDocument();
+    std::vector<int32_t> gone, shown;
+    for (Mark& mark : marks.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
+        const auto own = marks.find(mark.annotation);
+        if (own == marks.end() || own->second.size() != mark.boxes.size()) continue;
+        const int32_t copy = tavro::pdfPasteAnnot(document, tavro::pdfCopyAnnot(document, mark.annotation), page,
+                                                  mark.info.rect.x0, mark.info.rect.y0);
+        if (copy <= 0) continue;
+        gone.push_back(std::exchange(mark.annotation, copy));
+        shown.push_back(copy);
+        Shift(mark, [&](size_t) { return std::optional(way); });
+        SetPlace(document, mark);
+        tavro::pdfDeleteAnnot(document, gone.back());
+    }
+    if (gone.empty()) return {};
+    return [kept = std::make_shared<std::pair<std::vector<int32_t>, std::vector<int32_t>>>(gone, shown)] {
+        bool isDone = true;
+        for (const int32_t mark : kept->second) isDone &= tavro::pdfDeleteAnnot(ActiveDocument(), mark) != 0;
+        for (const int32_t mark : kept->first) isDone &= tavro::pdfRestoreAnnot(ActiveDocument(), mark) != 0;
+        std::swap(kept->first, kept->second);
+        return isDone;
+    };
+}
 
 using Change =
     std::function<bool(Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks)>;
@@ -241,6 +276,28 @@ bool TransformObjectCommand(const std::u16string& label, const PickedObject& pic
         return true;
     };
     return ChangeObject(label, picked, transform, series, inForm);
+}
+
+bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Matrix& way) {
+    constexpr char16_t kLabel[] = u"Move object";
+    const int32_t from = picked.list->page;
+    EditScope scope(kLabel, from);
+    if (!scope.IsOpen()) return false;
+    scope.AddPage(page);
+    const KeptContent before({from, page});
+    const Handle document = ActiveDocument();
+    const MarksOfText marks = MarksOn(picked);
+    PageObjectList list;
+    const bool isLoaded =
+        LoadPageObjects(document, list, from, static_cast<uint32_t>(picked.object.kind), picked.list.get());
+    const PageObject* object = isLoaded ? FollowPageObject(list, picked.object) : nullptr;
+    if (!object || !tavro::pdfPSRMoveObjectToPage(document, list.context, object->record, page, &way)) {
+        before.PutBack();
+        scope.Cancel();
+        return false;
+    }
+    before.PushUndo(kLabel, 0, TakeToPage(marks, from, page, way));
+    return true;
 }
 
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,

@@ -44,6 +44,9 @@ MarksOfText MarksOn(const PickedObject& text);
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
                             const MarksOfText& marks = {}, uint64_t series = 0,
                             const std::optional<tavro::Point>& inForm = {});
+// Takes it to another page, with the links and marks that lie on nothing else. `way` leads from the user space of its
+// page to that of the other one. False for what can't go there.
+bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Matrix& way);
 // Letters that the text's font lacks come in another one. What touches the text on its line moves along.
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
                        const std::optional<tavro::Point>& inForm = {});

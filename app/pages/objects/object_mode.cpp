@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/pages/common/page_edits.h"
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
 #include "app/shell/settings/preferences.h"
@@ -171,22 +172,60 @@ void OnHover(int x, int y) {
     if (std::exchange(mode->hover, hover) != hover) InvalidateDocumentArea();
 }
 
-// How far the selection was dragged, in the user space of its page. It does not leave that.
-tavro::Point DraggedWay(const PageMapping& mapping) {
+// The place on another page to which the selection was dragged.
+std::optional<PagePoint> PlaceOnOtherPage() {
+    const std::optional<Press>& press = mode->press;
+    const std::optional<PagePoint> place =
+        press && press->isDragging && mode->selection ? PointAt(press->current.x, press->current.y) : std::nullopt;
+    return place && place->page != mode->list->page ? place : std::nullopt;
+}
+
+// How far the selection was dragged, in the user space of its page. Beside the pages it does not leave that.
+tavro::Point DraggedWay(const PageMapping& mapping, bool leavesPage = false) {
     const std::optional<Press>& press = mode->press;
     if (!press || !press->isDragging) return {};
     const tavro::Point now =
         mapping.ToUser(tavro::Point{static_cast<double>(press->current.x), static_cast<double>(press->current.y)});
     const std::optional<RECT> sheet = PageRectInClient(mode->list->page);
     const tavro::Point way{now.x - press->onPage.x, now.y - press->onPage.y};
-    if (!sheet || !mode->selection) return way;
+    if (!sheet || !mode->selection || leavesPage) return way;
     const tavro::Rect page = mapping.ToUser(*sheet), box = BoxOf(*mode->selection);
     return {std::clamp(way.x, std::min(0.0, page.x0 - box.x0), std::max(0.0, page.x1 - box.x1)),
             std::clamp(way.y, std::min(0.0, page.y0 - box.y0), std::max(0.0, page.y1 - box.y1))};
 }
 
+// It looks there as it did, however the pages are turned, and lies on that page as a whole.
+bool DropOnOtherPage(const PagePoint& place) {
+    const tavro::PageGeometry page = GeometryOf(ActiveDocument(), place.page);
+    tavro::Matrix way = GeometryOf(ActiveDocument(), mode->list->page).UserToShown() * page.ShownToUser();
+    const tavro::Point from = way.Apply(mode->press->onPage);
+    way = way * tavro::Matrix::Translate(place.x - from.x, place.y - from.y);
+    const tavro::Rect room = page.VisibleBox(), box = way.Apply(BoxOf(*mode->selection));
+    const auto into = [](double low, double high, double least, double most) {
+        return std::clamp(0.0, std::min(least - low, most - high), std::max(least - low, most - high));
+    };
+    way =
+        way * tavro::Matrix::Translate(into(box.x0, box.x1, room.x0, room.x1), into(box.y0, box.y1, room.y0, room.y1));
+    const PageObject object = *mode->selection;
+    if (!MoveObjectToPage(Selection(), place.page, way)) return false;
+    LoadObjectsForPage(place.page);
+    const tavro::Rect now = way.Apply(BoxOf(object));
+    const auto distance = [&](const PageObject& other) {
+        const tavro::Rect there = BoxOf(other);
+        return std::hypot(there.x0 - now.x0, there.y0 - now.y0) + std::hypot(there.x1 - now.x1, there.y1 - now.y1);
+    };
+    const std::vector<PageObject>& objects = mode->list->objects;
+    if (!objects.empty()) Select(&*std::ranges::min_element(objects, {}, distance));
+    return true;
+}
+
 void OnRelease(int x, int y) {
     mode->press->current = {x, y};
+    if (const std::optional<PagePoint> place = PlaceOnOtherPage(); place && DropOnOtherPage(*place)) {
+        EndPress();
+        InvalidateDocumentArea();
+        return;
+    }
     const std::optional<PageMapping> mapping = ClientMapping(mode->list->page);
     const tavro::Point way = mapping ? DraggedWay(*mapping) : tavro::Point();
     EndPress();
@@ -340,7 +379,7 @@ void PaintObjectFrames(const Painter& painter) {
         painter.Outline(mapping->ToView(BoxOf(*mode->hover)), kHoverColour);
     }
     if (mode->selection) {
-        const tavro::Point way = DraggedWay(*mapping), ofKeys = mode->wayOfKeys;
+        const tavro::Point way = DraggedWay(*mapping, PlaceOnOtherPage().has_value()), ofKeys = mode->wayOfKeys;
         const tavro::Rect box =
             tavro::Matrix::Translate(way.x + ofKeys.x, way.y + ofKeys.y).Apply(BoxOf(*mode->selection));
         RECT frame = mapping->ToView(box);

@@ -27,7 +27,7 @@ struct NewPages {
     int32_t count = 0;
 };
 PerDocument<NewPages> newPages;
-PerDocument<std::u16string> lastFolder;  // that files were taken from, for this document
+PerTab<std::u16string> lastFolder;  // that files were taken from, for this document
 
 int32_t PageToInsertAfter() {
     const int32_t first = CurrentPage(), last = first + newPages->count - 1;
@@ -152,6 +152,18 @@ bool InsertPages(const PageSource& source, int32_t position, const std::u16strin
         {caption, u"Insert pages", [&](tavro::Handle document) { return ImportPagesAt(document, source, position); },
          [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s) from file"; },
          [&] { return u"No pages could be inserted.\nCould not read " + ShownPath(source.path); }});
+}
+
+std::function<void()> HoldNewPages() {
+    const int32_t count = newPages->count;
+    int32_t first = 1;
+    while (count && first <= PageCount() && tavro::GetPageHandle(ActiveDocument(), first) != newPages->first) ++first;
+    if (!count || first + count - 1 > PageCount()) return nullptr;
+    return [=, document = DocumentSerial()] {
+        if (document == DocumentSerial()) return;
+        *newPages = {tavro::GetPageHandle(ActiveDocument(), first),
+                     tavro::GetPageHandle(ActiveDocument(), first + count - 1), count};
+    };
 }
 
 void InsertPagesFromFileCommand() {

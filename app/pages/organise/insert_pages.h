@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "app/pages/organise/page_sources.h"
@@ -13,6 +14,9 @@ void InsertPagesFromFolderCommand();
 void InsertPagesFromOpenFilesCommand();
 void InsertPageFromClipboardCommand();
 void InsertBlankPageCommand();
+
+// For HoldWith: behind which pages the next ones belong.
+std::function<void()> HoldNewPages();
 
 // As one step to undo, so that the first new page has the number `position`. Tells the user when it fails.
 bool InsertPages(const PageSource& source, int32_t position, const std::u16string& caption);

@@ -114,6 +114,10 @@ void TogglePlacement() {
     if (isPlacing) return CancelPlacement();
     // An active tool would get the mouse first.
     features::DeselectAll();
+    GoOnPlacing();
+}
+
+void GoOnPlacing() {
     isPlacing = true;
     waitingFields = WaitingFields();
     InvalidateDocumentArea();

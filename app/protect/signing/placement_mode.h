@@ -11,6 +11,7 @@ namespace rireriredor::protect {
 
 bool IsPlacing();
 void TogglePlacement();
+void GoOnPlacing();  // beside what is typed and selected, for HoldWith
 void CancelPlacement();
 
 // Hooks of the shell.

@@ -7,6 +7,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/state.h"
+#include "app/shell/window/covered_pages.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/window_chrome.h"
@@ -173,6 +174,7 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
     }
     Relayout();
     RevealPressedPlace();
+    if (comes && side == Side::Right && !PressedInView()) UncoverPointedPlace();
     if (goesUnmoved) GoBackTo(broughtBy.before);
     if (comes) broughtBy = {std::string(name), before, PresentOutlook()};
     InvalidateWindow();

@@ -164,7 +164,11 @@ void OnMinMaxInfo(HWND main, MINMAXINFO& info) {
     RECT smallest{0, 0, Scaled(kSmallestWidth), Scaled(kSmallestHeight)};
     if (const ApplicationState& app = App(); app.window.uiReady) {
         const int bands = app.chrome.ribbon.Height() + app.tabs.stripHeight + app.chrome.statusBar.Height();
-        smallest.right = std::max(smallest.right, app.chrome.sidebar.Width() + Scaled(kNarrowestView));
+        MONITORINFO screen;
+        GetMonitorInfoW(MonitorFromWindow(main, MONITOR_DEFAULTTONEAREST), &screen);
+        const int width = std::min<int>(app.chrome.sidebar.Width() + Scaled(kNarrowestView),
+                                        screen.rcWork.right - screen.rcWork.left);
+        smallest.right = std::max(smallest.right, width);
         smallest.bottom = std::max(smallest.bottom, bands + Scaled(kLowestView));
     }
     if (!App().window.customFrame) {

@@ -17,6 +17,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/context_menus.h"
+#include "app/shell/window/covered_pages.h"
 #include "app/shell/window/keyboard.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/timers.h"
@@ -123,6 +124,7 @@ void OnMouseMove(const MouseInput& mouse) {
     track.dwFlags = TME_LEAVE;
     track.hwndTrack = app.window.main;
     TrackMouseEvent(&track);
+    mouse.pressed ? OnPointerGone() : FollowPointer(mouse.at);
     if (features::OnMouse(mouse)) return;
     bool onClose = false;
     HoverTab(TabHitTest(x, y, onClose));
@@ -132,6 +134,7 @@ void OnMouseMove(const MouseInput& mouse) {
 void OnLeftDown(const MouseInput& mouse) {
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
+    OnPointerGone();
     if (IsInDocumentArea(x, y)) ScrollToY(app.document.scroll);  // ends smooth scrolling: the pressed place stays there
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
     FocusPages();
@@ -211,6 +214,7 @@ void OnCaptureLost() {
 }
 
 void OnMouseLeave() {
+    OnPointerGone();
     HoverTab(-1);
     chrome::OnMouseLeave();
 }

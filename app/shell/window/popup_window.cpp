@@ -50,6 +50,8 @@ void PopupWindow::Open(POINT at, SIZE size) {
     if (!window_) return;
     SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     SetWindowSubclass(MainWindow(), MainProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
+    keyboard_ = GetFocus();
+    SetWindowSubclass(keyboard_, KeyProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
     tip_.Create(window_);
     ShowWindow(window_, SW_SHOWNOACTIVATE);
     SetCapture(window_);
@@ -60,6 +62,7 @@ void PopupWindow::Close() {
     if (!window) return;
     SetWindowLongPtrW(window, GWLP_USERDATA, 0);
     RemoveWindowSubclass(MainWindow(), MainProcedure, 0);
+    RemoveWindowSubclass(keyboard_, KeyProcedure, 0);
     if (GetCapture() == window) ReleaseCapture();
     DestroyWindow(window);
     OnClosed();
@@ -92,7 +95,7 @@ bool PopupWindow::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
                 return true;
             }
             break;
-        case WM_KEYDOWN:
+        case WM_KEYDOWN:  // some desktops give it the keys all the same
             if (wParam == VK_ESCAPE) Close();
             return wParam == VK_ESCAPE;
         case WM_CAPTURECHANGED:
@@ -118,6 +121,13 @@ LRESULT PopupWindow::MainProcedure(HWND window, UINT message, WPARAM wParam, LPA
     if (message == WM_ACTIVATE && LOWORD(wParam) == WA_INACTIVE && GetForegroundWindow() != popup->window_)
         popup->Close();
     return answer;
+}
+
+// Esc closes the palette and leaves alone what is being typed.
+LRESULT PopupWindow::KeyProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
+    if (message != WM_KEYDOWN || wParam != VK_ESCAPE) return DefSubclassProc(window, message, wParam, lParam);
+    reinterpret_cast<PopupWindow*>(data)->Close();
+    return 0;
 }
 
 }  // namespace rireriredor

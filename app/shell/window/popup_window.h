@@ -39,10 +39,13 @@ class PopupWindow {
     static intptr_t Procedure(WindowHandle* window, uint32_t message, uintptr_t wParam, intptr_t lParam);
     static intptr_t MainProcedure(WindowHandle* window, uint32_t message, uintptr_t wParam, intptr_t lParam, uintptr_t,
                                   uintptr_t data);
+    static intptr_t KeyProcedure(WindowHandle* window, uint32_t message, uintptr_t wParam, intptr_t lParam, uintptr_t,
+                                 uintptr_t data);
     bool OnMessage(uint32_t message, uintptr_t wParam, intptr_t lParam);
 
     const char16_t* title_;
     WindowHandle* window_ = nullptr;
+    WindowHandle* keyboard_ = nullptr;  // who had it when the palette came
     HoverTip tip_;
 };
 

@@ -18,10 +18,9 @@ int Wheel::Notches(int delta) {
 }
 
 int Wheel::Pixels(int delta, int notchPixels) {
-    restOfPixel_ -= delta;
-    const int pixels = static_cast<int>(int64_t{notchPixels} * restOfPixel_ / kWheelNotch);
-    restOfPixel_ = notchPixels > 0 ? restOfPixel_ - static_cast<int>(int64_t{pixels} * kWheelNotch / notchPixels) : 0;
-    return pixels;
+    const int64_t parts = restOfPixel_ - int64_t{notchPixels} * delta;
+    restOfPixel_ = static_cast<int>(parts % kWheelNotch);
+    return static_cast<int>(parts / kWheelNotch);
 }
 
 void Wheel::Scroll(int delta, int notchPixels, const std::function<bool(int)>& scroll,

@@ -50,7 +50,7 @@ struct LastClick {
     int32_t page = 0;
     PdfPt point;
 };
-PerDocument<LastClick> lastClick;
+PerTab<LastClick> lastClick;
 
 TAnnotationInfo InfoOf(int32_t handle) {
     TAnnotationInfo info;

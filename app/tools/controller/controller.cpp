@@ -181,8 +181,10 @@ std::function<void()> HoldTool() {
         if (isUnderWay ? !isSame : !IsToolActive() && !StaysInHand(held)) TakeToolAgain(held);
         if (!now.selected) SelectAgain(selected, document);
         const bool usesPanel = now.selected ? ShapeUsesFormatPanel(*now.selected) : ToolUsesFormatPanel(now.toolKind);
-        if (!now.panelShown && held.panelShown && usesPanel) {
+        if (held.panelShown && usesPanel && (!now.panelShown || now.panelAskedFor != held.panelAskedFor)) {
+            Controller().panelAskedFor = held.panelAskedFor;
             ShowFormatPanel(true);
+            PlaceFormatPanel();
             RefreshFormatPanel();
         }
         if (typeOn) typeOn();

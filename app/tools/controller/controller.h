@@ -39,6 +39,7 @@ struct ToolController {
     std::vector<Created> multiSelection;  // with `selected`
 
     bool panelShown = false, panelClosedByUser = false;
+    bool panelAskedFor = false;  // for what is selected: it then also comes where it covers the pages
 };
 
 ToolController& Controller();

@@ -15,7 +15,6 @@ namespace {
 constexpr char kPanelBand[] = "format";
 
 std::unique_ptr<FormatPanel> formatPanel;
-bool isAskedFor = false;  // by the user, for what is selected
 
 // Beside it the pages have to stay readable: in a narrow window it comes only when it is asked for.
 bool HasRoom() {
@@ -35,7 +34,7 @@ void CreateFormatPanel() {
 void ShowFormatPanel(bool show) {
     ToolController& tools = Controller();
     show = show && !tools.panelClosedByUser;
-    if (!show) isAskedFor = false;
+    if (!show) tools.panelAskedFor = false;
     if (std::exchange(tools.panelShown, show) == show) return;
     if (!formatPanel) CreateFormatPanel();
     PlaceFormatPanel();
@@ -50,11 +49,12 @@ void RefreshFormatPanel() {
 
 void PlaceFormatPanel() {
     if (!formatPanel) return;
-    const bool shown = Controller().panelShown, hasRoom = HasRoom();
+    const ToolController& tools = Controller();
+    const bool shown = tools.panelShown, hasRoom = HasRoom();
     ReserveBand(kPanelBand, Side::Right, shown && hasRoom ? Scaled(FormatPanel::kWidth) : 0);
     formatPanel->SetDpi(WindowDpi());
     RECT band = BandRect(kPanelBand);
-    if (shown && !hasRoom && isAskedFor) {  // over the pages, which stay where they are
+    if (shown && !hasRoom && tools.panelAskedFor) {  // over the pages, which stay where they are
         band = DocumentArea();
         band.left = std::max(band.left, band.right - Scaled(FormatPanel::kWidth));
     }
@@ -72,7 +72,7 @@ void DestroyFormatPanel() {
 
 void ShowProperties() {
     Controller().panelClosedByUser = false;
-    isAskedFor = true;
+    Controller().panelAskedFor = true;
     ShowFormatPanel(true);
     PlaceFormatPanel();
     RefreshFormatPanel();

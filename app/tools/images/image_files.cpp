@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
@@ -11,6 +12,7 @@
 #include "engine/api/pages.h"
 #include "engine/api/templates.h"
 #include "platform/base/disk_answer.h"
+#include "platform/base/files.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {
@@ -23,6 +25,11 @@ constexpr std::pair<std::string_view, PictureFormat> kExtensions[] = {
     {".bmp", PictureFormat::Bmp},  {".gif", PictureFormat::Gif},  {".tif", PictureFormat::Tiff},
     {".tiff", PictureFormat::Tiff}};
 
+std::optional<SIZE> SizeOfPicture(std::string_view file) {
+    SIZE size;
+    return tavro::pdfGetPictureSize(file, &size.cx, &size.cy) ? std::optional(size) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<PictureFormat> PictureFormatOf(const std::u16string& path) {
@@ -34,30 +41,31 @@ std::optional<PictureFormat> PictureFormatOf(const std::u16string& path) {
 }
 
 std::optional<SIZE> GetImageFileSize(const std::u16string& path) {
-    const auto size = std::make_shared<SIZE>();
-    const auto read = [size, path] {
-        const tavro::Handle scratch = tavro::pdfNewPDF();
-        if (!tavro::GetImageFileInfo(scratch, path.c_str(), &size->cx, &size->cy, nullptr, nullptr)) *size = {};
-        tavro::pdfDeleteDocument(scratch);
+    const auto size = std::make_shared<std::optional<SIZE>>();
+    const auto read = [size, name = base::EncodeUtf8(path)] {
+        if (const std::optional<std::string> file = base::ReadWholeFile(name)) *size = SizeOfPicture(*file);
     };
-    const bool isRead = base::AskDisk(base::EncodeUtf8(path), read);
-    return isRead && size->cx > 0 && size->cy > 0 ? std::optional(*size) : std::nullopt;
+    return base::AskDisk(base::EncodeUtf8(path), read) ? *size : std::nullopt;
 }
 
 bool CanShowImageFile(const std::u16string& path) {
     if (std::u16string unused; !CanReadForeignFile(path, unused)) return false;
-    const tavro::Handle scratch = tavro::pdfNewPDF();
-    const bool isShown = tavro::pdfCreateNewPDF(scratch, nullptr) && tavro::pdfAppendPage(scratch) &&
-                         tavro::PlaceImageFile(scratch, 0, 0, 9, 9, path.c_str()) > 0;
-    tavro::pdfDeleteDocument(scratch);
-    return isShown;
+    bool isShown = false;
+    const auto tryIt = [&](Progress&) {
+        const tavro::Handle scratch = tavro::pdfNewPDF();
+        isShown = tavro::pdfCreateNewPDF(scratch, nullptr) && tavro::pdfAppendPage(scratch) &&
+                  tavro::PlaceImageFile(scratch, 0, 0, 9, 9, path.c_str()) > 0;
+        tavro::pdfDeleteDocument(scratch);
+    };
+    return RunWithProgress(u"Read", u"Reading " + ShownName(path) + u"...", tryIt, Appears::WhenItTakesLong) && isShown;
 }
 
 bool IsKeptPictureThere(const std::u16string& path, const std::u16string& thing, const char16_t* caption,
                         const std::function<void()>& forget) {
     std::u16string problem;
-    const bool isRead = CanReadForeignFile(path, problem);
-    if (isRead && GetImageFileSize(path)) return true;
+    const std::optional<std::string> file = ReadForeignFile(path, problem);
+    const bool isRead = file.has_value();
+    if (isRead && SizeOfPicture(*file)) return true;
     if (!isRead && problem.empty()) return false;  // the user has given up
     if (!isRead && problem != WhyNotOpened(OpenResult::Missing)) {
         Warn(u"The picture of this " + thing + u" can't be read now:\n" + ShownPath(path) + u"\n\n" + problem, caption);

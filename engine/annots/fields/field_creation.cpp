@@ -23,7 +23,6 @@
 namespace tavro {
 namespace {
 
-constexpr uint32_t kMadeHere = UINT32_MAX;  // in place of the file that a field came from
 constexpr double kButtonGrey = 0.75294;
 
 // By TFieldType.
@@ -65,7 +64,9 @@ FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, cons
 std::u16string FreeName(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& wanted) {
     std::u16string name = wanted;
     for (int n = 1; FieldNamed(doc, parent, name); ++n) name = wanted + u'_' + base::DecodeUtf8(std::to_string(n));
-    if (!parent) doc.forms->importedNames.try_emplace(name, size_t{1}, kMadeHere);
+    if (parent) return name;
+    std::vector<uint32_t>& owners = doc.forms->importedNames[name];
+    if (!std::ranges::count(owners, kMadeHere)) owners.push_back(kMadeHere);
     return name;
 }
 
@@ -251,6 +252,10 @@ void Redraw(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
 }
 
 }  // namespace
+
+bool HasTopFieldNamed(TTavroPdfDoc& doc, const std::u16string& name) {
+    return FieldNamed(doc, nullptr, name);
+}
 
 int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect, int32_t parent) {
     if (field.type < kFieldPushButton || field.type > kFieldSignature) return 0;

@@ -30,15 +30,6 @@ void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
     widget.FieldDict->Set("AS", NewPdfName(on ? state : kOffState));
 }
 
-// With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
-// their characters. So the appearances of the whole form are made here, and the flag is cleared.
-void SupplyAppearances(TTavroPdfDoc& doc) {
-    if (!std::exchange(doc.forms->defaults.needAppearances, false)) return;
-    for (FormFieldEntry& entry : doc.forms->Fields) {
-        if (entry.HasWidget) SupplyAppearance(doc, entry);
-    }
-}
-
 // Sets the field's /V, which no /V of a widget may hide. Null removes the value.
 void StoreValue(TTavroPdfDoc& doc, FormFieldEntry& field, const IPtr<IPdfObj>& value) {
     SupplyAppearances(doc);
@@ -147,6 +138,13 @@ void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget) {
     } else if (LacksAppearance(view, true, &doc.cache)) {
         RememberField(doc, widget);
         UpdateWidgetAppearance(doc, widget.FieldDict, widget.TypedPassword);
+    }
+}
+
+void SupplyAppearances(TTavroPdfDoc& doc) {
+    if (!std::exchange(doc.forms->defaults.needAppearances, false)) return;
+    for (FormFieldEntry& entry : doc.forms->Fields) {
+        if (entry.HasWidget) SupplyAppearance(doc, entry);
     }
 }
 

@@ -30,6 +30,9 @@ bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);
 // Makes what a form with /NeedAppearances leaves to whoever shows it.
 void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget);
+// With that flag, other readers would throw our appearances away and draw the values in fonts that may lack their
+// characters. So those of the whole form are made here, and the flag is cleared.
+void SupplyAppearances(TTavroPdfDoc& doc);
 bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility);
 // For the entries of a widget that go into a file: a password that was typed stays out, and so do the stars that would
 // claim that it is there.

@@ -107,13 +107,19 @@ std::string FieldView::OnState() const {
         }
     }
     // The value belongs to this widget alone only when the two share their dictionary.
-    const std::string state = NameOrString(source.ResolveKey(dict, dict->Has("AS") ? "AS" : "V"));
+    const std::string state = NameOrString(source.ResolveKey(dict, TellsState() ? "AS" : "V"));
     return state == kOffState ? std::string() : state;
 }
 
 bool FieldView::IsOn() const {
-    const std::string state = dict->Has("AS") ? source.NameKey(dict, "AS") : NameOrString(Inherited("V"));
+    const std::string state = TellsState() ? source.NameKey(dict, "AS") : NameOrString(Inherited("V"));
     return !state.empty() && state == OnState();
+}
+
+// Some programs put one look in the place of all states. /AS then has the name of no state, and the value counts.
+bool FieldView::TellsState() const {
+    const bool hasOneLook = AsStream(NormalAppearance()) != nullptr;
+    return dict->Has("AS") && (!hasOneLook || !dict->Has("V") || source.NameKey(dict, "AS") == kOffState);
 }
 
 IPtr<IPdfObj> FieldView::NormalAppearance() const {

@@ -36,6 +36,9 @@ class FieldView {
 
     const ObjectSource source;
     const IPtr<IPdfDict> dict;
+
+  private:
+    bool TellsState() const;  // by /AS
 };
 
 // Names are meant to be UTF-8; older forms have a character in each byte.

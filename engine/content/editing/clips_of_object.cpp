@@ -38,15 +38,12 @@ std::vector<RectangularClip> ClipsAt(const PsrContent& content, int32_t op) {
 
 // Whether nothing else is painted up to the end of the state that a clip belongs to.
 bool IsOnlyFor(const PsrContent& content, const RectangularClip& clip, std::span<const int32_t> ops) {
-    const auto paints = [](PsrOperator op) {
-        return ShowsText(op) || (op >= Stroke && op < EndPath) || (op >= Shading && op <= InlineImage);
-    };
     size_t depth = clip.depth;
     for (auto i = static_cast<size_t>(clip.op); i < content.ops.size(); ++i) {
         const PsrOperator op = content.ops[i].op;
         if (op == Restore && depth == clip.depth) break;
         depth += (op == Save) - (op == Restore);
-        if (paints(op) && !std::ranges::count(ops, static_cast<int32_t>(i))) return false;
+        if (Paints(op) && !std::ranges::count(ops, static_cast<int32_t>(i))) return false;
     }
     return true;
 }

@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <list>
-#include <map>
 #include <utility>
 
+#include "engine/content/editing/graphics_settings.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/actual_text.h"
 #include "engine/cos/number_format.h"
@@ -78,59 +77,12 @@ std::vector<ContentChange> DeleteText(const PsrContent& content, const PageText&
     return changes;
 }
 
-// Operations that set what a stretch of content has set, without those that later ones undo.
-class Settings {
-  public:
-    void Follow(const PsrContent& content, const PsrOp& op) {
-        const std::string source(content.Source(op));
-        const auto number = [&](int operand) { return OperandNumberOr(op, operand, 0); };
-        if (op.op == Concat) {
-            lines_.push_back(source);
-        } else if (op.op == ExtGState) {
-            Set(source, source);
-        } else if (op.op == MoveTextSetLeading) {
-            Set("TL", SerializeOperation({-number(1)}, Leading));
-        } else if (op.op == NextLineShowSpaced && op.operands.size() >= 3) {
-            Set("Tw", SerializeOperation({number(0)}, WordSpacing));
-            Set("Tc", SerializeOperation({number(1)}, CharSpacing));
-        } else if (IsBetween(op.op, StrokeColorSpace, FillCmyk)) {
-            SetColor(op.op, source);
-        } else if (IsBetween(op.op, LineWidth, Flatness) || IsBetween(op.op, CharSpacing, TextRise)) {
-            Set(std::string(OperatorKeyword(op.op)), source);
-        }
-    }
-
-    std::string Text() const {
-        std::string text;
-        for (const std::string& line : lines_) text += line + "\n";
-        return text;
-    }
-
-  private:
-    void Forget(const std::string& what) {
-        if (const auto known = places_.extract(what)) lines_.erase(known.mapped());
-    }
-    void Set(const std::string& what, std::string line) {
-        Forget(what);
-        places_[what] = lines_.insert(lines_.end(), std::move(line));
-    }
-    // A colour needs the operation that chose its space, and ends with the next one that does.
-    void SetColor(PsrOperator op, std::string line) {
-        const std::string side = OperatorKeyword(op).front() < 'a' ? "stroke" : "fill";
-        Forget(side + " colour");
-        Set(side + (IsBetween(op, StrokeColor, FillColorN) ? " colour" : " space"), std::move(line));
-    }
-
-    std::list<std::string> lines_;
-    std::map<std::string, std::list<std::string>::iterator> places_;
-};
-
 // What sets the state behind a restore as the operations would have left it; nothing when that can't be done.
 std::optional<std::string> StateAgain(const PsrContent& content, DisplayList::OpRange range) {
     constexpr double kFirstClippingMode = 4;
     const std::span<const PsrOp> ops = OpsIn(content, range);
     TextStateTracker tracker(TextStateAt(content, range.first));
-    Settings settings;
+    GraphicsSettings settings;
     std::string path;
     bool clips = false;
     int depth = 0;
@@ -186,24 +138,33 @@ std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList:
     return changes;
 }
 
+// Where text stands: the matrix of its line, and from there to where it begins and ends.
+struct PlaceInLine {
+    Matrix line, before, behind;
+};
+PlaceInLine PlaceInLineOf(const PsrContent& content, const PageText& page, DisplayList::OpRange range) {
+    int32_t lineStart = range.first;
+    while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
+    TextStateTracker tracker;
+    PlaceInLine place;
+    for (int32_t i = 0; i <= range.last; ++i) {
+        const PsrOp& op = content.ops[static_cast<size_t>(i)];
+        tracker.Follow(op);
+        if (i < lineStart || !ShowsText(op.op)) continue;
+        if (i <= range.first) place.before = place.behind;
+        place.behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * place.behind;
+    }
+    place.line = tracker.matrices.tm;
+    return place;
+}
+
 // Operations that show text, from one to another that goes on where it ends.
 std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page,
                                               DisplayList::OpRange range, const Matrix& onPage) {
     const auto at = content.ops.begin() + range.first, last = content.ops.begin() + range.last, end = content.ops.end();
     const Matrix toPage = TextStateAt(content, range.first).ctm, m = toPage * onPage * toPage.Inverted();
     if (!ShowsText(at->op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
-    int32_t lineStart = range.first;
-    while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
-    TextStateTracker tracker;
-    Matrix before, behind;  // from the beginning of its line
-    for (int32_t i = 0; i <= range.last; ++i) {
-        const PsrOp& op = content.ops[static_cast<size_t>(i)];
-        tracker.Follow(op);
-        if (i < lineStart || !ShowsText(op.op)) continue;
-        if (i <= range.first) before = behind;
-        behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * behind;
-    }
-    const Matrix line = tracker.matrices.tm;
+    const auto [line, before, behind] = PlaceInLineOf(content, page, range);
 
     // ' and " go to their line by themselves, which would undo the matrix.
     std::string shown(content.Source(*at));
@@ -235,6 +196,10 @@ bool IsPartOfPath(const PsrOp& op) {
     return IsBetween(op.op, MoveTo, ClipEvenOdd);
 }
 
+bool Paints(PsrOperator op) {
+    return ShowsText(op) || (op >= Stroke && op < EndPath) || (op >= Shading && op <= InlineImage);
+}
+
 std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
                                             DisplayList::OpRange range) {
     const std::span<const PsrOp> ops = OpsIn(content, range);
@@ -254,21 +219,36 @@ std::vector<ContentChange> DeleteOperations(const PsrContent& content, const Pag
     return changes;
 }
 
-std::vector<ContentChange> TransformShownTexts(const PsrContent& content, const PageText& page,
-                                               std::vector<int32_t> ops, const Matrix& matrix) {
+std::vector<DisplayList::OpRange> TextsOnOneWay(const PsrContent& content, std::vector<int32_t> ops) {
     std::ranges::sort(ops);
-    std::vector<ContentChange> changes;
-    for (size_t i = 0, next = 0; i < ops.size(); i = next) {
-        // What goes on where another one ends moves with it.
-        const auto goesOn = [&](int32_t op) {
-            const auto from = content.ops.begin() + ops[next - 1] + 1, to = content.ops.begin() + op;
+    std::vector<DisplayList::OpRange> texts;
+    for (const int32_t op : ops) {
+        const auto goesOn = [&](int32_t last) {
+            const auto from = content.ops.begin() + last + 1, to = content.ops.begin() + op;
             return !PlacesText(to->op) && std::none_of(from, to, [](const PsrOp& between) {
                 return PlacesText(between.op) || ShowsText(between.op) || between.op == Save || between.op == Restore ||
                        between.op == Concat;
             });
         };
-        for (next = i + 1; next < ops.size() && goesOn(ops[next]);) ++next;
-        const std::vector<ContentChange> more = TransformShownText(content, page, {ops[i], ops[next - 1]}, matrix);
+        if (!texts.empty() && goesOn(texts.back().last)) {
+            texts.back().last = op;
+        } else {
+            texts.push_back({op, op});
+        }
+    }
+    return texts;
+}
+
+Matrix TextMatrixAt(const PsrContent& content, const PageText& page, int32_t op) {
+    const PlaceInLine place = PlaceInLineOf(content, page, {op, op});
+    return place.before * place.line;
+}
+
+std::vector<ContentChange> TransformShownTexts(const PsrContent& content, const PageText& page,
+                                               const std::vector<int32_t>& ops, const Matrix& matrix) {
+    std::vector<ContentChange> changes;
+    for (const DisplayList::OpRange& text : TextsOnOneWay(content, ops)) {
+        const std::vector<ContentChange> more = TransformShownText(content, page, text, matrix);
         if (more.empty()) return {};
         // They may want the same of what is around them.
         std::ranges::copy_if(more, std::back_inserter(changes),

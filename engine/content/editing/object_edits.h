@@ -11,10 +11,15 @@ namespace tavro {
 // that goes on after it.
 
 bool IsPartOfPath(const PsrOp& op);  // or clips to one
+bool Paints(PsrOperator op);
 
 // Takes the operations of an object out of a page.
 std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
                                             DisplayList::OpRange range);
+// Operations that show text, as ranges of those that go on where the one before ends, and so move together.
+std::vector<DisplayList::OpRange> TextsOnOneWay(const PsrContent& content, std::vector<int32_t> ops);
+// The text matrix with which one of them begins.
+Matrix TextMatrixAt(const PsrContent& content, const PageText& page, int32_t op);
 // Draws them through a matrix; text with the whole text object that it is in. Nothing where that would change what is
 // drawn later: for text that clips it, and for a text object that restores a state from outside itself.
 std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range,
@@ -22,6 +27,6 @@ std::vector<ContentChange> TransformOperations(const PsrContent& content, Displa
 // The same for operations that show text, and for no other text. The matrix works in the page's user space. Nothing
 // when one of them can't be transformed.
 std::vector<ContentChange> TransformShownTexts(const PsrContent& content, const PageText& page,
-                                               std::vector<int32_t> ops, const Matrix& matrix);
+                                               const std::vector<int32_t>& ops, const Matrix& matrix);
 
 }  // namespace tavro

@@ -6,6 +6,7 @@
 #include "engine/content/editing/clips_of_object.h"
 #include "engine/content/editing/followed_operations.h"
 #include "engine/content/editing/line_shift.h"
+#include "engine/content/editing/object_alone.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
@@ -309,6 +310,13 @@ bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
     for (const int32_t op : ops) box = box.United(BoxOfObject({op, op}));
     Append(changes, MoveClipsOfObject(*content_, ops, box, matrix));
     return AddEdit(changes, {});
+}
+
+std::optional<std::string> PSRContext::ContentOf(int32_t object) {
+    const auto range = RangeOf(object);
+    if (!range) return {};
+    const std::vector<int32_t> text = StringsOfText(object).ops;
+    return ObjectAlone(*content_, *text_, text.empty() ? std::vector{*range} : TextsOnOneWay(*content_, text));
 }
 
 bool PSRContext::AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings) {

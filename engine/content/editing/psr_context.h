@@ -84,6 +84,8 @@ class PSRContext : public LObject {
     bool TransformObject(int32_t object, const Matrix& matrix);
     // Without the rest of its text object; in the page's user space.
     bool TransformText(int32_t object, const Matrix& matrix);
+    // Content that shows it by itself; see ObjectAlone.
+    std::optional<std::string> ContentOf(int32_t object);
     void DropEdits() { edit_ = {}; }
     // How something that lies over the line moves on the page with the last text that was replaced; nothing when it
     // stays. Of the page as it was loaded.

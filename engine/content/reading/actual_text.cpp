@@ -86,13 +86,16 @@ std::optional<ContentChange> DropActualText(const PsrContent& content, const Pag
     const int32_t opIndex = run.actualText < 0 ? -1 : page.actualTexts[static_cast<size_t>(run.actualText)].opIndex;
     if (opIndex < 0) return {};
     const PsrOperand& properties = content.ops[static_cast<size_t>(opIndex)].operands[1];
+    return ContentChange{properties.start, properties.end, WithoutActualText(properties)};
+}
+
+std::string WithoutActualText(const PsrOperand& properties) {
     const std::span<const PsrOperand> items = properties.Items();
     std::vector<PsrOperand> kept;
     for (size_t i = 0; i + 1 < items.size(); i += 2) {
         if (items[i].Text() != "ActualText") kept.insert(kept.end(), {items[i], items[i + 1]});
     }
-    return ContentChange{properties.start, properties.end,
-                         SerializeOperand(PsrOperand::OfItems(PsrOperandKind::Dictionary, kept))};
+    return SerializeOperand(PsrOperand::OfItems(PsrOperandKind::Dictionary, kept));
 }
 
 }  // namespace tavro

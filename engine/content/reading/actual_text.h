@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "engine/content/operators/content_serializer.h"
@@ -15,5 +16,6 @@ void ApplyActualText(PageText& page, size_t firstRun, int32_t opIndex, std::u16s
 // For a run that is changed: the change that takes its actual text out of the property list. Nothing when it has none,
 // and when that list is not written in the page's own content.
 std::optional<ContentChange> DropActualText(const PsrContent& content, const PageText& page, const TextRun& run);
+std::string WithoutActualText(const PsrOperand& properties);  // the property list as content text
 
 }  // namespace tavro

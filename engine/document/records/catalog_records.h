@@ -9,6 +9,7 @@
 #include "engine/api/documents.h"
 #include "engine/document/records/annotation_records.h"
 #include "engine/document/records/dict_entry.h"
+#include "engine/document/source/source_page.h"
 
 namespace tavro {
 
@@ -73,6 +74,15 @@ struct ViewerPreferences {
     OtherEntries other;                 // as the file has them; what is set above counts first
 };
 
+// Marked content that was moved to another page. The structure tree stays as its file has it, and looks for it where it
+// was.
+struct MovedMark {
+    SourcePage page;
+    int32_t mark;  // its MCID
+    SourcePage newPage;
+    int32_t newMark;  // one that isn't there any more was put back
+};
+
 // What stands in the catalogue and the information dictionary.
 struct CatalogRecords {
     std::vector<InfoEntry> info;
@@ -101,6 +111,7 @@ struct CatalogRecords {
     bool isImported = false;       // ImportCatalog has run: the document is a whole file, not just pages out of one
     int32_t structTreeRoot = 0;    // the imported structure tree in the object table
     uint32_t structureSource = 0;  // ImportSource::id of the pages that it describes
+    std::vector<MovedMark> movedMarks;
     OtherEntries catalog;  // the rest of an imported catalogue: /Lang, /MarkInfo, /OpenAction, /AA, /OutputIntents, ...
     OtherEntries names;    // the name trees that no record holds
 };

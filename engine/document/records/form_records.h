@@ -67,6 +67,8 @@ struct XfaPacket {
 
 struct FormScripts;
 
+constexpr uint32_t kMadeHere = UINT32_MAX;  // in place of the file that a field came from
+
 struct FormRecords {
     HandleList<FormFieldEntry, &FormFieldEntry::Handle> Fields;  // parents before their kids
     std::vector<ImportedFieldRef> ImportedFieldRefs;

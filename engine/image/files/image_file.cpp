@@ -117,6 +117,11 @@ bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
     return isJpx && DecodeJpxImage(data, image);
 }
 
+bool DescribeImageMemory(std::string_view data, ImageData& image) {
+    ResetImageData(image);
+    return data.starts_with("\x89PNG") ? DescribePng(data, image) : LoadImageMemory(data, image);
+}
+
 bool LoadImageFile(const std::string& path, ImageData& image, int32_t frame) {
     ResetImageData(image);
     const std::optional<std::string> data = base::ReadWholeFile(path);

@@ -31,6 +31,8 @@ void ResetImageData(ImageData& image);
 // file. False when the file cannot be read; `image` is then of no use.
 bool LoadImageFile(const std::string& path, ImageData& image, int32_t frame = 0);
 bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame = 0);
+// The same, without the pixels where the format says all else before them.
+bool DescribeImageMemory(std::string_view data, ImageData& image);
 // The frames that are pages of their own: all of a TIFF file that are no small copies of others, or else the first.
 std::vector<int32_t> PagesOfImageFile(std::string_view data);
 

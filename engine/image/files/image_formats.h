@@ -12,6 +12,7 @@ namespace tavro {
 bool ParseJpegHeader(std::string_view data, ImageData& image);
 bool DecodeBmp(std::string_view data, ImageData& image);
 bool DecodePng(std::string_view data, ImageData& image);
+bool DescribePng(std::string_view data, ImageData& image);  // without its pixels
 bool DecodeGif(std::string_view data, ImageData& image, int32_t frame);
 bool DecodeTiff(std::string_view data, ImageData& image, int32_t frame);
 // How the picture lies and its dots per inch, from the Exif data of another file, which is a small TIFF file.

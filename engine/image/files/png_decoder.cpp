@@ -22,7 +22,19 @@ class PngDecoder {
   public:
     explicit PngDecoder(ImageData& image) : image_(image) {}
 
-    bool Decode(std::string_view data) {
+    bool Decode(std::string_view data) { return ReadChunks(data) && DecodeRows(); }
+
+    bool Describe(std::string_view data) {
+        if (!ReadChunks(data)) return false;
+        image_.width = static_cast<int32_t>(std::min<uint32_t>(header_.width, INT32_MAX));
+        image_.height = static_cast<int32_t>(std::min<uint32_t>(header_.height, INT32_MAX));
+        image_.components = Components();
+        image_.bitsPerComponent = 8;
+        return image_.height > 0;
+    }
+
+  private:
+    bool ReadChunks(std::string_view data) {
         if (!data.starts_with("\x89PNG\r\n\x1A\n")) return false;
         image_.dpiX = image_.dpiY = 72;
         base::BigEndianReader reader(data, 8);
@@ -39,11 +51,11 @@ class PngDecoder {
             if (type == "eXIf") ReadOrientation(content);
             if (type == "IDAT") chunks_.push_back(content);
         }
-        if (header_.width == 0 || chunks_.empty() || (header_.isPalette && palette_.size() < 3)) return false;
-        return DecodeRows();
+        return header_.width > 0 && !chunks_.empty() && (!header_.isPalette || palette_.size() >= 3);
     }
 
-  private:
+    int32_t Components() const { return header_.channels >= 3 || header_.isPalette ? 3 : 1; }
+
     bool ReadHeader(base::BigEndianReader reader) {
         constexpr int kChannels[] = {1, 0, 3, 1, 2, 0, 4};
         header_.width = reader.U32();
@@ -81,8 +93,7 @@ class PngDecoder {
         for (std::string_view chunk : chunks_) compressed += chunk.size();
         const auto pixelBits = static_cast<uint64_t>(header_.channels * header_.bits);
         if (uint64_t{header_.width} * header_.height > compressed * 1032 * 8 / pixelBits) return false;
-        const int components = header_.channels >= 3 || header_.isPalette ? 3 : 1;
-        if (!PrepareImage(image_, header_.width, header_.height, components)) return false;
+        if (!PrepareImage(image_, header_.width, header_.height, Components())) return false;
         image_.hasAlpha = header_.hasAlpha || !transparency_.empty();
         if (image_.hasAlpha) image_.alpha.assign(size_t{header_.width} * header_.height, 255);
         PreparePalette();
@@ -179,6 +190,10 @@ class PngDecoder {
 
 bool DecodePng(std::string_view data, ImageData& image) {
     return PngDecoder(image).Decode(data);
+}
+
+bool DescribePng(std::string_view data, ImageData& image) {
+    return PngDecoder(image).Describe(data);
 }
 
 }  // namespace tavro

@@ -8,6 +8,7 @@
 #include "engine/content/reading/page_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/held_back_fields.h"
+#include "engine/import/structure_tags.h"
 #include "engine/render/document_page.h"
 #include "engine/render/page_marks.h"
 #include "engine/render/raster/target_bitmap.h"
@@ -35,6 +36,15 @@ int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet) {
         sheet->page = number;
         sheet->glyphs = count.all;
         sheet->unreadable = count.unreadable;
+        return true;
+    });
+}
+
+int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags) {
+    if (!tags) return 0;
+    tags->clear();
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        *tags = ReadStructureTags(doc);
         return true;
     });
 }

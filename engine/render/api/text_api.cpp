@@ -10,6 +10,7 @@
 #include "engine/content/reading/font_text_metrics.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/records/handed_out.h"
+#include "engine/generate/moved_objects.h"
 #include "engine/generate/replacement_fonts.h"
 #include "engine/render/annotation_appearances.h"
 #include "engine/render/text_of_page.h"
@@ -266,6 +267,14 @@ int32_t pdfPSRTransformObject(Handle handle, int32_t object, double a, double b,
 
 int32_t pdfPSRTransformShownText(Handle handle, int32_t object, const Matrix* matrix) {
     return WithContext(handle, [&](PSRContext& context) { return matrix && context.TransformText(object, *matrix); });
+}
+
+int32_t pdfPSRMoveObjectToPage(Handle document, Handle handle, int32_t object, int32_t page, const Matrix* way) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* context = LookupHandle<PSRContext>(handle);
+        TTavroPdfPage* target = doc.PageAt(page - 1);
+        return context && target && way && MoveObjectToPage(doc, *context, object, *target, *way);
+    });
 }
 
 int32_t pdfPSRObjectText(Handle handle, int32_t object, PsrFindResult* match, int32_t* first) {

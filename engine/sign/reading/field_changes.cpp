@@ -65,6 +65,17 @@ int32_t DrawnFlags(const FieldView& field) {
     return field.Flags() & ~(kFieldFlagReadOnly | kFieldFlagRequired | kFieldFlagNoExport);
 }
 
+// Whether the places that /I names in the list are those of the value.
+bool IsChoiceOfValue(const FieldView& field) {
+    const std::vector<double> places = field.source.Numbers(field.Inherited("I"));
+    const std::vector<TFieldOption> options = field.Options();
+    const std::vector<std::u16string> values = field.Texts("V");
+    return places.size() == values.size() && std::ranges::all_of(places, [&](double place) {
+               return place >= 0 && place < static_cast<double>(options.size()) &&
+                      std::ranges::count(values, options[static_cast<size_t>(place)].exportValue);
+           });
+}
+
 // Too small for words
 bool IsSmall(const FieldView& widget) {
     constexpr double kLargestBox = 40;  // points
@@ -356,7 +367,7 @@ bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const 
     const bool hasSameLook = revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) &&
                              revisions_.IsSame(was.dict->Get("AS"), is.dict->Get("AS"));
     if ((hasSameLook || (wasEmpty && LooksAlike(was, is, widget))) && showsAlike && hasSame("DV") && hasSame("RV") &&
-        hasSame("I") && !IsDrawnOtherwise(was, is)) {
+        (hasSame("I") || IsChoiceOfValue(is)) && !IsDrawnOtherwise(was, is)) {
         return true;
     }
     if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget)) return notes_.rights.MayFillIn();

@@ -62,6 +62,7 @@ SignedFile::SignedFile(const std::string& path, TSigning signing) : signing_(std
 
 void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
     if (!doc.isOpen || !doc.PageCount()) throw StreamError("There is no page to sign");
+    MakeWhatIsSigned(doc);
     const HeldBackFields heldBack(doc, FieldsOf(signing_));
     isIncremental_ = (signing_.isOnlySigned || (doc.flags & kDocSignIncrementally)) && CanTakeUpdate(doc, options);
     const IPtr<IPdfStream> out = NewSinkOutput([this](const void* bytes, uint64_t length) {

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <unordered_map>
 
+#include "engine/annots/fields/field_values.h"
 #include "engine/cos/security.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/output_records.h"
@@ -77,6 +78,7 @@ bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options) {
 UpdateAnswer MayUpdate(TTavroPdfDoc& doc, const WriteOptions& options, bool isToBeSigned) {
     if (!CanTakeUpdate(doc, options)) return UpdateAnswer::Impossible;
     try {
+        if (isToBeSigned) MakeWhatIsSigned(doc);
         doc.signing->update = TakeUpdate(doc);
         doc.signing->update->edition = doc.lock.Edits() + 1;  // when the caller has left the document
         auto& [signedLength, update, edits, edition] = *doc.signing->update;
@@ -95,6 +97,15 @@ UpdateAnswer MayUpdate(TTavroPdfDoc& doc, const WriteOptions& options, bool isTo
     } catch (const std::exception&) {
         return UpdateAnswer::Impossible;
     }
+}
+
+void MakeWhatIsSigned(TTavroPdfDoc& doc) {
+    if (!doc.import->primary) return;
+    const ObjectSource file = doc.import->primary->Objects();
+    const IPtr<IPdfDict> form = file.ResolveKeyDict(file.File()->GetCatalog(), "AcroForm");
+    if (!GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false)) return;
+    ProcessPendingPages(doc);
+    SupplyAppearances(doc);
 }
 
 std::shared_ptr<PreparedUpdate> TakeUpdate(TTavroPdfDoc& doc) {

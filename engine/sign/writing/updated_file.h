@@ -24,6 +24,8 @@ struct PreparedUpdate {
     uint64_t edition = 0;  // of the document, by its lock
 };
 
+// Whoever signs means what he sees: fields whose drawing the file leaves to the reader get their appearances first.
+void MakeWhatIsSigned(TTavroPdfDoc& doc);
 // Whether there is such a file, with the document's pages.
 bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options);
 // The same, and whether an update can hold what was done to comments and fields, and the signatures allow it. It is

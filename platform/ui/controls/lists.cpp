@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
 #include <utility>
 
@@ -30,8 +31,12 @@ class DropDown final : public QComboBox {
         isOpen_ = true;
         // The press that has opened it, here or on the page, ends over the box. The list would close again.
         isPressed_ = QGuiApplication::mouseButtons() != Qt::NoButton;
+        // Without the focus the list still gets the keys. With it, an input method would talk to the list, and what is
+        // being composed would end when that closes.
+        if (isEditable()) view()->setFocusProxy(this);
         QComboBox::showPopup();
         view()->window()->installEventFilter(this);
+        if (isEditable()) view()->window()->windowHandle()->setKeyboardGrabEnabled(false);
     }
     // The item that was chosen is told right after the list has closed.
     void hidePopup() override {
@@ -48,6 +53,10 @@ class DropDown final : public QComboBox {
         }
         QComboBox::keyPressEvent(event);
     }
+    void inputMethodEvent(QInputMethodEvent* event) override {
+        if (view()->isVisible()) hidePopup();
+        QComboBox::inputMethodEvent(event);
+    }
     bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
 
     // What is typed over the open list is meant for the box, as are all keys that edit. Tab takes the row and goes on.
@@ -58,10 +67,12 @@ class DropDown final : public QComboBox {
             return std::exchange(isPressed_, false);
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
         if (isKey && !view()->selectionModel()->hasSelection()) view()->selectionModel()->clearCurrentIndex();
-        const bool isComposed = event->type() == QEvent::InputMethod && lineEdit();
-        if (object == view() && isComposed) {
-            hidePopup();
-            QCoreApplication::postEvent(lineEdit(), event->clone());
+        const bool isComposed = event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery;
+        if (object == view()->window() && isComposed && isEditable()) return QCoreApplication::sendEvent(this, event);
+        if (object == view()->window() && isKey && view()->focusProxy() && !std::exchange(isPassingKey_, true)) {
+            const QPointer<DropDown> self(this);
+            QCoreApplication::sendEvent(view(), event);
+            if (self) isPassingKey_ = false;
             return true;
         }
         if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
@@ -73,8 +84,8 @@ class DropDown final : public QComboBox {
         const int row = view()->currentIndex().row();
         hidePopup();
         if (isTab && row >= 0) setCurrentIndex(row);
-        QWidget* typing = lineEdit() ? static_cast<QWidget*>(lineEdit()) : this;
-        QCoreApplication::postEvent(typing, key.clone());
+        // At once: what is typed next goes to the box, and not behind a letter that is still on its way.
+        QCoreApplication::sendEvent(lineEdit() ? static_cast<QWidget*>(lineEdit()) : this, event);
         return true;
     }
 
@@ -86,7 +97,7 @@ class DropDown final : public QComboBox {
         return std::ranges::count(kKeys, key) > 0;
     }
 
-    bool isOpen_ = false, isPressed_ = false;
+    bool isOpen_ = false, isPressed_ = false, isPassingKey_ = false;
 };
 
 // The first Down or Up in a list without a choice takes its first row, though the view counts from there.

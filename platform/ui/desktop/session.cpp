@@ -116,12 +116,15 @@ class Application final : public QApplication {
         if (!popup || !isPress) return QApplication::notify(receiver, event);
         const auto press = std::unique_ptr<QEvent>(event->clone());
         const auto& mouse = static_cast<const QMouseEvent&>(*press);
-        const QPoint place = mouse.globalPosition().toPoint();
+        const QPointF place = mouse.globalPosition();  // Qt writes the place of the next event into this one
         const QWidget* box = qobject_cast<QComboBox*>(popup->parentWidget());
-        const bool isOnBox = box && box->rect().contains(box->mapFromGlobal(place));
+        const bool isOnBox = box && box->rect().contains(box->mapFromGlobal(place.toPoint()));
         popup->setAttribute(Qt::WA_NoMouseReplay);  // Qt's own way to do this works on some desktops only
         const bool isTaken = QApplication::notify(receiver, event);
-        if (!activePopupWidget() && !isOnBox) PassPressOn(mouse);
+        if (activePopupWidget() || isOnBox) return isTaken;
+        QMouseEvent landing(QEvent::MouseButtonPress, {}, place, mouse.button(), mouse.buttons(), mouse.modifiers());
+        landing.setTimestamp(mouse.timestamp());
+        PassPressOn(landing);
         return isTaken;
     }
     static bool IsFrameEvent(QEvent::Type type) {

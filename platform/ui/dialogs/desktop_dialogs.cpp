@@ -16,6 +16,7 @@
 #include <chrono>
 
 #include "platform/ui/dialogs.h"
+#include "platform/ui/dialogs/silent_disk_guard.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows/modal.h"
 
@@ -179,6 +180,7 @@ class FileDialog final : public QFileDialog {
     }
 
     void accept() override {
+        if (const QString silent = guard_.SilentPath(); !silent.isEmpty()) return TellOfDisk(silent);
         const auto* name = findChild<QLineEdit*>("fileNameEdit");
         if (acceptMode() != AcceptSave || !name || !name->text().contains('"')) return QFileDialog::accept();
         const QFileInfo file(directory(), name->text());
@@ -201,6 +203,16 @@ class FileDialog final : public QFileDialog {
         return file.exists() || std::ranges::any_of(nameFilters(), knows);
     }
 
+    void TellOfDisk(const QString& path) {
+        MessageBox message(QMessageBox::Warning, windowTitle(),
+                           "The disk of " + path.simplified() + " does not answer.", QMessageBox::Ok, this);
+        message.setTextFormat(Qt::PlainText);
+        message.exec();
+        auto* name = findChild<QLineEdit*>("fileNameEdit");
+        name->setFocus();
+        name->selectAll();
+    }
+
     bool MayReplace(const QFileInfo& file) {
         MessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
                             QMessageBox::Yes | QMessageBox::No, this);
@@ -210,6 +222,7 @@ class FileDialog final : public QFileDialog {
     }
 
     QString quoted_;
+    SilentDiskGuard guard_{*this};
 };
 
 enum class Wanted { OldFile, NewFile, Folder };
@@ -217,6 +230,7 @@ enum class Wanted { OldFile, NewFile, Folder };
 BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
     const bool save = wanted == Wanted::NewFile, folder = wanted == Wanted::Folder;
     ModalScope modal(dialog->hwndOwner);
+    LeaveSilentFolder();
     FileDialog box(modal.Parent());
     box.FitToScreen();
     box.setWindowTitle(dialog->lpstrTitle ? ToQString(dialog->lpstrTitle)
@@ -242,11 +256,9 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
         return ExtensionOf(box.selectedNameFilter(), usual);
     };
     const QString offered = dialog->lpstrFile && dialog->nMaxFile ? ToQString(dialog->lpstrFile) : QString();
-    if (dialog->lpstrInitialDir && *dialog->lpstrInitialDir) {
-        box.setDirectory(ToQString(dialog->lpstrInitialDir));
-    } else if (offered.contains('/')) {
-        box.setDirectory(folder ? offered : QFileInfo(offered).path());
-    }
+    QString start = dialog->lpstrInitialDir ? ToQString(dialog->lpstrInitialDir) : QString();
+    if (start.isEmpty() && offered.contains('/')) start = folder ? offered : QFileInfo(offered).path();
+    if (!start.isEmpty() && DoesDiskAnswer(start)) box.setDirectory(start);
     if (!offered.isEmpty() && !folder) box.selectFile(QFileInfo(offered).fileName());
     bool chosen = false;
     do {

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QWheelEvent>
 #include <QWindow>
 #include <algorithm>
 #include <deque>
@@ -23,6 +24,7 @@ namespace {
 struct Held {
     QPointer<QObject> frame;
     std::unique_ptr<QEvent> event;
+    QPointF place;  // of the pointer, on the screen
 };
 std::deque<Held> held;
 const QEvent* arriving = nullptr;  // one of them, which is on its way
@@ -75,19 +77,30 @@ bool IsOfButton(const QEvent& event) {
     return IsPress(event) || event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::MouseMove;
 }
 
-// As the frame would have got it.
-std::unique_ptr<QEvent> Copy(const QEvent& event, const QWindow* frame) {
-    if (!IsOfButton(event) || !frame) return std::unique_ptr<QEvent>(event.clone());
-    const auto& mouse = static_cast<const QMouseEvent&>(event);
-    const QPointF global = mouse.globalPosition();
-    auto copy = std::make_unique<QMouseEvent>(mouse.type(), frame->mapFromGlobal(global), global, mouse.button(),
-                                              mouse.buttons(), mouse.modifiers());
-    copy->setTimestamp(mouse.timestamp());
-    return copy;
+void Keep(QObject* frame, const QEvent& event) {
+    const bool hasPlace = IsOfButton(event) || event.type() == QEvent::Wheel;
+    const QPointF place = hasPlace ? static_cast<const QSinglePointEvent&>(event).globalPosition() : QPointF();
+    held.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place});
 }
 
-void Keep(QObject* frame, const QEvent& event) {
-    held.push_back({frame, Copy(event, qobject_cast<QWindow*>(frame))});
+// As the frame would have got it. An event of the pointer is made anew: Qt writes the place of the next one into it.
+std::unique_ptr<QEvent> TakeEvent(Held& kept) {
+    const auto* frame = qobject_cast<QWindow*>(kept.frame);
+    const QPointF local = frame ? frame->mapFromGlobal(kept.place) : kept.place;
+    std::unique_ptr<QInputEvent> event;
+    if (IsOfButton(*kept.event)) {
+        const auto& mouse = static_cast<const QMouseEvent&>(*kept.event);
+        event = std::make_unique<QMouseEvent>(mouse.type(), local, kept.place, mouse.button(), mouse.buttons(),
+                                              mouse.modifiers());
+    } else if (kept.event->type() == QEvent::Wheel) {
+        const auto& wheel = static_cast<const QWheelEvent&>(*kept.event);
+        event = std::make_unique<QWheelEvent>(local, kept.place, wheel.pixelDelta(), wheel.angleDelta(),
+                                              wheel.buttons(), wheel.modifiers(), wheel.phase(), wheel.inverted());
+    } else {
+        return std::move(kept.event);
+    }
+    event->setTimestamp(static_cast<const QInputEvent&>(*kept.event).timestamp());
+    return event;
 }
 
 bool IsPointerOnFrameOf(const Window& window) {
@@ -136,13 +149,14 @@ void Arrive(HWND, UINT, UINT_PTR, DWORD) {
     if (held.empty() || !workers.empty() || runningMenus) return;
     const Window* window = ShownIn(held.front().frame);
     if (window && !window->enabled) return;  // a question came in between
-    const Held next = std::move(held.front());
+    Held next = std::move(held.front());
     held.pop_front();
-    const QEvent* const outer = std::exchange(arriving, next.event.get());
+    const std::unique_ptr<QEvent> event = TakeEvent(next);
+    const QEvent* const outer = std::exchange(arriving, event.get());
     // An input method talks to whatever has the focus by then.
-    QObject* receiver = next.event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : next.frame.data();
+    QObject* receiver = event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : next.frame.data();
     if (receiver) {
-        Courier courier(receiver, next.event.get());
+        Courier courier(receiver, event.get());
         QEvent errand(QEvent::User);
         QCoreApplication::sendEvent(&courier, &errand);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <iomanip>
 #include <sstream>
 #include <utility>
 
@@ -20,6 +21,13 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr int kQpdfWarnings = 3;
+
+// An entry field shows the end of a line as a blank.
+std::string InEntryField(std::string path) {
+    constexpr std::string_view kLineSeparator = "\u2028";
+    for (size_t at; (at = path.find(kLineSeparator)) != path.npos;) path.replace(at, kLineSeparator.size(), " ");
+    return path;
+}
 
 // Not base::WriteFileSafely: who has the file open sees it change.
 void WriteInto(const std::string& path, std::string_view bytes) {
@@ -120,8 +128,8 @@ void Folder::CheckMayChange(const std::string& name, const File& before) const {
         return heard_.find(text, since) != std::string::npos;
     };
     const auto isNamed = [&](const std::string& file) {
-        return named_.contains(file) || hasHeard("Insert into | " + file + " |") ||
-               hasHeard("Insert into | " + base::AbsolutePath(file) + " |");
+        return named_.contains(file) || hasHeard("Insert into | " + InEntryField(file) + " |") ||
+               hasHeard("Insert into | " + InEntryField(base::AbsolutePath(file)) + " |");
     };
     const auto isIt = [&](const std::string& file) { return file == name || base::SamePath(file, name); };
     if (hasHeard("already exist")) return;
@@ -180,7 +188,7 @@ void Folder::LetOthersWrite(const std::string& deed) {
     Settle();
     std::istringstream words(deed);
     std::string verb, name, other;
-    words >> verb >> name >> other;
+    words >> verb >> std::quoted(name) >> std::quoted(other);
     const auto source = sources_.find(other);
     const std::string& bytes = source == sources_.end() ? sources_.begin()->second : source->second;
     if (verb == "replace") base::WriteFileSafely(name, bytes);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iomanip>
 #include <span>
+#include <sstream>
 #include <string_view>
 
 #include "app/chrome/commands.h"
@@ -66,6 +68,12 @@ std::string TakeFirst(std::deque<std::string>& lines) {
     return line;
 }
 
+std::string Others(const std::string& verb, const std::string& file, const std::string& other) {
+    std::ostringstream step;
+    step << "others " << verb << ' ' << std::quoted(file) << ' ' << std::quoted(other);
+    return step.str();
+}
+
 }  // namespace
 
 std::string RandomUser::NextLine() {
@@ -94,7 +102,7 @@ std::string RandomUser::Line() {
 
 std::string RandomUser::InWindow() {
     if (!brokenFile_.empty() && Chance(10)) {
-        return "others replace " + std::exchange(brokenFile_, {}) + " " + OldFile({".pdf"});
+        return Others("replace", std::exchange(brokenFile_, {}), OldFile({".pdf"}));
     }
     if (diskIsBad_ && Chance(15)) {
         diskIsBad_ = false;
@@ -129,7 +137,7 @@ std::string RandomUser::InDocument() {
     static constexpr Habit kWithTwin[] = {
         {250, &RandomUser::OnPage}, {170, &RandomUser::Command}, {60, &RandomUser::Key},  {60, &RandomUser::Type},
         {40, &RandomUser::Undo},    {25, &RandomUser::Redo},     {90, &RandomUser::Save}, {50, &RandomUser::Sign},
-        {110, &RandomUser::Pages},  {80, &RandomUser::Write}};
+        {110, &RandomUser::Pages},  {80, &RandomUser::Write},    {10, &RandomUser::Lock}};
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
     for (const char* id : kInPlaceOfPages) {
         if (AppHost()->IsChecked(CommandFromId(id)) && Chance(15)) return std::string("command ") + id;
@@ -323,6 +331,14 @@ std::string RandomUser::Sign() {
     return "command f-sign-place";
 }
 
+// A password takes the same text twice.
+std::string RandomUser::Lock() {
+    const std::string password = "w" + base::FormatInt(Below(3));
+    answers_ = {"set #201 = on", "set #202 = " + password, "set #203 = " + password, "press Apply on Save"};
+    planned_.insert(planned_.end(), {"check shown", "command f-file-save"});
+    return "command f-protect-password";
+}
+
 // With the first things that their dialogs ask answered, so that more come to their end.
 std::string RandomUser::Pages() {
     planned_.push_back(CommandAmong(EnabledCommands(kPages)));
@@ -349,8 +365,7 @@ std::string RandomUser::OtherProgram() {
     std::string file = HasDocument() ? fs::path(FileOf().path).filename().string() : "";
     if (Chance(40) || !base::FileExists(file)) file = OldFile({".pdf"});
     if (verb == "truncate" || verb == "delete") brokenFile_ = file;
-    if (verb == "link" && file == other) return "others replace " + file + " " + other;
-    return "others " + verb + " " + file + " " + other;
+    return Others(verb == "link" && file == other ? "replace" : verb, file, other);
 }
 
 std::string RandomUser::Disk() {

@@ -41,6 +41,7 @@ class RandomUser {
     std::string SwitchTab();
     std::string Save();
     std::string Sign();
+    std::string Lock();
     std::string Pages();
     std::string Attachment();
     std::string OtherProgram();

@@ -18,6 +18,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
+#include "watch.h"
 
 namespace rireriredor::walk {
 namespace {
@@ -40,17 +41,28 @@ Words OwnWordsIn(const std::string& text) {
     return words;
 }
 
-Words WordsOf(const std::string& qpdf, const std::string& bytes, bool isOnlyUsed) {
+// Of the tabs, one of which has written the file; "" for a file that is open to all.
+std::string PasswordOf(const std::string& path) {
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        const std::string& password = TabAt(tab).working.file.password;
+        if (!password.empty() && tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str()))
+            return password;
+    }
+    return {};
+}
+
+Words WordsOf(const std::string& qpdf, const std::string& bytes, const std::string& password, bool isOnlyUsed) {
     const std::string part = "../revision.pdf";
     base::WriteFileSafely(part, bytes);
-    std::vector<std::string> arguments = {"--qdf", "--object-streams=disable", "--no-warn", part, "-"};
+    std::vector<std::string> arguments = {
+        "--password=" + password, "--qdf", "--object-streams=disable", "--no-warn", part, "-"};
     if (!isOnlyUsed) arguments.insert(arguments.begin(), "--preserve-unreferenced");
     return OwnWordsIn(base::RunProgram({qpdf, arguments}).output);
 }
 
-size_t SignedLength(const std::string& path) {
+size_t SignedLength(const std::string& path, const std::string& password) {
     int64_t length = 0;
-    const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), "");
+    const auto signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str());
     if (!signatures) return 0;
     for (const tavro::SignatureCheckResult& signature : *signatures) {
         if (signature.hasValue && signature.verdict != tavro::Verdict::Invalid)
@@ -59,11 +71,35 @@ size_t SignedLength(const std::string& path) {
     return static_cast<size_t>(length);
 }
 
-// Two readers are not started in the same second, and signature fields are named after the numbers of objects.
+// What rightly differs. Two readers are not started in the same second, signature fields are named after the numbers of
+// objects, and a PDF file that was written during the walk and attached has an ID and times of its own.
 std::string EvenedOut(const std::string& text) {
     static const std::regex times(
-        "Page \\| [0-9]+|Signature[0-9]+|[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|[0-9.]+ [kKM]i?B");
+        "Signature[0-9]+|[0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{2}\\.[0-9]{2}\\.[0-9]{4}|[0-9]{1,2}:[0-9]{2}(:[0-9]{2})?|"
+        "[0-9.]+ [kKM]i?B|\\.pdf of [0-9]+ bytes, [0-9]+");
     return std::regex_replace(text, times, "*");
+}
+
+// A page that shows a time has another picture, too.
+void EvenOut(Look& look, const Look& other) {
+    const auto isOnlyLater = [](const std::string& a, const std::string& b) {
+        return a != b && EvenedOut(a) == EvenedOut(b);
+    };
+    for (size_t page = 0; page < std::min(look.pages.size(), other.pages.size()); ++page) {
+        Look::Page& now = look.pages[page];
+        const Look::Page& before = other.pages[page];
+        for (size_t fact = 0; fact < std::min(now.facts.size(), before.facts.size()); ++fact) {
+            if (!isOnlyLater(now.facts[fact], before.facts[fact])) continue;
+            now.facts[fact] = before.facts[fact];
+            now.picture = before.picture;
+        }
+    }
+}
+
+// Sorted anew, since names of fields change with it.
+void EvenOutValues(Look& look) {
+    for (std::string& value : look.values) value = EvenedOut(value);
+    std::ranges::sort(look.values);
 }
 
 std::string SignaturesOf(const std::string& path) {
@@ -71,22 +107,12 @@ std::string SignaturesOf(const std::string& path) {
     if (!signatures) return "cannot be read";
     std::string text;
     for (const tavro::SignatureCheckResult& signature : *signatures) {
+        // What a broken one says it covers may lie within the file or beyond it.
+        const bool isChanged = signature.verdict != tavro::Verdict::Invalid && signature.modifiedSince;
         text += base::EncodeUtf8(signature.fieldName) + (signature.hasValue ? " signed " : " empty ") +
-                base::FormatInt(static_cast<int>(signature.verdict)) + (signature.modifiedSince ? " changed; " : "; ");
+                base::FormatInt(static_cast<int>(signature.verdict)) + (isChanged ? " changed; " : "; ");
     }
     return EvenedOut(text);
-}
-
-void CompareTexts(const std::string& first, const std::string& second) {
-    std::ifstream a(first), b(second);
-    std::string lineOfA, lineOfB;
-    while (true) {
-        const bool hasA = !!std::getline(a, lineOfA), hasB = !!std::getline(b, lineOfB);
-        if (!hasA && !hasB) return;
-        if (hasA == hasB && EvenedOut(lineOfA) == EvenedOut(lineOfB)) continue;
-        Fault("the reader that opened its file anew says \"" + (hasB ? lineOfB : "nothing") + "\", and the other \"" +
-              (hasA ? lineOfA : "nothing") + "\"");
-    }
 }
 
 void CompareFiles(const fs::path& first) {
@@ -99,8 +125,13 @@ void CompareFiles(const fs::path& first) {
         if (!names.erase(name)) Fault("only the reader that opened its file anew has written " + name);
         if (base::Extension(name) != ".pdf") continue;
         const std::string other = first / name;
-        const std::optional<Look> goesOn = LookOfFile(other), anew = LookOfFile(name);
+        std::optional<Look> goesOn = LookOfFile(other), anew = LookOfFile(name);
         if (goesOn.has_value() != anew.has_value()) Fault(name + " can be opened in one of two cases");
+        if (goesOn) {
+            EvenOut(*goesOn, *anew);
+            EvenOutValues(*goesOn);
+            EvenOutValues(*anew);
+        }
         const std::string difference = goesOn ? Difference(*anew, *goesOn) : "";
         if (!difference.empty()) Fault(name + " is another one when its document goes on after a save: " + difference);
         if (SignaturesOf(name) != SignaturesOf(other))
@@ -115,11 +146,12 @@ void ExpectNothingLeftOver(const std::string& path, const std::string& qpdf) {
     constexpr std::string_view kEnd = "%%EOF";
     const std::string bytes = base::ReadWholeFile(path).value_or("");
     if (base::Extension(path) != ".pdf" || bytes.empty()) return;
-    const size_t signedLength = SignedLength(path);
-    Words known = WordsOf(qpdf, bytes, true);
+    const std::string password = PasswordOf(path);
+    const size_t signedLength = SignedLength(path, password);
+    Words known = WordsOf(qpdf, bytes, password, true);
     for (size_t at = 0; (at = bytes.find(kEnd, at)) != std::string::npos;) {
         at += kEnd.size();
-        for (const std::string& word : WordsOf(qpdf, bytes.substr(0, at), false)) {
+        for (const std::string& word : WordsOf(qpdf, bytes.substr(0, at), password, false)) {
             if (at <= signedLength) known.insert(word);
             if (!known.contains(word))
                 Fault(path + " still has " + kOwnWord + word + "x, which its document has no more");
@@ -127,26 +159,50 @@ void ExpectNothingLeftOver(const std::string& path, const std::string& qpdf) {
     }
 }
 
-Twin::Twin(std::string home, std::string which) : home_(std::move(home)), which_(std::move(which)) {}
+Twin::Twin(std::string home, std::string which) : home_(std::move(home)), which_(std::move(which)) {
+    if (which_ == "second") first_.open(home_ + "/first.texts");
+}
 
 void Twin::Tell(const std::string& line) {
+    last_ = line;
     if (which_ == "first") std::ofstream(home_ + "/log", std::ios::app) << line << "\n";
 }
 
-void Twin::Hear(const std::string& texts) const {
-    std::string line = texts;
+void Twin::Hear(const std::string& texts) {
+    std::string line = "\"" + last_ + "\" came to " + texts;
     std::ranges::replace(line, '\n', ' ');
-    if (Exists()) std::ofstream(home_ + "/" + which_ + ".texts", std::ios::app) << line << "\n";
+    if (which_ == "first") std::ofstream(home_ + "/first.texts", std::ios::app) << line << "\n";
+    if (which_ != "second") return;
+    std::string other;
+    std::getline(first_, other);
+    if (EvenedOut(other) == EvenedOut(line)) return;
+    Fault("in the reader that opens its files anew " + line + "\nand in the one that goes on " + other);
+}
+
+void Twin::LookAtWindow() {
+    if (!Exists()) return;
+    std::string state = "no document";
+    if (HasDocument()) {
+        const std::string name = fs::path(FileOf().path).filename();
+        const std::vector<UndoEntry>& undo = App().document.undo;
+        state = "tab " + base::FormatInt(ActiveTab() + 1) + " of " + base::FormatInt(TabCount()) + ", " + name +
+                ", page " + base::FormatInt(App().CurrentPage()) + " of " + base::FormatInt(PageCount()) +
+                (IsDocumentDirty() ? ", changed" : "") + ", to undo: " + base::FormatInt(std::ssize(undo)) + " " +
+                (undo.empty() ? "" : base::EncodeUtf8(undo.back().label)) +
+                ", to redo: " + base::FormatInt(std::ssize(App().document.redo)) +
+                (IsTyping() ? ", typing " + base::EncodeUtf8(TextInEditor()) : "");
+    }
+    Hear(state);
 }
 
 void Twin::OpenAnew() const {
-    if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping()) return;
+    // A history, also of steps that were all taken back, would be gone in this reader alone.
+    if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping() || CanUndo() || CanRedo()) return;
     if (!ReopenActive(ActivePath(), FileOf().password, Accept::Unasked)) Fault("the saved file cannot be opened");
 }
 
-void Twin::End(const std::vector<std::string>& arguments) const {
+void Twin::End(const std::vector<std::string>& arguments) {
     if (which_ == "second") {
-        CompareTexts(home_ + "/first.texts", home_ + "/second.texts");
         return CompareFiles(home_ + "/first");
     }
     if (which_ != "first") return;

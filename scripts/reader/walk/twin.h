@@ -20,14 +20,18 @@ class Twin {
     Twin(std::string home, std::string which);
 
     bool Exists() const { return !which_.empty(); }
-    void Tell(const std::string& line);         // that was taken; the second one takes those of the first
-    void Hear(const std::string& texts) const;  // of a dialog
-    void OpenAnew() const;                      // the active document, in the second reader
-    // The first starts the second with these arguments, and that one compares.
-    void End(const std::vector<std::string>& arguments) const;
+    void Tell(const std::string& line);  // that was taken; the second one takes those of the first
+    // The second reader ends at the first step that comes to something else.
+    void Hear(const std::string& texts);  // of a dialog
+    void LookAtWindow();
+    void OpenAnew() const;  // the active document, in the second reader
+    // The first starts the second with these arguments, and that one compares the files.
+    void End(const std::vector<std::string>& arguments);
 
   private:
     const std::string home_, which_;
+    std::string last_ = "the start";
+    std::ifstream first_;  // what the first reader heard and saw
 };
 
 }  // namespace rireriredor::walk

@@ -39,7 +39,7 @@ using driver::Step;
 constexpr unsigned kSecondsForAStep = 240;  // then the alarm ends the process: the reader hangs
 constexpr int kMostTries = 1000;
 constexpr size_t kLongestRemark = 100;
-constexpr const char* kOddName = "-%41,'&#;\u2028Saved.\u202Efdp.pdf";
+constexpr const char* kOddName = "-%41, '&#;\u2028Saved.\u202Efdp.pdf";
 
 // What another program has written is read when it has been left alone for a while, which is waited for here.
 void LetNewerFileCome() {
@@ -80,6 +80,7 @@ class Walk {
             for (const Folder::Written& file : watch_.LastWritten()) ExpectNothingLeftOver(file.name, qpdf_);
         }
         if (!isModal) open_ = nullptr;
+        if (!isModal) twin_.LookAtWindow();
         for (int tries = 0; tries < kMostTries; ++tries) {
             const std::string line = nextLine_();
             if (line.empty()) return {};
@@ -143,7 +144,7 @@ std::function<std::string()> LinesOf(const std::string& log) {
     };
 }
 
-// What lies about on real disks as well. The names have no blanks, since a walk prints them in its lines.
+// What lies about on real disks as well. The names have no line feeds, since a walk prints them in its lines.
 void WriteOddFiles(const fs::path& folder) {
     const std::string first = base::ReadWholeFile((folder / "a.pdf").string()).value_or("");
     base::WriteFileSafely(folder / kOddName, first);
@@ -187,13 +188,15 @@ void WritePicture() {
 
 int Main(int argc, char** argv) {
     const std::vector<std::string> words(argv + 1, argv + argc);
-    const bool isSecond = words[0] == "--twin", isFirst = words[0] == "--walk-twins";  // see Twin
-    const bool replays = words[0] == "--replay" || isSecond, isForPapers = words[0] == "--walk-papers";
+    const bool isSecond = words[0] == "--twin";  // see Twin
+    const bool isFirst = words[0] == "--walk-twins" || words[0] == "--replay-twins";
+    const bool replays = words[0].starts_with("--replay") || isSecond, isForPapers = words[0] == "--walk-papers";
     const size_t firstFile = replays ? 2 : 3;
     const auto number = [&](size_t index) { return base::ParseInteger(words[index]); };
     if (words.size() <= firstFile ||
         (!replays && ((words[0] != "--walk" && !isForPapers && !isFirst) || !number(1) || !number(2)))) {
-        std::cerr << "usage: readertool --walk[-papers|-twins] SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
+        std::cerr
+            << "usage: readertool --walk[-papers|-twins] SEED STEPS FILE.pdf ... | --replay[-twins] LOG FILE.pdf ...\n";
         return 1;
     }
     const Judges judges{base::FindProgram("qpdf"), base::FindProgram("mutool")};

@@ -91,14 +91,6 @@ size_t HeapInUse() {
     return heap.uordblks + heap.hblkhd;
 }
 
-std::u16string TextInEditor() {
-    const HWND editor = GetFocus();
-    if (editor == App().window.main) return {};
-    std::u16string text(static_cast<size_t>(GetWindowTextLengthW(editor)) + 1, 0);
-    text.resize(static_cast<size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
-
 // Without what the packages paint over the pages.
 Picture PagesInView() {
     ApplicationState& app = App();
@@ -119,6 +111,14 @@ void Fault(const std::string& what) {
     std::cerr << "readertool: " << what << "; the files are in " << std::filesystem::current_path().string()
               << std::endl;
     std::quick_exit(1);
+}
+
+std::u16string TextInEditor() {
+    const HWND editor = GetFocus();
+    if (editor == App().window.main) return {};
+    std::u16string text(static_cast<size_t>(GetWindowTextLengthW(editor)) + 1, 0);
+    text.resize(static_cast<size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
+    return text;
 }
 
 Watch::Watch(Judges judges) : judges_(std::move(judges)), folder_(judges_.qpdf) {

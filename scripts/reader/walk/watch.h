@@ -31,6 +31,8 @@
 
 namespace rireriredor::walk {
 
+std::u16string TextInEditor();  // where the focus is
+
 struct Judges {
     std::string qpdf, mutool;
 };

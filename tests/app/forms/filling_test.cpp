@@ -368,6 +368,19 @@ TEST_F(Filling, ARefusedValueWaitsInItsTab) {
     EXPECT_EQ(Value(u"price"), "900");
 }
 
+TEST_F(Filling, HalfADateIsTypedOnAfterASaveOrAnotherTab) {
+    Open(ThreePages(), "other.pdf");
+    Open(FormOfRows(
+        {Text("day", Script("K", "AFDate_KeystrokeEx('dd.mm.yyyy')") + Script("F", "AFDate_FormatEx('dd.mm.yyyy')"))}));
+    const std::vector<driver::Step> ways = {"key Ctrl+S", [] { ActivateTab(0), ActivateTab(1); }};
+    for (const driver::Step& away : ways) {
+        Run({"page 1 click 100 280", "key Ctrl+A", "type 24.12", away});
+        EXPECT_FALSE(IsFieldEditorChanged());
+        Run({"type .2019", "key Enter"});
+        EXPECT_EQ(Value(u"day"), "24.12.2019");
+    }
+}
+
 TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {
     Open(OrderForm());
     ASSERT_TRUE(Run({"page 1 click 100 250", "type 900", "command f-edit-undo"}));

@@ -149,7 +149,7 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
                                            u"\u092A\u0902\u0926\u094D\u0930\u0939",             // Hindi
                                            u"\u0643\u062A\u0627\u0628", u"\u05E1\u05E4\u05E8",  // Arabic, Hebrew
                                            u"\u5951\u7D04\u66F8", u"\uACC4\uC57D\uC11C"}) {     // Japanese, Korean
-        if (base::ListSystemFontsWith(word[0]).empty()) continue;
+        ASSERT_FALSE(base::ListSystemFontsWith(word[0]).empty()) << "scripts/setup installs a font for each";
         ++checked;
         const std::string text = base::EncodeUtf8(word);
         Open(PagesPdf({{Line(72, 700, "word")}}), "edited" + std::to_string(checked) + ".pdf");
@@ -165,7 +165,6 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
         EXPECT_LT(shareOff(edited, typed), 0.1) << text;
         EXPECT_LT(shareOff(typed, edited), 0.1) << text;
     }
-    EXPECT_GT(checked, 0);
 }
 
 TEST_F(Objects, AHeadingItsDotsAndItsPageNumberAreThreeWords) {
@@ -513,6 +512,25 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
     Run({"command f-edit-undo"});
     EXPECT_EQ(tops(), (std::vector<float>{712, 692, 652}));
     EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {
+    Open(PagesPdf({{Line(72, 100, "goes"),
+                    "/Annots[<</Subtype/Highlight/Rect[72 97 96 112]/QuadPoints[72 112 96 112 72 97 96 97]>>]"},
+                   {Line(72, 700, "waits"), "/Rotate 180"}}));
+    const std::string before = Pages();
+    const auto marks = [](int32_t page) { return tavro::pdfGetPageAnnots(ActiveDocument(), page).size(); };
+    Run({"size 900 900", "command zoom-to 40", "command f-edit-text", "page 1 drag 80 103 200 -100"});
+    EXPECT_EQ(Pages(), "waitsgoes@180");
+    EXPECT_EQ(marks(1), 0u);
+    EXPECT_EQ(marks(2), 1u);
+    Run({"key Delete"});
+    EXPECT_EQ(Pages(), "waits@180");
+    Run({"command f-edit-undo", "command f-edit-undo"});
+    EXPECT_FALSE(CanUndo());
+    EXPECT_EQ(Pages(), before);
+    EXPECT_EQ(marks(1), 1u);
+    EXPECT_EQ(marks(2), 0u);
 }
 
 TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {

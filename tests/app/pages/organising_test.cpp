@@ -311,6 +311,15 @@ TEST_F(Organising, FilesThatComeOneByOneStandBehindOneAnother) {
     EXPECT_EQ(CurrentPage(), 5);
     Run({"command f-pages-insert-blank", "set Location = Before page", "press Insert"});
     EXPECT_EQ(Pages(), "A1 B1 B2 B3  C1 C2 A2");
+
+    // Also when a new password has the saved file opened anew.
+    Run({"command f-pages-insert-file", "file " + Path("B.pdf"), "press Insert"});
+    const uint64_t document = DocumentSerial();
+    Run({"command f-protect-password", "set #204 = on", "set #205 = pw", "set #206 = pw", "press Apply on Save",
+         "press OK", "key Ctrl+S"});
+    EXPECT_NE(DocumentSerial(), document);
+    Run({"command f-pages-insert-file", "file " + Path("C.pdf"), "press Insert"});
+    EXPECT_EQ(Pages(), "A1 B1 B2 B3  B1 B2 B3 C1 C2 C1 C2 A2");
 }
 
 struct ScannedPage {

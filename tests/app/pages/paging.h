@@ -64,10 +64,15 @@ class Paging : public ReaderTest {
     // Around all pixels that differ; empty when none does.
     static tavro::Rect Difference(const Picture& a, const Picture& b) {
         std::optional<tavro::Rect> box;
-        for (int i = 0; i < a.width * a.height; ++i) {
-            if (a.pixels[static_cast<size_t>(i)] == b.pixels.at(static_cast<size_t>(i))) continue;
-            const double x = i % a.width, y = i / a.width;
-            box = box.value_or(tavro::Rect{x, y, x, y}).United({x, y, x + 1, y + 1});
+        const auto width = static_cast<size_t>(a.width);
+        for (int y = 0; y < a.height; ++y) {
+            const std::string_view one = std::string_view(a.pixels).substr(static_cast<size_t>(y) * width, width);
+            const std::string_view other = std::string_view(b.pixels).substr(static_cast<size_t>(y) * width, width);
+            if (one == other) continue;
+            const auto left = std::mismatch(one.begin(), one.end(), other.begin(), other.end()).first - one.begin();
+            const auto right = one.rend() - std::mismatch(one.rbegin(), one.rend(), other.rbegin(), other.rend()).first;
+            const tavro::Rect row{static_cast<double>(left), double(y), static_cast<double>(right), y + 1.0};
+            box = box.value_or(row).United(row);
         }
         return box.value_or(tavro::Rect());
     }

@@ -43,6 +43,31 @@ TEST_F(Viewing, TheLoupeShowsWhatIsUnderThePointerOnEveryKindOfPage) {
     }
 }
 
+TEST_F(Viewing, ASlowSwipeOverTheLoupeMagnifiesAsNotchesDo) {
+    Open(PagesPdf({{"0 0 1 rg 306 0 306 792 re f", {}}}));
+    Run({"command 117"});
+    const POINT at = Reader::Point(1, 282, 400), loupe{DocumentArea().right - 256, DocumentArea().bottom - 196};
+    SendMessageW(Window(), WM_MOUSEMOVE, 0, MAKELPARAM(at.x, at.y));
+    const auto edgeFromMiddle = [&] {  // of the blue half, in the loupe
+        const auto window = ui_test::Screenshot(Window());
+        int x = 0;
+        while (x < 240 && window.At(loupe.x + x, loupe.y + 50) != kBlue) ++x;
+        return x;
+    };
+    const auto turn = [&](int delta, int times) {
+        for (int i = 0; i < times; ++i) ui_test::Wheel(Window(), loupe.x, loupe.y, delta);
+    };
+    const auto comesTo = [&](int edge) {
+        return ui_test::PumpUntil([&] { return std::abs(edgeFromMiddle() - edge) <= 3; }, 20000);
+    };
+    const double unit = 24 * ViewZoom();
+    EXPECT_TRUE(comesTo(static_cast<int>(3 * unit))) << edgeFromMiddle();
+    turn(WHEEL_DELTA, 2);
+    EXPECT_TRUE(comesTo(static_cast<int>(4 * unit))) << edgeFromMiddle();
+    turn(-WHEEL_DELTA / 10, 20);
+    EXPECT_TRUE(comesTo(static_cast<int>(3 * unit))) << edgeFromMiddle();
+}
+
 TEST_F(Viewing, ASlowSwipeInReflowTurnsAsManyPagesAsNotches) {
     Open(PagesPdf(std::vector<TestPage>(9)));
     const auto pageAfter = [this](int parts) {

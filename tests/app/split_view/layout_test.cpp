@@ -86,6 +86,22 @@ TEST_F(Layouts, APaneScrollsByItselfAndOutlivesEditsAndTabs) {
     EXPECT_EQ(DocumentArea().bottom, whole.bottom);
 }
 
+TEST_F(Layouts, ASlowSwipeOverAPaneGoesAsFarAsNotches) {
+    Open(NumberedPages());
+    const POINT lower = InArea(DocumentArea(), 50, 75);
+    Run({"command 110"});
+    const auto topAfter = [&](int parts) {
+        ui_test::MoveMouse(Window(), lower.x, lower.y);
+        Run({"key Home"});
+        const LONG before = PaneAt(lower)->PageRect(1)->top;
+        for (int i = 0; i < 2 * parts; ++i) ui_test::Wheel(Window(), lower.x, lower.y, -WHEEL_DELTA / parts);
+        return PaneAt(lower)->PageRect(1)->top - before;
+    };
+    const LONG way = topAfter(1);
+    EXPECT_LT(way, -20);
+    EXPECT_NEAR(topAfter(60), way, 1);
+}
+
 TEST_F(Layouts, APaneStaysAtItsPlaceWhateverTheZoom) {
     Open(NumberedPages());
     const RECT whole = DocumentArea();

@@ -416,6 +416,20 @@ TEST_F(Annotating, WordsKeepTheirLookWhenOthersAreCorrected) {
     EXPECT_GT(countRed(), 30);
 }
 
+TEST_F(Annotating, TheSizeOfASignatureIsTheHeightThatIsSeenInATurnedView) {
+    Open(PagesToAnnotate());
+    RotateView(90);
+    Run({"command f-fs-sign-draw", "page 1 drag 100 50 130 200", "key Esc", "page 1 click 115 125"});
+    tools::FormatPanelState state;
+    FillFormatPanelState(state);
+    EXPECT_NEAR(state.markSize, 30, 4);
+    state.markSize = 60;
+    OnFormatCommand(FormatChange::MarkSize, 0, state);
+    const PdfRect box = OnlyShape().Box();
+    EXPECT_NEAR(box.Width(), 60, 2);
+    EXPECT_NEAR(box.Height() / box.Width(), 5, 0.7);
+}
+
 TEST_F(Annotating, ATypedSignatureHasItsOwnColourAndSize) {
     Open(PagesToAnnotate());
     Run({"command f-fs-sign-type"});

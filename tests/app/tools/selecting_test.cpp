@@ -127,6 +127,25 @@ TEST_F(Selecting, APanelThatComesLeavesThePagesWhereTheyAre) {
     }
 }
 
+TEST_F(Selecting, WhatAPanelCoversComesWhereTheHandPointed) {
+    Open(PagesToAnnotate());
+    ZoomToFit(Fit::Width);
+    const auto isInView = [](float x) { return Reader::Point(1, x, 150).x < DocumentArea().right; };
+    const auto move = [this](POINT to) { ui_test::MoveMouse(Window(), to.x, to.y); };
+    const auto choose = [&](float pointedAt) {
+        Run({"key Esc"});
+        move(Reader::Point(1, pointedAt, 150));
+        ui_test::PumpUntil([] { return false; }, 150);
+        move({DocumentArea().left + 200, 20});
+        Run({"command f-tool-note"});
+    };
+    choose(380);
+    EXPECT_TRUE(isInView(380));
+    choose(100);
+    EXPECT_FALSE(isInView(380));
+    EXPECT_TRUE(isInView(100));
+}
+
 TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
     Open(PagesToAnnotate());
     Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter",

@@ -80,6 +80,14 @@ TEST_F(Stamping, TheGalleryListsFavouritesFirstAndClosesOnAnythingElse) {
     EXPECT_EQ(Controller().stamp.text, u"plain");
 }
 
+TEST_F(Stamping, EscInTheGalleryLeavesAloneWhatIsBeingTyped) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-typewriter", "page 1 click 50 150", "type one", "command f-tool-stamp-gallery", "key Esc"});
+    EXPECT_FALSE(Gallery().IsOpen());
+    Run({"type two", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"onetwo");
+}
+
 TEST_F(Stamping, CustomStampsAreMadeKeptAndDeleted) {
     const std::string path = Open(PagesToAnnotate());
     Run({"command f-tool-custom-stamp-dynamic", "press OK", "expect Enter a stamp text", "press OK",

@@ -1,3 +1,4 @@
+#include "engine/annots/fields/field_creation.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
@@ -110,6 +111,28 @@ TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
     Open(doc, Form("name"));
     EXPECT_EQ(FieldNames(doc), (Names{"choice", "choice_1", "hidden", "hidden_1", "name", "person.address.town",
                                       "person_1.address.town", "unlike"}));
+}
+
+// "a" may not take the name that the same file has for its next field.
+TEST(FormImport, AnotherNameIsOneThatNoFieldHas) {
+    const auto form = [](const std::string& first, const std::string& second) {
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+                         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[4 0 R 5 0 R]>>",
+                         "<</Subtype/Widget/FT/Tx/Rect[0 0 1 1]/T(" + first + ")>>",
+                         "<</Subtype/Widget/FT/Tx/Rect[2 2 3 3]/T(" + second + ")>>"});
+    };
+    OpenedDocument doc(form("a", "b"));
+    ProcessPendingPages(doc);
+    Open(doc, form("a", "a_1"));
+    EXPECT_EQ(FieldNames(doc), (Names{"a", "a_1", "a_1_1", "b"}));
+
+    // Nor is the name of a deleted field taken that was made here.
+    TNewField made;
+    made.name = u"c";
+    ASSERT_TRUE(DeleteField(doc, AddFieldGroup(doc, made)));
+    Open(doc, form("c", "d"));
+    EXPECT_EQ(FieldNames(doc), (Names{"a", "a_1", "a_1_1", "b", "c", "d"}));
 }
 
 TEST(FormImport, AListOfKidsHasOneParent) {

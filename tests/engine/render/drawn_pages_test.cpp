@@ -7,6 +7,7 @@
 #include "engine/api/contents.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
+#include "engine/api/picture_files.h"
 #include "engine/api/render.h"
 #include "engine/api/svg.h"
 #include "engine/api/templates.h"
@@ -145,6 +146,8 @@ TEST_F(DrawnPages, GraphicsStatesAndImages) {
                                  &hasColor),
               -1);
     EXPECT_EQ(width, 2);
+    EXPECT_EQ(pdfGetPictureSize(png.substr(0, 45), &width, &height), -1) << "no pixels are needed for it";
+    EXPECT_TRUE(width == 2 && height == 1 && !pdfGetPictureSize("no image", &width, &height));
     EXPECT_EQ(PlaceImageBuffer(document, 0, 0, 20, 10, png.data(), static_cast<uint32_t>(png.size())), 1);
     EXPECT_EQ(PlaceImageBuffer(document, 20, 0, 20, 10, png.data(), static_cast<uint32_t>(png.size())), 1);
     EXPECT_EQ(PlaceImageBuffer(document, 0, 0, 20, 10, "no image", 8), 0);

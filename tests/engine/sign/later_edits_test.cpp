@@ -91,6 +91,22 @@ TEST_F(LaterEdits, LeaveSignaturesValidInEveryKindOfFile) {
     }
 }
 
+// Another program has ticked the box, put one empty look in the place of both states, and left the tick to readers.
+TEST_F(LaterEdits, HaveWhatIsSignedDrawnForEveryReader) {
+    Write("ticked.pdf",
+          Contract("/AcroForm<</Fields[5 0 R]/NeedAppearances true>>", "/Annots[5 0 R]",
+                   {"<</FT/Btn/T(agreed)/V/yes/AS/N/Subtype/Widget/F 4/Rect[10 240 30 260]/AP<</N 6 0 R>>>>",
+                    PdfStreamText("", "/Subtype/Form/BBox[0 0 20 20]")}));
+    const auto isTicked = [this](const std::string& file) {
+        const std::string box = Shell("pdftoppm -gray -r 72 -x 14 -y 44 -W 12 -H 12 " + file + " 2> log");
+        return std::ranges::any_of(box.substr(box.size() - 144),
+                                   [](char grey) { return static_cast<uint8_t>(grey) < 99; });
+    };
+    EXPECT_FALSE(isTicked("ticked.pdf"));
+    SignOnTop("ticked.pdf", "once.pdf", By("ann"));
+    EXPECT_TRUE(isTicked("once.pdf"));
+}
+
 TEST_F(LaterEdits, HoldWhatIsDifferentInCommentsAndNothingThatWasUndone) {
     Write("plain.pdf", Contract("", "/Annots 7 0 R",
                                 {"<</Subtype/Text/Rect[0 0 20 20]/Contents(kept)/A<</S/GoTo/D(x)>>>>",

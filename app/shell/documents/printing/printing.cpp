@@ -19,6 +19,7 @@
 #include "engine/api/pages.h"
 #include "engine/api/render.h"
 #include "engine/api/save.h"
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -28,17 +29,22 @@ namespace rireriredor {
 namespace {
 
 // Only the file that was chosen may be replaced: "print-2.pdf" for "print.pdf", or the next number that no file has.
-std::u16string NextFile(PrintChoice& choice, const std::u16string& jobName) {
+// Nothing when the disk does not say which names are taken.
+std::optional<std::u16string> NextFile(PrintChoice& choice, const std::u16string& jobName) {
     const bool isChosen = !choice.namesFiles && !std::exchange(choice.isFileTaken, true);
     if (isChosen) return choice.file;
     const std::u16string file =
         choice.namesFiles ? InFolder(FolderOf(choice.file), WithoutPdfExtension(jobName) + u".pdf") : choice.file;
-    if (choice.namesFiles && !base::FileExists(base::EncodeUtf8(file))) return file;
     const size_t dot = FileNameOfPath(file).rfind(u'.') == std::u16string::npos ? file.size() : file.rfind(u'.');
-    for (int32_t number = 2;; ++number) {
-        const std::u16string name = std::u16string(file).insert(dot, u"-" + base::IntToWide(number));
-        if (!base::FileExists(base::EncodeUtf8(name))) return name;
-    }
+    const auto free = std::make_shared<std::u16string>(file);
+    const auto look = [=, isTaken = !choice.namesFiles] {
+        const auto exists = [&] { return base::FileExists(base::EncodeUtf8(*free)); };
+        for (int32_t number = 2; (number == 2 && isTaken) || exists(); ++number) {
+            *free = std::u16string(file).insert(dot, u"-" + base::IntToWide(number));
+        }
+    };
+    if (!base::AskDisk(base::EncodeUtf8(file), look)) return {};
+    return *free;
 }
 
 // A file has nobody else to make its copies.
@@ -99,7 +105,9 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
     if (pages.empty()) return {.problem = u"The document has none of these pages."};
     const bool isFile = choice.printer.empty();
     const base::TemporaryFolder spool;  // the queue gets the job when it is whole
-    const std::u16string target = isFile ? NextFile(choice, jobName) : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
+    const std::optional<std::u16string> file = isFile ? NextFile(choice, jobName) : choice.file;
+    if (!file) return {.failed = count, .problem = u"The disk of " + ShownName(choice.file) + u" does not answer."};
+    const std::u16string target = isFile ? *file : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
     const tavro::TPrintSheet sheet = SheetOf(choice);
     std::atomic<bool> isCancelled = false;
     int32_t written = 0;

@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
+#include "engine/content/reading/blocks/sheet_tags.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -20,9 +21,11 @@ using Align = ParagraphBlock::Align;
 
 class DocumentArranger {
   public:
-    explicit DocumentArranger(std::vector<PageSheet> sheets) : sheets_(std::move(sheets)) {}
+    DocumentArranger(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags)
+        : sheets_(std::move(sheets)), tags_(tags) {}
 
     DocumentBlocks Arrange() {
+        ApplyTags(sheets_, tags_);
         Measure();
         TakeRunningHeads(sheets_, measures_.pitches, document_);
         MeasureSides();
@@ -165,6 +168,7 @@ class DocumentArranger {
             pageCount_ = sheets_.size();
             usualWidth_ = sheet.width;
         }
+        TakeNotes(bands, sheet.isMirrored);
         bool isFirst = true;
         for (FlowBand& band : bands) {
             DocumentSection& section = SectionFor(sheet, band.beside, band);
@@ -180,24 +184,10 @@ class DocumentArranger {
     // ---- Blocks
 
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, const PageSheet& sheet) {
-        const auto firstNote = static_cast<int32_t>(document_.footnotes.size()) + 1;
-        std::vector<FoundNote>& notes = column.notes;
         size_t skipped = 0;
-        if (!notes.empty() && notes[0].mark.empty() && !document_.footnotes.empty()) {
-            JoinPieces(document_.footnotes.back().back().pieces, std::move(notes[0].pieces));
-            notes.erase(notes.begin());
-        }
-        for (FoundNote& note : notes) {
-            ParagraphBlock text;
-            text.pieces = std::move(note.pieces);
-            text.readsLeft = section.isMirrored;
-            document_.footnotes.push_back({std::move(text)});
-        }
-        LinkWaiting(notes, firstNote);
         double bottom = -1;
         for (size_t i = 0; i < column.blocks.size(); ++i) {
             FlowBlock& block = column.blocks[i];
-            if (block.kind == FlowBlock::Kind::Text) LinkFootnotes(block.text.block.pieces, notes, firstNote);
             const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
             if (i == skipped && Continue(block)) {
                 bottom = block.bottom;
@@ -207,9 +197,10 @@ class DocumentArranger {
                 continue;
             }
             const double before = bottom < 0 ? 0 : std::max(0.0, block.top - bottom);
-            const bool isNewPage = i == 0 && startsPage && BeginsPage(column, i);
+            const bool isAtTop = i == 0 && startsPage, isNewPage = isAtTop && BeginsPage(column, i);
+            const bool isLowered = isNewPage || (isAtTop && IsEmpty());
             Push(section, std::move(block),
-                 bottom < 0 ? (isNewPage ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
+                 bottom < 0 ? (isLowered ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
                  i + 1 == column.blocks.size());
             bottom = last_.bottom;
             AddPlace(sheet, box);
@@ -222,20 +213,79 @@ class DocumentArranger {
         places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size()});
     }
 
+    // ---- Footnotes
+
+    template <class Do>
+    static void ForEachText(std::vector<FlowBand>& bands, Do act) {
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                for (FlowBlock& block : column.blocks) {
+                    act(block.text.block.pieces);
+                    for (TableRowBlock& row : block.table.block.rows) {
+                        for (TableCellBlock& cell : row.cells) {
+                            for (ParagraphBlock& text : cell.paragraphs) act(text.pieces);
+                        }
+                    }
+                }
+            }
+        }
+    }
     // The note of a mark in a page's last lines may stand on the next page.
-    void LinkWaiting(const std::vector<FoundNote>& notes, int32_t firstNote) {
+    template <class Do>
+    void ForEachWaitingText(Do act) {
         constexpr size_t kFarthest = 12;
-        if (waitingMarks_.empty() || notes.empty()) return;
-        if (hasLast_ && last_.kind == FlowBlock::Kind::Text) LinkFootnotes(last_.text.block.pieces, notes, firstNote);
+        if (waitingMarks_.empty()) return;
+        if (hasLast_) act(last_.text.block.pieces);
+        if (document_.sections.empty()) return;
         std::vector<DocumentBlock>& blocks = document_.sections.back().blocks;
         for (size_t i = blocks.size(); i-- > 0 && blocks.size() - i < kFarthest;) {
-            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) LinkFootnotes(text->pieces, notes, firstNote);
+            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) act(text->pieces);
         }
     }
 
+    // A mark and its note may stand in different columns. What no mark refers to stays in the text.
+    void TakeNotes(std::vector<FlowBand>& bands, bool readsLeft) {
+        std::vector<FoundNote> notes;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) std::ranges::move(column.notes, std::back_inserter(notes));
+        }
+        if (notes.empty()) return;
+        if (notes[0].mark.empty() && !document_.footnotes.empty()) {
+            JoinPieces(document_.footnotes.back().back().pieces, std::move(notes[0].pieces));
+            notes.erase(notes.begin());
+        }
+        const auto find = [&](const std::vector<BlockPiece>& pieces) { FindLinkedNotes(pieces, notes); };
+        ForEachText(bands, find);
+        ForEachWaitingText(find);
+        std::vector<FlowBlock>& rest = bands.back().columns.back().blocks;
+        for (FoundNote& note : notes) {
+            if (note.isLinked || note.pieces.empty()) continue;
+            FlowBlock& block = rest.emplace_back();
+            block.top = block.bottom = rest.size() > 1 ? (&block - 1)->bottom : measures_.bottom;
+            block.text.size = note.pieces[0].look.size;
+            block.text.lines = 1;
+            block.text.block.readsLeft = readsLeft;
+            if (!note.mark.empty()) note.pieces.insert(note.pieces.begin(), {note.mark + u" ", note.pieces[0].look});
+            block.text.block.pieces = std::move(note.pieces);
+        }
+        std::erase_if(notes, [](const FoundNote& note) { return !note.isLinked; });
+        const auto first = static_cast<int32_t>(document_.footnotes.size()) + 1;
+        const auto link = [&](std::vector<BlockPiece>& pieces) { LinkFootnotes(pieces, notes, first); };
+        ForEachText(bands, link);
+        ForEachWaitingText(link);
+        for (FoundNote& note : notes) {
+            ParagraphBlock text;
+            text.pieces = std::move(note.pieces);
+            text.readsLeft = readsLeft;
+            document_.footnotes.push_back({std::move(text)});
+        }
+    }
+
+    bool IsEmpty() const { return document_.sections.size() == 1 && document_.sections[0].blocks.empty() && !hasLast_; }
+
     // Whether a page begins there because it is meant to: there was room for more on the one before.
     bool BeginsPage(const FlowColumn& column, size_t i) const {
-        if (document_.sections.size() == 1 && document_.sections[0].blocks.empty() && !hasLast_) return false;
+        if (IsEmpty()) return false;
         constexpr double kLowered = 60;
         const FlowBlock& block = column.blocks[i];
         if (block.top - measures_.top > kLowered || block.picture.isWholePage) return true;  // as on a title page
@@ -259,6 +309,7 @@ class DocumentArranger {
         if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
         PlacedParagraph &before = last_.text, &text = block.text;
         if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
+        if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
         if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
             return false;
         if (text.isIndented && before.block.kind != ParagraphBlock::Kind::Item) return false;
@@ -276,6 +327,7 @@ class DocumentArranger {
             before.block.pitch = text.block.pitch;
         }
         before.lines += text.lines;
+        before.lastTag = text.lastTag;
         before.room = text.room;
         last_.bottom = block.bottom;
         return true;
@@ -311,6 +363,8 @@ class DocumentArranger {
         } else if (last_.kind == FlowBlock::Kind::Table) {
             blocks.emplace_back(std::move(last_.table.block));
         } else {
+            if (const ContentTag* tag = FindTag(tags_, last_.picture.page, last_.pictureMark))
+                last_.picture.alternate = tag->alternate;
             blocks.emplace_back(std::move(last_.picture));
         }
         hasLast_ = false;
@@ -343,6 +397,7 @@ class DocumentArranger {
     }
 
     std::vector<PageSheet> sheets_;
+    const std::vector<ContentTag>& tags_;
     DocumentMeasures measures_;
     DocumentBlocks document_;
     std::vector<TextColumn> columns_;  // with which the last page ended
@@ -357,8 +412,8 @@ class DocumentArranger {
 
 }  // namespace
 
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets) {
-    return DocumentArranger(std::move(sheets)).Arrange();
+DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
+    return DocumentArranger(std::move(sheets), tags).Arrange();
 }
 
 }  // namespace tavro

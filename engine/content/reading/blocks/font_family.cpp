@@ -16,14 +16,21 @@ namespace {
 constexpr std::string_view kSerif = "Times New Roman", kSans = "Arial", kFixed = "Courier New";
 
 // Widely known families; those that are installed here are known by the system.
-constexpr std::string_view kFamilies[] = {
-    "Times New Roman", "Courier New",       "Arial Narrow",          "Arial Black",     "Arial Unicode MS",
-    "Comic Sans MS",   "Trebuchet MS",      "Century Gothic",        "Segoe UI",        "Century Schoolbook",
-    "Book Antiqua",    "Bookman Old Style", "Gill Sans MT",          "Lucida Console",  "Palatino Linotype",
-    "Lucida Sans",     "Franklin Gothic",   "Liberation Sans",       "DejaVu Sans",     "Liberation Serif",
-    "DejaVu Serif",    "Liberation Mono",   "DejaVu Sans Mono",      "Noto Sans",       "Noto Serif",
-    "Open Sans",       "Source Sans Pro",   "Lucida Sans Unicode",   "Microsoft YaHei", "MS Gothic",
-    "MS Mincho",       "Malgun Gothic",     "Liberation Sans Narrow"};
+constexpr std::string_view kFamilies =
+    "Times New Roman,Courier New,Arial Narrow,Arial Black,Arial Unicode MS,Comic Sans MS,Trebuchet MS,"
+    "Century Gothic,Segoe UI,Century Schoolbook,Book Antiqua,Bookman Old Style,Gill Sans MT,Lucida Console,"
+    "Palatino Linotype,Lucida Sans,Franklin Gothic,Liberation Sans,DejaVu Sans,Liberation Serif,"
+    "DejaVu Serif,Liberation Mono,DejaVu Sans Mono,Noto Sans,Noto Serif,Open Sans,Source Sans Pro,"
+    "Lucida Sans Unicode,Microsoft YaHei,MS Gothic,MS Mincho,Malgun Gothic,Liberation Sans Narrow,Calibri,"
+    "Calibri Light,Cambria,Cambria Math,Candara,Consolas,Constantia,Corbel,Georgia,Verdana,Tahoma,"
+    "Garamond,Impact,Aptos,Century,Rockwell,Perpetua,Bell MT,Bodoni MT,Baskerville Old Face,"
+    "Helvetica Neue,Avenir Next,Optima,Futura,Didot,Menlo,Monaco,Roboto,Lato,Montserrat,Ubuntu,"
+    "Cantarell,PT Sans,PT Serif,Merriweather,Raleway,Poppins,Inter,Carlito,Caladea,Source Serif Pro,"
+    "Source Code Pro,Fira Sans,Brush Script MT,Copperplate Gothic Bold,Arial Rounded MT Bold,Sylfaen,"
+    "Ebrima,Gabriola,Leelawadee,Nirmala UI,Segoe Print,Segoe Script,Segoe UI Symbol,Tw Cen MT,Gill Sans,"
+    "Palatino,SimSun,NSimSun,SimHei,KaiTi,FangSong,DengXian,MingLiU,PMingLiU,Microsoft JhengHei,"
+    "MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,Arabic Typesetting,"
+    "Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Symbol,Wingdings,Webdings";
 
 // By how their names begin, in lower case.
 constexpr struct {
@@ -87,28 +94,32 @@ std::string Joined(std::string_view name) {
 const std::unordered_map<std::string, std::string>& KnownFamilies() {
     static const auto known = [] {
         std::unordered_map<std::string, std::string> families;
-        for (const std::string_view family : kFamilies) families.emplace(Joined(family), family);
+        for (std::string_view rest = kFamilies; !rest.empty();) {
+            const std::string_view family = rest.substr(0, rest.find(','));
+            families.emplace(Joined(family), family);
+            rest.remove_prefix(std::min(family.size() + 1, rest.size()));
+        }
         for (const base::FontFile& font : base::ListSystemFonts()) families.emplace(Joined(font.family), font.family);
         return families;
     }();
     return known;
 }
 
-// "MinionPro" is "Minion Pro".
-std::string WithBlanks(std::string_view name) {
-    const auto isLower = [](char c) { return c >= 'a' && c <= 'z'; };
-    const auto isUpper = [](char c) { return c >= 'A' && c <= 'Z'; };
-    std::string text;
-    for (size_t i = 0; i < name.size(); ++i) {
-        if (i > 0 && isUpper(name[i]) && isLower(name[i - 1]) && i + 1 < name.size()) text += ' ';
-        text += name[i];
-    }
-    return text;
-}
-
-bool IsName(std::string_view name) {
-    const auto letters = std::ranges::count_if(name, [](char c) { return base::ToLowerAscii(c) >= 'a'; });
-    return letters >= 3 && !name.starts_with("CIDFont");
+// Fonts that came with the file alone are on nobody's computer. Those of typesetting programs don't say whether they
+// have serifs, but for their names.
+std::string_view FamilyInPlace(std::string_view lower, std::string_view substitute) {
+    constexpr std::string_view kWithSerifs[] = {"libertin", "serif",   "slab",    "antiqua",  "garamond",
+                                                "bodoni",   "caslon",  "minion",  "palladio", "pagella",
+                                                "charter",  "schola",  "century", "termes",   "bonum",
+                                                "bookman",  "baskerv", "cambria", "georgia",  "palatino"};
+    constexpr std::string_view kFixedWidth[] = {"mono", "inconsolata", "typewriter", "consolas",
+                                                "code", "tt10",        "tt12"};
+    const auto hasAny = [&](const auto& parts) {
+        return std::ranges::any_of(parts, [&](std::string_view part) { return lower.find(part) != lower.npos; });
+    };
+    if (hasAny(kFixedWidth)) return kFixed;
+    if (lower.find("sans") == lower.npos && hasAny(kWithSerifs)) return kSerif;
+    return substitute;
 }
 
 }  // namespace
@@ -142,8 +153,7 @@ FontFamilyLook FamilyOfFont(const FontDescription& font) {
         look.isItalic |= row.isItalic;
         return found(row.family);
     }
-    if (!IsName(name)) return found(font.substituteStyle.family);
-    return found(WithBlanks(name));
+    return found(FamilyInPlace(lower, font.substituteStyle.family));
 }
 
 char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {

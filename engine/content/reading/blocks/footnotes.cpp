@@ -9,7 +9,7 @@
 namespace tavro {
 namespace {
 
-constexpr std::u16string_view kSigns = u"*\u2020\u2021\u00A7\u00B6";
+constexpr std::u16string_view kSigns = u"*\u2217\u2020\u2021\u00A7\u00B6\u2016";
 
 std::u16string_view Trimmed(std::u16string_view text) {
     while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
@@ -36,6 +36,10 @@ std::set<std::u16string, std::less<>> RaisedTexts(const PageSheet& sheet) {
         if (!mark.empty() && mark.size() == Trimmed(TextOfWord(sheet, i)).size()) texts.emplace(mark);
     }
     return texts;
+}
+
+bool IsMarkOf(const BlockPiece& piece, const FoundNote& note) {
+    return piece.look.isRaised && !piece.footnote && !note.mark.empty() && Trimmed(piece.text) == note.mark;
 }
 
 void RemoveMark(std::vector<BlockPiece>& pieces, size_t length) {
@@ -103,12 +107,16 @@ std::vector<std::u16string> MarksWithoutNote(const std::vector<BlockPiece>& piec
     return marks;
 }
 
+void FindLinkedNotes(const std::vector<BlockPiece>& pieces, std::vector<FoundNote>& notes) {
+    for (const BlockPiece& piece : pieces) {
+        for (FoundNote& note : notes) note.isLinked |= IsMarkOf(piece, note);
+    }
+}
+
 void LinkFootnotes(std::vector<BlockPiece>& pieces, const std::vector<FoundNote>& notes, int32_t first) {
     for (BlockPiece& piece : pieces) {
-        if (!piece.look.isRaised || piece.footnote) continue;
         for (size_t i = 0; i < notes.size(); ++i) {
-            if (!notes[i].mark.empty() && Trimmed(piece.text) == notes[i].mark)
-                piece.footnote = first + static_cast<int32_t>(i);
+            if (IsMarkOf(piece, notes[i])) piece.footnote = first + static_cast<int32_t>(i);
         }
     }
 }

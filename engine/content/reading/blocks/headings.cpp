@@ -41,7 +41,11 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
         length += piece.text.size();
         letters += static_cast<size_t>(std::ranges::count_if(piece.text, base::IsLetterOrDigit));
     }
-    if (text.kind != ParagraphBlock::Kind::Text || letters < 2 || length > kLongest || !text.tabs.empty()) return false;
+    // "1. Definitions" is a heading with a number, not an item.
+    const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
+    if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || letters < 2 || length > kLongest ||
+        !text.tabs.empty())
+        return false;
     if (look.size > kLarger * body.size) return true;
     if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)
         return false;
@@ -51,9 +55,34 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     return below && !LookOf(*below).isBold && length < kLongest / 2 && last != u':' && last != u'.' && last != u',';
 }
 
+void MakeHeading(ParagraphBlock& text, int32_t level) {
+    if (text.kind == ParagraphBlock::Kind::Item && !text.pieces.empty())
+        text.pieces.insert(text.pieces.begin(), {text.mark + u"\t", text.pieces[0].look});
+    text.kind = ParagraphBlock::Kind::Heading;
+    text.level = level;
+}
+
+// Whether the tags say which paragraphs are headings.
+bool SetTaggedHeadings(DocumentBlocks& document) {
+    std::vector<ParagraphBlock*> headings;
+    size_t texts = 0;
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text) continue;
+            ++texts;
+            if (text->tagHeading > 0) headings.push_back(text);
+        }
+    }
+    if (headings.empty() || 2 * headings.size() > texts) return false;
+    for (ParagraphBlock* heading : headings) MakeHeading(*heading, heading->tagHeading);
+    return true;
+}
+
 }  // namespace
 
 void FindHeadings(DocumentBlocks& document) {
+    if (SetTaggedHeadings(document)) return;
     std::map<HeadingLook, std::vector<ParagraphBlock*>> found;
     for (DocumentSection& section : document.sections) {
         for (size_t i = 0; i < section.blocks.size(); ++i) {
@@ -66,10 +95,7 @@ void FindHeadings(DocumentBlocks& document) {
     }
     int32_t level = 1;
     for (auto& [look, headings] : found) {
-        for (ParagraphBlock* heading : headings) {
-            heading->kind = ParagraphBlock::Kind::Heading;
-            heading->level = level;
-        }
+        for (ParagraphBlock* heading : headings) MakeHeading(*heading, level);
         level = std::min(level + 1, kMostLevels);
     }
 }

@@ -63,9 +63,9 @@ struct Split {
 };
 
 struct Side {
-    size_t lines = 0, weight = 0, full = 0;
+    size_t lines = 0, weight = 0;
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
-    std::vector<double> widths;
+    std::vector<std::pair<double, size_t>> texts;  // their widths and weights
 
     void Add(const Strip& strip) {
         top = std::min(top, strip.box.y0);
@@ -74,14 +74,21 @@ struct Side {
         if (!strip.IsText()) return;
         ++lines;
         weight += strip.weight;
-        widths.push_back(strip.box.Width());
+        texts.emplace_back(strip.box.Width(), strip.weight);
     }
     // Lines of a text fill their column; cells of a table mostly don't.
     bool IsText() const {
         constexpr size_t kLeastLines = 3, kLeastLetters = 14;
-        if (lines < kLeastLines || weight < kLeastLetters * lines) return false;
-        const auto filled = std::ranges::count_if(widths, [&](double width) { return width > 0.6 * (right - left); });
-        return 2 * static_cast<size_t>(filled) > lines;
+        size_t filled = 0, filledWeight = 0;
+        for (const auto& [width, letters] : texts) {
+            if (width <= 0.6 * (right - left)) continue;
+            ++filled;
+            filledWeight += letters;
+        }
+        if (lines >= kLeastLines && weight >= kLeastLetters * lines && 2 * filled > lines) return true;
+        // Small tables, formulas and labels may stand among the lines of a text.
+        constexpr size_t kLeastLongLines = 5, kLongLine = 25;
+        return filled >= kLeastLongLines && filledWeight >= kLongLine * filled && 5 * filledWeight > 3 * weight;
     }
 };
 

@@ -116,6 +116,7 @@ class PageArranger {
         block.kind = FlowBlock::Kind::Picture;
         block.picture.page = sheet_.page;
         block.picture.picture = index;
+        block.pictureMark = sheet_.pictures[static_cast<size_t>(index)].mark;
         block.picture.width = box.Width();
         block.picture.height = box.Height();
         block.picture.start = box.x0;

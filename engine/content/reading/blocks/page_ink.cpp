@@ -31,9 +31,28 @@ void PageInk::AddPoint(Point point) {
     at_ = point;
 }
 
-void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) const {
+void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     const Rect seen = box.Intersected(clip_);
-    if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0 && to.size() < kMostMarks) to.push_back(seen);
+    if (!(seen.x1 >= seen.x0 && seen.y1 >= seen.y0) || to.size() >= kMostMarks) return;
+    to.push_back(seen);
+    const int32_t mark = marks_.empty() ? -1 : marks_.back();
+    if (mark < 0 || &to == &rules) return;
+    if (inkMarks.empty() || inkMarks.back().second != mark) {
+        inkMarks.emplace_back(seen, mark);
+    } else {
+        inkMarks.back().first = inkMarks.back().first.United(seen);
+    }
+}
+
+void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
+    const int32_t mark = marks_.empty() ? -1 : marks_.back();
+    if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) {
+        // Those of a form count by themselves.
+        marks_.push_back(op.mcid >= 0 && forms_.empty() ? op.mcid : mark);
+    } else if (op.op == PsrOperator::EndMarked && !marks_.empty()) {
+        marks_.pop_back();
+    }
+    if (mark >= 0 && !runs.empty()) textMarks.push_back({runs[0].OpSeq, mark});
 }
 
 void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
@@ -70,8 +89,9 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
     }
 }
 
-void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun>) {
+void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {
     using enum PsrOperator;
+    FollowMarks(op, runs);
     ctm_ = state.ctm;
     const auto point = [&](int index) {
         return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});

@@ -18,6 +18,12 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
+    struct Mark {
+        int32_t place;  // the operator that shows a text: TextRun::OpSeq
+        int32_t mark;   // the marked content that it is in, by its MCID
+    };
+    std::vector<Mark> textMarks;                     // in rising order
+    std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
 
@@ -37,7 +43,8 @@ class PageInk final : public ContentObserver {
     void Paint(const TextGState& state, bool fills, bool strokes);
     void AddPoint(Point point);
     void AddPart(Point start);
-    void AddBox(std::vector<Rect>& to, const Rect& box) const;
+    void AddBox(std::vector<Rect>& to, const Rect& box);
+    void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_;
     const Rect page_;
@@ -52,6 +59,7 @@ class PageInk final : public ContentObserver {
     std::vector<Part> path_;
     Point start_, at_;
     bool clips_ = false, isHidden_ = false;
+    std::vector<int32_t> marks_;  // marked content that is open
 };
 
 }  // namespace tavro

@@ -26,7 +26,9 @@ class ParagraphFinder {
         for (const SheetLine& line : lines_) marks_.push_back(MarkOf(line));
         // A number without a wide gap behind it is a mark when the text stands below that of another item.
         for (size_t i = 0; i < lines_.size(); ++i) {
-            if (marks_[i].isMark && !marks_[i].isSure) marks_[i].isMark = HasNeighbour(i);
+            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(lines_[i]);
+            if (marks_[i].isMark && (!marks_[i].isSure || isTitle)) marks_[i].isMark = HasNeighbour(i);
+            if (marks_[i].isMark && IsFirstLineIndented(i)) marks_[i].isMark = false;
         }
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
@@ -83,6 +85,14 @@ class ParagraphFinder {
         return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
                (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isMark) &&
                column_.right - lines_[i].right < NeedOf(lines_[i + 1]) + 0.5;
+    }
+
+    // A text that begins with "a." and goes on at the column's side.
+    bool IsFirstLineIndented(size_t i) const {
+        if (i + 1 == lines_.size() || marks_[i + 1].isMark) return false;
+        const SheetLine &line = lines_[i], &next = lines_[i + 1];
+        return next.left < line.left - 0.5 * line.size && std::abs(next.size - line.size) < 0.5 &&
+               next.y - line.y < 1.2 * pitches_.Of(line.size) && column_.right - line.right < NeedOf(next) + 0.5;
     }
 
     double BlankOf(const SheetLine& line) const {
@@ -165,7 +175,7 @@ class ParagraphFinder {
     bool Begins(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
-        if (marks_[i].isMark) return true;
+        if (marks_[i].isMark || WordAt(line, 0).isInitial || AreTaggedApart(before, line)) return true;
         if (std::abs(line.size - before.size) > 0.1 * larger) return true;
         const double usual = pitches_.Of(before.size);
         if (pitch > usual + std::max(0.13 * larger, 1.0) || pitch < 0) return true;
@@ -175,7 +185,7 @@ class ParagraphFinder {
         if (IsWholeBold(sheet_, before) && !LookOfWord(sheet_, line.words[0]).isBold && RoomAt(i - 1) > line.size)
             return true;
         // Entries of a list of contents, which may take two lines
-        if (HasLeader(before)) return true;
+        if (HasLeader(before) || EndsWithNumber(before)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         if (AreCentered(i, i - 1)) return false;
 
@@ -197,6 +207,21 @@ class ParagraphFinder {
                lines_[i + 1].y - line.y > usual + 0.13 * larger;
     }
 
+    bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
+        const int32_t last = sheet_.words[before.words.back()].tagBlock, next = WordAt(line, 0).tagBlock;
+        return last && next && last != next;
+    }
+
+    // As in a list of contents without dots.
+    bool EndsWithNumber(const SheetLine& line) const {
+        constexpr double kFar = 2.5;  // of the size of letters
+        const size_t last = line.words.size() - 1;
+        if (last == 0 || std::ranges::count(line.tabs, last) == 0) return false;
+        return WordAt(line, last).left - WordAt(line, last - 1).right > kFar * line.size &&
+               std::ranges::all_of(TextOfWord(sheet_, line.words[last]),
+                                   [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+    }
+
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
 
     PlacedParagraph Make(size_t first, size_t end) const {
@@ -211,6 +236,10 @@ class ParagraphFinder {
         made.lastReach = last.right - column_.left;
         made.room = RoomAt(end - 1);
         made.firstWord = NeedOf(line);
+        const SheetWord& word = WordAt(line, line.words.size() - 1);
+        made.firstTag = word.tagBlock;
+        made.lastTag = sheet_.words[last.words.back()].tagBlock;
+        if (word.tagBlock) block.tagHeading = word.tagHeading;
         block.readsLeft = sheet_.isMirrored;
         block.pitch =
             end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);

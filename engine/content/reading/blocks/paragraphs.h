@@ -36,6 +36,7 @@ struct PlacedParagraph {
     double firstWord = 0;     // how much room its first word needs on a line
     bool isIndented = false;  // its first line, against the others or the column
     size_t lines = 0;
+    int32_t firstTag = 0, lastTag = 0;  // the tagged blocks in which it begins and ends
 };
 
 // Joins lines into paragraphs: where the next word would still have fitted into a line, it ends one.

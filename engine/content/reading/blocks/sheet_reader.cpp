@@ -92,6 +92,7 @@ class SheetMaker {
             }
             AddWord(word, box, start.y);
         }
+        LevelInitials();
         LevelMarks();
         SetBlanks();
         AddInk(std::move(sideways));
@@ -137,6 +138,11 @@ class SheetMaker {
         added.blanks = word.blanks;
         added.followsBlank = word.followsBlank;
         added.isInvisible = word.isInvisible;
+        if (const int32_t run = flow_.places[word.place].run; run >= 0) {
+            const int32_t place = page_.Run(run).OpSeq;
+            const auto mark = std::ranges::lower_bound(ink_.textMarks, place, {}, &PageInk::Mark::place);
+            if (mark != ink_.textMarks.end() && mark->place == place) added.mark = mark->mark;
+        }
         const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
         std::vector<const TextMark*> marks;
         for (const TextMark& mark : marks_) {
@@ -201,6 +207,35 @@ class SheetMaker {
         return finder_.Index(look);
     }
 
+    // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the
+    // lines begin below it.
+    void LevelInitials() {
+        constexpr double kLarger = 1.7, kNear = 0.9, kSameTop = 0.6, kCapital = 0.7, kLeastDrop = 0.8;
+        std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i + 1 < words.size(); ++i) {
+            SheetWord &initial = words[i], &next = words[i + 1];
+            const double size = next.size, gap = next.left - initial.right;
+            const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
+            if (initial.end - initial.start > 2 || initial.size < kLarger * size || std::abs(gap) > kNear * size ||
+                std::abs(top - nextTop) > kSameTop * size || initial.y - next.y < kLeastDrop * size)
+                continue;
+            const double bottom = initial.y + kCapital * size, side = initial.right + 2 * size;
+            for (size_t k = i + 2; k < words.size() && words[k].y > next.y - size && words[k].y < bottom; ++k) {
+                const bool beginsLine = words[k].y > words[k - 1].y + size / 2 && words[k].left < side;
+                if (beginsLine) words[k].left = initial.left;
+            }
+            for (uint32_t unit = initial.start; unit < initial.end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                look.size = RoundedSize(size);
+                looks_[unit] = finder_.Index(look);
+            }
+            initial.isInitial = true;
+            initial.y = next.y;
+            initial.size = next.size;
+            initial.right = next.left - (next.blanks > 0 ? next.blankWidth : 0);
+        }
+    }
+
     // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
     // smaller by themselves.
     void LevelMarks() {
@@ -259,6 +294,13 @@ class SheetMaker {
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         FindPictures(sheet_, images, shapes);
+        for (const auto& [box, mark] : ink_.inkMarks) {
+            const Rect own = placed(box);
+            const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
+            for (SheetPicture& picture : sheet_.pictures) {
+                if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
+            }
+        }
     }
 
     // Light letters can only be read on the colour that they stand on.

@@ -10,6 +10,7 @@
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -143,17 +144,27 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
-// Lines in which dots lead to a number are those of a list of contents.
-WordIndices WithoutLeaders(const PageSheet& sheet, const WordIndices& words) {
-    std::vector<double> leaders;
+// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, and those of titles
+// are much larger than others.
+std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words) {
+    constexpr double kLarge = 1.6;
+    std::vector<double> found;
     if (words.empty()) return {};
-    for (const SheetLine& line : LinesOfWords(sheet, words)) {
-        if (!LeaderOf(sheet, line).IsEmpty()) leaders.push_back(line.y);
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
+    std::vector<base::WeightedValue> sizes;
+    for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
+    const double usual = base::MedianOf(std::move(sizes));
+    for (const SheetLine& line : lines) {
+        if (line.size > kLarge * usual || !LeaderOf(sheet, line).IsEmpty()) found.push_back(line.y);
     }
+    return found;
+}
+
+WordIndices WithoutLines(const PageSheet& sheet, const WordIndices& words, const std::vector<double>& lines) {
     WordIndices others = words;
     std::erase_if(others, [&](uint32_t i) {
         return std::ranges::any_of(
-            leaders, [&](double y) { return std::abs(sheet.words[i].y - y) < 0.4 * sheet.words[i].size; });
+            lines, [&](double y) { return std::abs(sheet.words[i].y - y) < 0.4 * sheet.words[i].size; });
     });
     return others;
 }
@@ -299,15 +310,15 @@ class PlainTable {
     }
 
     // Whether lines that are no further apart than those of a text are rows all the same: then what the next one begins
-    // with would mostly have fitted in.
+    // with would mostly have fitted in, or the same columns have numbers.
     bool AreRowsClose() const {
         constexpr double kBlank = 0.3;  // text heights
         constexpr size_t kLeastPairs = 3;
-        size_t pairs = 0, fitting = 0;
+        size_t pairs = 0, fitting = 0, alike = 0, sure = 0;
         for (size_t i = 1; i < lines_.size(); ++i) {
             const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
             if (before.y - line.y >= linePitch_ + 1.2) continue;
-            size_t shared = 0;
+            size_t shared = 0, numbers = 0;
             bool fits = false;
             for (const PageTextCell& cell : line.cells) {
                 const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
@@ -316,12 +327,21 @@ class PlainTable {
                 const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
                 const double room = columns_[column].right - above->right;
                 fits |= room > word.right - word.left + kBlank * line.height;
+                numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
                 ++shared;
             }
             pairs += shared > 1;
             fitting += shared > 1 && fits;
+            if (shared < 2 || shared != before.cells.size() || shared != line.cells.size()) continue;
+            alike += numbers > 0;
+            sure += numbers > 1;
         }
-        return pairs >= kLeastPairs && 3 * fitting > 2 * pairs;
+        return 3 * sure > 2 * pairs || (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+    }
+
+    static bool IsNumber(std::u16string_view text) {
+        while (!text.empty() && !base::IsLetterOrDigit(text.front())) text.remove_prefix(1);
+        return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
     }
 
     bool BeginsRow(size_t i) const {
@@ -375,22 +395,31 @@ class PlainTable {
             while (first > next && extent.left < edges_[first] - kReach) --first;
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
-            cell.paragraphs = TextOf(lines);
+            cell.paragraphs = TextOf(lines, std::max(extent.right, columns_[end - 1].right));
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
-            if (cell.columns > 1 && column > 0 && before > behind / 2)
-                cell.paragraphs[0].align = behind > before / 2 ? Align::Center : Align::End;
+            if (cell.columns > 1 && column > 0 && before > behind / 2) {
+                for (ParagraphBlock& text : cell.paragraphs)
+                    text.align = behind > before / 2 ? Align::Center : Align::End;
+            }
         }
         while (next < texts.size()) add(next + 1);
     }
 
-    std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines) const {
-        if (lines.empty()) return {};
-        ParagraphBlock text;
-        text.readsLeft = sheet_.isMirrored;
-        text.pitch = linePitch_;
-        PieceWriter writer(sheet_, text.pieces);
-        for (const SheetLine& line : lines) writer.AddLine(line);
-        return {std::move(text)};
+    // Where the next word would have fitted into a line, it ends a paragraph: those of an address stay apart.
+    std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines, double right) const {
+        constexpr double kBlank = 0.3;  // of the size of letters
+        std::vector<ParagraphBlock> texts;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const SheetLine& line = lines[i];
+            const SheetWord& word = sheet_.words[line.words[0]];
+            if (i == 0 || right - lines[i - 1].right > word.right - word.left + kBlank * line.size) {
+                ParagraphBlock& text = texts.emplace_back();
+                text.readsLeft = sheet_.isMirrored;
+                text.pitch = linePitch_;
+            }
+            PieceWriter(sheet_, texts.back().pieces).AddLine(line);
+        }
+        return texts;
     }
 
     void SetWidths(TableBlock& table) {
@@ -430,30 +459,133 @@ std::vector<double> LevelRulesWithin(const PageSheet& sheet, double left, double
     return found;
 }
 
-// Texts of the first column that have their rows for themselves: what follows is summed up under them, or they take
-// several lines. Where other text stands between two rows, none of it belongs to the table.
-Rows WithLabels(const Rows& rows, const std::vector<TextColumn>& columns) {
+// The parts of a table between which other text stands. Texts of the first column that have their rows for themselves
+// belong to it: what follows is summed up under them, or they take several lines. So does a short heading.
+std::vector<Rows> PartsOf(const Rows& rows, const std::vector<TextColumn>& columns,
+                          const std::vector<double>& otherLines) {
     constexpr double kFarthest = 3.5;  // text heights
+    constexpr double kShort = 0.6;     // of the table's width
+    const double left = columns.front().left, right = columns.back().right;
     const auto isLabel = [&](const PageTextRow& row) {
         return row.table < 0 && row.cells.size() == 1 && row.cells[0].right < columns[1].left;
     };
-    Rows all;
+    const auto isHeading = [&](const PageTextRow& row) {
+        return row.table < 0 && row.cells.size() == 1 && std::abs(row.cells[0].left - left) < row.height / 2 &&
+               row.cells[0].right < left + kShort * (right - left);
+    };
+    std::vector<Rows> parts(1);
     Rows between;
     bool areLabels = true;
     for (const PageTextRow* row = rows.front(); row <= rows.back(); ++row) {
         areLabels &= row == rows.front() || (row - 1)->y - row->y < kFarthest * row->height;
-        if (row->table == rows.front()->table) {
-            if (areLabels) all.insert(all.end(), between.begin(), between.end());
-            all.push_back(row);
-            between.clear();
-            areLabels = true;
-        } else {
-            areLabels &= isLabel(*row);
+        if (row->table != rows.front()->table) {
+            areLabels &= isLabel(*row) || (between.empty() && isHeading(*row));
             between.push_back(row);
+            continue;
+        }
+        const bool isParted = row != rows.front() && std::ranges::any_of(otherLines, [&](double y) {
+                                  return y > -parts.back().back()->y && y < -row->y;
+                              });
+        if (isParted || (!areLabels && !between.empty())) {
+            parts.emplace_back();
+        } else {
+            parts.back().insert(parts.back().end(), between.begin(), between.end());
+        }
+        parts.back().push_back(row);
+        between.clear();
+        areLabels = true;
+    }
+    return parts;
+}
+
+class PlainTableFinder {
+  public:
+    PlainTableFinder(const PageSheet& sheet, const TextColumn& column, const LinePitches& pitches,
+                     std::vector<double> otherLines)
+        : sheet_(sheet), column_(column), pitches_(pitches), otherLines_(std::move(otherLines)) {}
+
+    std::vector<PlacedTable> Find(const WordIndices& words) {
+        FindAmong(WithoutLines(sheet_, words, otherLines_));
+        return std::move(tables_);
+    }
+
+  private:
+    void FindAmong(const WordIndices& words) {
+        if (words.empty()) return;
+        const PageTextLayout layout = LayoutOf(sheet_, words);
+        for (size_t t = 0; t < layout.tables.size(); ++t) {
+            Rows rows;
+            for (const PageTextRow& row : layout.rows) {
+                if (row.table == static_cast<int32_t>(t)) rows.push_back(&row);
+            }
+            std::vector<TextColumn> columns;
+            for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+            RemoveStray(rows, columns);
+            if (rows.size() < 2 || columns.size() < 2) continue;
+            const bool isTable = IsTable(rows, columns, column_);
+            if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
         }
     }
-    return all;
-}
+
+    // A heading next to a table may be taken for its last column.
+    static void RemoveStray(Rows& rows, std::vector<TextColumn>& columns) {
+        const auto last = static_cast<int32_t>(columns.size()) - 1;
+        const auto isInLast = [&](const PageTextRow* row) { return row->cells.back().column == last; };
+        if (rows.size() < 3 || columns.size() < 3 || std::ranges::count_if(rows, isInLast) != 1) return;
+        const auto stray = std::ranges::find_if(rows, isInLast);
+        if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
+        rows.erase(stray);
+        columns.pop_back();
+    }
+
+    // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
+    // them there is so many times the distance of most rows.
+    bool FindInParts(const Rows& rows, const WordIndices& words, double wider) {
+        if (rows.size() < 4) return false;
+        std::vector<base::WeightedValue> distances;
+        double greatest = 0, edge = 0;
+        for (const PageTextRow* row = rows.front() + 1; row <= rows.back(); ++row) {
+            const double distance = (row - 1)->y - row->y;
+            distances.push_back({distance, 1});
+            if (distance <= greatest) continue;
+            greatest = distance;
+            edge = -row->y - distance / 2;
+        }
+        if (greatest < wider * base::MedianOf(std::move(distances))) return false;
+        const double top = -rows.front()->y - rows.front()->height, bottom = -rows.back()->y + rows.back()->height;
+        WordIndices upper, lower;
+        for (const uint32_t word : words) {
+            const double y = sheet_.words[word].y;
+            if (y > top && y < bottom) (y < edge ? upper : lower).push_back(word);
+        }
+        if (upper.empty() || lower.empty()) return false;
+        FindAmong(upper);
+        FindAmong(lower);
+        return true;
+    }
+
+    void Add(const Rows& rows, const std::vector<TextColumn>& columns) {
+        const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
+        const std::vector<Rows> parts = PartsOf(rows, columns, otherLines_);
+        for (const Rows& part : parts) {
+            if (parts.size() > 1 && (part.size() < 2 || !IsTable(part, columns, column_))) continue;
+            std::vector<double> own;
+            for (const double rule : rules) {
+                constexpr double kNear = 2;  // text heights
+                if (rule > -part.front()->y - kNear * part.front()->height &&
+                    rule < -part.back()->y + kNear * part.back()->height)
+                    own.push_back(rule);
+            }
+            tables_.push_back(PlainTable(sheet_, part, columns, own, pitches_).Make());
+        }
+    }
+
+    const PageSheet& sheet_;
+    const TextColumn column_;
+    const LinePitches& pitches_;
+    const std::vector<double> otherLines_;
+    std::vector<PlacedTable> tables_;
+};
 
 }  // namespace
 
@@ -468,30 +600,7 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
 
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
                                          const LinePitches& pitches) {
-    std::vector<PlacedTable> tables;
-    const WordIndices others = WithoutLeaders(sheet, words);
-    if (others.empty()) return tables;
-    const PageTextLayout layout = LayoutOf(sheet, others);
-    for (size_t t = 0; t < layout.tables.size(); ++t) {
-        Rows rows;
-        for (const PageTextRow& row : layout.rows) {
-            if (row.table == static_cast<int32_t>(t)) rows.push_back(&row);
-        }
-        std::vector<TextColumn> columns;
-        for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
-        if (rows.size() < 2 || columns.size() < 2 || !IsTable(rows, columns, column)) continue;
-        const std::vector<double> rules = LevelRulesWithin(sheet, columns.front().left, columns.back().right);
-        std::vector<double> own;
-        for (const double rule : rules) {
-            constexpr double kNear = 2;  // text heights
-            if (rule > -rows.front()->y - kNear * rows.front()->height &&
-                rule < -rows.back()->y + kNear * rows.back()->height)
-                own.push_back(rule);
-        }
-        const Rows all = WithLabels(rows, columns);
-        tables.push_back(PlainTable(sheet, all, columns, own, pitches).Make());
-    }
-    return tables;
+    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words)).Find(words);
 }
 
 namespace {

@@ -56,6 +56,9 @@ TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
         "page 1 click 100 511", "command f-tool-note", "page 2 click 400 600", "type Please", "type  ask",
         "key Ctrl+Enter", "command f-tool-textbox", "page 2 drag 300 500 500 420", "type Which", "type  one?",
         "key Ctrl+Enter",
+        // The text box again, while a signature is to be placed
+        "command f-sign-place", "page 2 click 310 495 double", "key End", "type Then", "type  go on.", "key Ctrl+Enter",
+        "command f-sign-place",
         // Corners, strokes of the pen, and a shape that is deleted while it is selected
         "command f-tool-polygon", "page 2 click 100 300", "page 2 click 200 400", "page 2 click 200 200 double",
         "command f-tool-pencil", "page 3 drag 100 500 300 500", "page 3 drag 100 450 300 450", "key Esc",
@@ -63,7 +66,8 @@ TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
         "command select-text-and-image", "page 2 drag 70 704 100 704", "command f-tool-highlight"};
     const Steps fail = {[&] { SaveDocumentAs(base::DecodeUtf8(Path("no/folder.pdf"))); }, "press OK"};
     const std::string plain = Outcome(work, {});
-    for (const char* told : {"Ann", "In Wien", "Which", "table.txt"}) EXPECT_NE(plain.find(told), plain.npos) << told;
+    for (const char* told : {"Ann", "In Wien", "Which", "go on.", "table.txt"})
+        EXPECT_NE(plain.find(told), plain.npos) << told;
     EXPECT_TRUE(Outcome(work, {"key Ctrl+S"}) == plain);
     EXPECT_TRUE(Outcome(work, {"key Ctrl+Tab", "key Ctrl+Shift+Tab"}) == plain);
     EXPECT_TRUE(Outcome(work, fail) == plain);

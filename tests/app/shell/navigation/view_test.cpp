@@ -106,10 +106,12 @@ TEST(View, SinglePagesTurnAtTheirEnds) {
 
 TEST(View, PartsOfAWheelNotchAddUp) {
     for (const int notch : {48, 0, 600}) {  // a user can set the wheel to no lines at all
-        Wheel wheel;
-        int pixels = 0;
-        for (int i = 0; i < 24; ++i) pixels += wheel.Pixels(-10, notch);
-        EXPECT_EQ(pixels, 2 * notch);
+        for (const int part : {1, 2, 10, 15}) {
+            Wheel wheel;
+            int pixels = 0;
+            for (int i = 0; i < 240; i += part) pixels += wheel.Pixels(-part, notch);
+            EXPECT_EQ(pixels, 2 * notch) << part;
+        }
     }
 }
 
@@ -149,8 +151,14 @@ TEST(View, SmoothScrollingArrives) {
     ScrollBy(300);
     ASSERT_TRUE(ui_test::PumpUntil([] { return App().document.scroll > 300; }));
     const int32_t seen = App().document.scroll;
-    ui_test::PressMouse(reader.main, DocumentArea().left + 50, DocumentArea().top + 50);
+    App().pointer.handMode = false;
+    const POINT at{(DocumentArea().left + DocumentArea().right) / 2, DocumentArea().top + 50};
+    ui_test::PressMouse(reader.main, at.x, at.y);
     EXPECT_FALSE(ui_test::PumpUntil([=] { return App().document.scroll != seen; }, 100)) << "it slides below the hand";
+    ui_test::MoveMouse(reader.main, at.x + 40, at.y + 90);
+    const PagePoint start = App().selection.start, pressed = *PagePointAt(at.x, at.y);
+    EXPECT_TRUE(start.page == pressed.page && start.x == pressed.x && start.y == pressed.y);
+    ui_test::ReleaseMouse(reader.main, at.x + 40, at.y + 90);
     WritePreference("smooth", false);
 }
 

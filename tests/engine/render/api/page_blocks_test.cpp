@@ -44,7 +44,8 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
     return text;
 }
 
-std::string DocumentOf(const std::vector<std::string>& pages) {
+// The marks of the first page, from 0, are of elements with these roles.
+std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
     std::string kids;
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
                                      "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
@@ -58,6 +59,13 @@ std::string DocumentOf(const std::vector<std::string>& pages) {
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
+    if (!roles.empty()) {
+        objects[0] = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot " + std::to_string(objects.size() + 1) + " 0 R>>";
+        std::string elements;
+        for (size_t i = 0; i < roles.size(); ++i)
+            elements += "<</S/" + roles[i] + "/Pg 5 0 R/Alt(Lamps)/K " + std::to_string(i) + ">>";
+        objects.push_back("<</Type/StructTreeRoot/RoleMap<</Chapter/H2>>/K[" + elements + "]>>");
+    }
     return SmallPdf(objects);
 }
 
@@ -93,17 +101,19 @@ std::string Describe(const DocumentBlock& block) {
     return text;
 }
 
-DocumentBlocks BlocksOf(const std::vector<std::string>& pages) {
-    const OpenedPdf opened(DocumentOf(pages));
+DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
+    const OpenedPdf opened(DocumentOf(pages, roles));
     std::vector<PageSheet> sheets(pages.size());
     for (size_t i = 0; i < pages.size(); ++i)
         EXPECT_EQ(pdfReadSheet(opened.document, static_cast<int32_t>(i) + 1, &sheets[i]), -1);
-    return ArrangeSheets(std::move(sheets));
+    std::vector<ContentTag> tags;
+    EXPECT_EQ(pdfReadTags(opened.document, &tags), -1);
+    return ArrangeSheets(std::move(sheets), tags);
 }
 
-std::string Described(const std::vector<std::string>& pages) {
+std::string Described(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
     std::string text;
-    for (const DocumentSection& section : BlocksOf(pages).sections) {
+    for (const DocumentSection& section : BlocksOf(pages, roles).sections) {
         if (section.columns > 1) text += std::to_string(section.columns) + " columns:\n";
         for (const DocumentBlock& block : section.blocks) text += Describe(block);
     }
@@ -178,6 +188,31 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   text);
 }
 
+TEST(Blocks, TagsTellParagraphsAndHeadings) {
+    const std::vector<Line> lines = TextFrom(660, 8);
+    std::string content;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (i == 0 || i == 1 || i == 4)
+            content += (i ? "EMC " : "") + ("/X <</MCID " + std::to_string(i == 4 ? 2 : i)) + ">> BDC\n";
+        content += lines[i].Shown();
+    }
+    content += "EMC /Figure <</MCID 3>> BDC 100 100 m 150 220 200 50 250 150 c 300 90 l f EMC\n";
+    const auto text = [&](size_t first, size_t end) {
+        std::string joined;
+        for (size_t i = first; i < end; ++i) joined += lines[i].text + (i + 1 < end ? " " : "\n");
+        return joined;
+    };
+    const std::vector<std::string> roles{"Chapter", "P", "P", "Figure"};
+    EXPECT_EQ(Described({content}, roles), "H2 " + text(0, 1) + text(1, 4) + text(4, 8) + "picture\n");
+    EXPECT_EQ(std::get<PictureBlock>(BlocksOf({content}, roles).sections.at(0).blocks.back()).alternate, u"Lamps");
+
+    // Tags that make a paragraph of each line say nothing.
+    std::string torn;
+    for (size_t i = 0; i < lines.size(); ++i)
+        torn += "/P <</MCID " + std::to_string(i) + ">> BDC\n" + lines[i].Shown() + "EMC\n";
+    EXPECT_EQ(Described({torn}, std::vector<std::string>(8, "P")), text(0, 8));
+}
+
 TEST(Blocks, ATableGoesOnOnTheNextPage) {
     const auto page = [](int from, int to, bool isRuled) {
         std::vector<Line> lines{{80, 660, "No", 10, "B"}, {140, 660, "Thing", 10, "B"}, {340, 660, "Price", 10, "B"}};
@@ -214,6 +249,34 @@ TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     const std::string text = Described({ShownLines(lines)});
     EXPECT_EQ(text.substr(text.find('|')),
               "|Net profit|233|201|\n|Other income:|||\n|Changes in value|318|644|\n|Other changes|235|845|\n");
+}
+
+// A list of contents has lines with dots and others without, and a bill has addresses above its sums.
+TEST(Blocks, TextBetweenRowsPartsTables) {
+    std::vector<Line> contents, bill;
+    for (int i = 0; i < 6; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string number = std::to_string(i + 1);
+        if (i % 2 == 0) contents.push_back({72, y, number});
+        contents.push_back({100, y, i % 2 ? "Section .........." : "Chapter"});
+        contents.push_back({400, y, number + "0"});
+    }
+    EXPECT_EQ(Described({ShownLines(contents)}),
+              "1\tChapter\t10\nSection\t20\n3\tChapter\t30\nSection\t40\n5\tChapter\t50\nSection\t60\n");
+    for (const auto& [y, left, right] : {std::tuple{640, "From", "To"},
+                                         {628, "A. Smith", "B. Jones"},
+                                         {616, "Harbour 1", "Station Road 2"},
+                                         {604, "Bristol", "Leeds"}}) {
+        bill.push_back({72, static_cast<double>(y), left});
+        bill.push_back({300, static_cast<double>(y), right});
+    }
+    for (int i = 0; i < 2; ++i) {
+        const double y = 540 - 12 * i;
+        bill.insert(bill.end(),
+                    {{90, y, i ? "Lamps" : "Two visits"}, {200, y, "2,00"}, {260, y, "37,50"}, {340, y, "75,00"}});
+    }
+    const std::string text = Described({ShownLines(bill)});
+    EXPECT_NE(text.find("|Two visits|2,00|37,50|75,00|\n|Lamps|2,00|37,50|75,00|\n"), text.npos) << text;
 }
 
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
@@ -293,6 +356,29 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+}
+
+// A small table and formulas among the lines of one of them don't join the columns.
+TEST(Blocks, ColumnsMayHoldSmallTables) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 20; ++i) {
+        lines.push_back({40, 620.0 - 12 * i, "left column of thirty letters"});
+        left += "left column of thirty letters ";
+    }
+    for (int i = 0; i < 20; ++i) {
+        const double y = 620 - 12 * i;
+        if (i < 8) {
+            for (int k = 0; k < 3; ++k)
+                lines.push_back({260.0 + 60 * k, y, std::to_string(10 + i) + "," + std::to_string(k)});
+        } else {
+            lines.push_back({260, y, "the right one has thirty, too"});
+            right += "the right one has thirty, too ";
+        }
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find(left.substr(0, left.size() - 1) + '\n'), text.npos) << text;
+    EXPECT_NE(text.find(right.substr(0, right.size() - 1) + '\n'), text.npos) << text;
 }
 
 }  // namespace tavro

@@ -2,6 +2,7 @@
 
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/input_method_testing.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -228,6 +229,30 @@ TEST(Combo, AnOpenListWithNothingChosenBeginsBeforeItsFirstRow) {
         for (const int key : keys) Key(key);
         EXPECT_EQ(combo.Send(CB_GETCURSEL), chosen) << keys.size() << " keys, the first " << keys[0];
     }
+}
+
+TEST(Combo, WhatIsTypedOrComposedOverItsOpenListGoesIntoTheBox) {
+    Fixture combo(u"COMBOBOX", CBS_DROPDOWN, u"", 120, 200);
+    for (auto text : {u"Road", u"Rail"}) combo.Send(CB_ADDSTRING, 0, Text(text));
+    SetFocus(combo.control);
+    const auto afterOpening = [&](auto&& hands) {
+        SetWindowTextW(combo.control, u"");
+        combo.Send(CB_SHOWDROPDOWN, TRUE);
+        Pump();
+        // An input method ends what is being composed when the focus goes elsewhere.
+        EXPECT_EQ(GetFocus(), combo.control);
+        hands();
+        return TextOf(combo.control);
+    };
+    EXPECT_EQ(afterOpening([] { Type(u"Sea"); }), "Sea");
+    EXPECT_EQ(afterOpening([] { Key(VK_DOWN), Key(VK_RETURN); }), "Road");
+    EXPECT_EQ(afterOpening([] {
+                  Compose(u"\u3088\u3046");
+                  Compose(u"\u3088\u3046\u304D");
+                  Commit(u"\u967D\u6C17");
+                  Type(u"!");
+              }),
+              "\u967D\u6C17!");
 }
 
 TEST(ScrollBar, ReportsAndWaitsForThePosition) {

@@ -4,11 +4,16 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QFileDialog>
 #include <QImage>
 #include <QKeyEvent>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QUrl>
+#include <filesystem>
+#include <future>
 
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/clipboard.h"
@@ -372,4 +377,38 @@ TEST(Files, OpenAndSave) {
     answer(u"new");
     EXPECT_FALSE(GetSaveFileNameW(&dialog)) << "half a path would be another file";
     EXPECT_EQ(name[0], 0);
+}
+
+// Qt would ask the disk on the window's thread and never come back.
+TEST(Files, AFolderThatDoesNotAnswerIsNotEntered) {
+    const base::TemporaryFolder folder;
+    const std::string share = folder.Path() + "/share";
+    std::filesystem::create_directory(share);
+    const auto comesBack = std::make_shared<std::promise<void>>();
+    ASSERT_FALSE(base::AskDisk(share, [back = comesBack->get_future().share()] { back.wait(); }));
+
+    TestWindow owner;
+    WCHAR name[512] = {};
+    OPENFILENAMEW dialog;
+    dialog.hwndOwner = owner.window;
+    dialog.lpstrFile = name;
+    dialog.nMaxFile = 512;
+    const std::u16string start = base::DecodeUtf8(share);
+    dialog.lpstrInitialDir = start.c_str();
+    QString begins, message;
+    InNextDialog([&] {
+        auto* files = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        begins = files->directory().path();
+        Type(start + u"/a.pdf");
+        InNextDialog([&] {
+            message = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())->text();
+            Key(VK_RETURN);
+            After(0, [] { Key(VK_ESCAPE); });
+        });
+        Key(VK_RETURN);
+    });
+    EXPECT_FALSE(GetOpenFileNameW(&dialog));
+    EXPECT_NE(begins.toStdString(), share);
+    EXPECT_EQ(message.toStdString(), "The disk of " + share + "/a.pdf does not answer.");
+    comesBack->set_value();
 }

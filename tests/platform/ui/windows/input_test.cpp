@@ -181,6 +181,7 @@ TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
         Type(u"a");
         Click(window.window, 30, 40);
         Type(u"b");
+        Click(window.window, 80, 90);
         Click(work.window, 5, 5);
         Pump();
         EXPECT_EQ(window.Count(WM_CHAR) + window.Count(WM_LBUTTONDOWN), 0u);
@@ -195,6 +196,11 @@ TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
     EnableWindow(window.window, TRUE);
     Pump();
     EXPECT_EQ(window.Order({WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP}),
-              (Messages{WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_CHAR}));
-    EXPECT_EQ(window.Last(WM_LBUTTONDOWN).lParam, MAKELPARAM(30, 40));
+              (Messages{WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP}));
+    std::vector<LPARAM> places;
+    for (const auto& one : window.seen) {
+        if (one.message == WM_LBUTTONDOWN || one.message == WM_LBUTTONUP) places.push_back(one.lParam);
+    }
+    const LPARAM first = MAKELPARAM(30, 40), second = MAKELPARAM(80, 90);
+    EXPECT_EQ(places, (std::vector<LPARAM>{first, first, second, second}));
 }

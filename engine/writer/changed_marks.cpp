@@ -1,5 +1,6 @@
-#include "engine/writer/edited_marks.h"
+#include "engine/writer/changed_marks.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <utility>
@@ -55,9 +56,14 @@ ShownByMark ReadMarks(const PageContent& page, ObjectCache& cache) {
 
 }  // namespace
 
-EditedMarks FindEditedMarks(const TTavroPdfDoc& doc, const PageChoice& pages) {
-    EditedMarks edited;
-    for (const PagePlaceholder& placeholder : PagePlaceholders(doc)) {
+ChangedMarks FindChangedMarks(const TTavroPdfDoc& doc, const PageChoice& pages) {
+    struct Edited {
+        ShownByMark before, now;
+        int32_t structParents;
+    };
+    const std::vector<PagePlaceholder> placeholders = PagePlaceholders(doc);
+    std::map<int32_t, Edited> edited;  // by the pages' placeholders
+    for (const PagePlaceholder& placeholder : placeholders) {
         const int32_t index = doc.PageOfSource(placeholder.page);
         const TTavroPdfPage* page = pages.Has(index) ? doc.PageAt(index) : nullptr;
         const std::shared_ptr<ImportSource>& primary = doc.import->primary;
@@ -67,15 +73,30 @@ EditedMarks FindEditedMarks(const TTavroPdfDoc& doc, const PageChoice& pages) {
             !PageContentOf(doc, index, now) || before.content == now.content) {
             continue;
         }
-        const ShownByMark shown = ReadMarks(now, doc.cache);
-        for (const auto& [mark, text] : ReadMarks(before, doc.cache)) {
-            const auto found = shown.find(mark);
-            if (found == shown.end() || found->second != text) {
-                edited[static_cast<int32_t>(placeholder.objectNumber)].insert(mark);
-            }
+        edited[static_cast<int32_t>(placeholder.objectNumber)] = {ReadMarks(before, doc.cache),
+                                                                  ReadMarks(now, doc.cache), page->structParents};
+    }
+    ChangedMarks changed;
+    const auto placeholderOf = [&](const SourcePage& page) {
+        const auto found = std::ranges::find(placeholders, page, &PagePlaceholder::page);
+        return found == placeholders.end() ? 0 : static_cast<int32_t>(found->objectNumber);
+    };
+    for (const MovedMark& moved : doc.catalog->movedMarks) {
+        const int32_t from = placeholderOf(moved.page), to = placeholderOf(moved.newPage);
+        const auto page = edited.find(to);
+        if (page == edited.end() || !page->second.now.contains(moved.newMark)) continue;
+        changed.moved[{from, moved.mark}].push_back({to, moved.newMark, page->second.structParents});
+        if (const auto old = edited.find(from); old != edited.end()) {
+            old->second.now[moved.mark] += page->second.now[moved.newMark];
         }
     }
-    return edited;
+    for (const auto& [page, marks] : edited) {
+        for (const auto& [mark, text] : marks.before) {
+            const auto found = marks.now.find(mark);
+            if (found == marks.now.end() || found->second != text) changed.edited[page].insert(mark);
+        }
+    }
+    return changed;
 }
 
 }  // namespace tavro

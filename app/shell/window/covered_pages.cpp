@@ -1,0 +1,51 @@
+#include "app/shell/window/covered_pages.h"
+
+#include <optional>
+
+#include "app/shell/feature_hooks.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/state.h"
+#include "app/shell/window/bands.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr DWORD kStandsStill = 100, kPointedLately = 10000;  // milliseconds
+
+struct Sighting {
+    std::optional<PagePoint> onPage;
+    DWORD time = 0;
+};
+Sighting last, pointed;  // pointed: where it stood still
+
+void NoteWhereItStood() {
+    const DWORD now = GetTickCount();
+    if (last.onPage && now - last.time >= kStandsStill) pointed = {last.onPage, now};
+}
+
+}  // namespace
+
+void FollowPointer(POINT at) {
+    NoteWhereItStood();
+    last = {PagePointAt(at.x, at.y), GetTickCount()};
+}
+
+void OnPointerGone() {
+    NoteWhereItStood();
+    last = {};
+}
+
+void UncoverPointedPlace() {
+    const bool isRecent = GetTickCount() - pointed.time <= kPointedLately;
+    const std::optional<PagePoint> place = last.onPage ? last.onPage : isRecent ? pointed.onPage : std::nullopt;
+    const auto mapping = place ? ClientMapping(place->page) : std::nullopt;
+    if (!mapping) return;
+    const tavro::Point now = mapping->ToView(tavro::Point{place->x, place->y});
+    const RECT area = DocumentArea();
+    const bool isInRows = now.y >= area.top && now.y < area.bottom;
+    if (isInRows && now.x >= area.right) ScrollToX(App().view.ScrollXMax());
+}
+
+}  // namespace rireriredor

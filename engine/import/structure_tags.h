@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// In the order of pages and marks. Empty for a document that has no structure tree from a file.
+std::vector<ContentTag> ReadStructureTags(const TTavroPdfDoc& doc);
+
+}  // namespace tavro

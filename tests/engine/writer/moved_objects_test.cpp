@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/api/page_objects.h"
+#include "engine/api/page_output.h"
+#include "engine/api/text.h"
+#include "opened_pdf.h"
+#include "saved_file.h"
+#include "small_pdf.h"
+
+namespace tavro {
+namespace {
+
+std::string PictureOf(Handle document, int32_t page) {
+    std::string png;
+    const auto add = [](void* to, const void* data, uint64_t size) {
+        static_cast<std::string*>(to)->append(static_cast<const char*>(data), size);
+        return 1;
+    };
+    EXPECT_TRUE(pdfWritePagePng(document, page, 200, 200, add, &png));
+    return png;
+}
+
+// Page 1 has the content, page 2 other resources under the same names and a state that it leaves open.
+std::string TwoPages(const std::string& content) {
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 100 100]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources 7 0 R>>",
+         "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Resources<</Font<</F 9 0 R>>/ExtGState<</G<</ca 0>>>>>>>>",
+         PdfStreamText(content), PdfStreamText("0 0 1 rg 3 0 0 3 50 50 cm q"),
+         "<</Font<</F 8 0 R>>/ExtGState<</G<</ca .5>>>>/Pattern<</P 10 0 R>>/ColorSpace<</C[/Indexed/DeviceRGB "
+         "1<FF000000FF00>]>>"
+         "/XObject<</X 11 0 R>>>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+         "<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[10 0 60 0]"
+         "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>/Extend[true true]>>>>",
+         PdfStreamText("1 0 0 rg 0 0 1 1 re f", "/Subtype/Form/BBox[0 0 1 1]/Resources<<>>")});
+}
+
+// The object at a point of page 1; -1 when there is none.
+int32_t ObjectAt(Handle document, Handle context, Point point) {
+    int32_t object = -1;
+    PsrCommandList objects{};
+    const bool isLoaded = pdfPSRLoadPage(document, context, 0, nullptr, 1, kPsrLoadMeasureText, 0, &objects) &&
+                          pdfPSRObjectAt(context, &point, 2, PsrObjectKind::Any, &object);
+    return isLoaded ? object : -1;
+}
+
+TEST(MovedObjects, LookOnTheOtherPageAsTheyDid) {
+    // What lies around the object in the content must not come along, and must not be missed.
+    const char* const kContents[] = {
+        "BT /F 20 Tf 1 0 0 rg 5 TL 20 45 Td (A) Tj ET",
+        "0 1 0 rg BT /F 20 Tf 20 TL 1 0 0 1 20 60 Tm 2 1 (AB) \" ET",
+        "q 2 0 0 2 0 0 cm q 1 0 0 rg 0 0 1 1 re W* n Q /G gs .5 w 10 15 20 10 re B Q",
+        "10 40 35 20 re W n /Pattern cs /P scn 10 30 50 30 re f",
+        "q 40 0 0 30 20 30 cm /X Do Q",
+        "q 40 0 0 30 20 30 cm BI /W 2 /H 1 /BPC 8 /CS /C /F /AHx ID 0100> EI Q",
+    };
+    for (const std::string content : kContents) {
+        const OpenedPdf file(TwoPages(content));
+        const std::string before = PictureOf(file.document, 1), empty = PictureOf(file.document, 2);
+        Handle context = pdfCreatePSRContext(file.document, 0, 0);
+        const int32_t object = ObjectAt(file.document, context, {28, 48});
+        const Matrix way;
+        const int32_t kept[] = {pdfSnapshotPageContent(file.document, 1), pdfSnapshotPageContent(file.document, 2)};
+        ASSERT_TRUE(pdfPSRMoveObjectToPage(file.document, context, object, 2, &way)) << content;
+        EXPECT_EQ(PictureOf(file.document, 1), empty) << content;
+        EXPECT_EQ(PictureOf(file.document, 2), before) << content;
+        for (const int32_t snapshot : kept) pdfRestorePageContent(file.document, snapshot);
+        EXPECT_EQ(PictureOf(file.document, 1), before) << content;
+        EXPECT_EQ(PictureOf(file.document, 2), empty) << content;
+        pdfDeletePSRContext(&context);
+    }
+}
+
+TEST(MovedObjects, StayInTheirElementOfTheStructure) {
+    const std::string file =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 7 0 R/MarkInfo<</Marked true>>>>",
+                  "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 100 100]/Resources<</Font<</F 10 0 R>>>>>>",
+                  "<</Type/Page/Parent 2 0 R/Contents 5 0 R/StructParents 0>>",
+                  "<</Type/Page/Parent 2 0 R/Contents 6 0 R/StructParents 1>>",
+                  PdfStreamText("/P<</MCID 0>>BDC BT /F 20 Tf 20 45 Td (one) Tj ET EMC"),
+                  PdfStreamText("/P<</MCID 0>>BDC BT /F 20 Tf 20 5 Td (two) Tj ET EMC"),
+                  "<</Type/StructTreeRoot/K[8 0 R 9 0 R]/ParentTree<</Nums[0[8 0 R]1[9 0 R]]>>>>",
+                  "<</S/P/P 7 0 R/Pg 3 0 R/K 0/Alt(first)>>", "<</S/P/P 7 0 R/Pg 4 0 R/K 0/Alt(second)>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>"});
+    const OpenedPdf pdf(file);
+    Handle context = pdfCreatePSRContext(pdf.document, 0, 0);
+    const Matrix way;
+    const int32_t kept[] = {pdfSnapshotPageContent(pdf.document, 1), pdfSnapshotPageContent(pdf.document, 2)};
+    ASSERT_TRUE(pdfPSRMoveObjectToPage(pdf.document, context, ObjectAt(pdf.document, context, {28, 48}), 2, &way));
+    pdfDeletePSRContext(&context);
+    const auto save = [&] {
+        pdfImportCatalog(pdf.document);
+        uint64_t length = 0;
+        const void* bytes = pdfSaveCopyToMemory(pdf.document, &length);
+        return std::string(static_cast<const char*>(bytes), length);
+    };
+    SavedFile moved(save());
+    EXPECT_TRUE(moved.IsSame("StructTreeRoot/K/0/K/1/Pg", "page 2"));
+    EXPECT_EQ(moved.Text("StructTreeRoot/K/0/K/1/MCID"), "1");
+    EXPECT_EQ(moved.Text("StructTreeRoot/K/0/Alt"), "(first)");
+    EXPECT_TRUE(moved.IsSame("StructTreeRoot/ParentTree/Nums/3/1", "StructTreeRoot/K/0"));
+    EXPECT_NE(moved.Data("page 2/Contents").find("/MCID 1>>"), std::string::npos);
+    for (const int32_t snapshot : kept) pdfRestorePageContent(pdf.document, snapshot);
+    SavedFile putBack(save());
+    EXPECT_EQ(putBack.Text("StructTreeRoot/K/0/K"), "0");
+    EXPECT_EQ(putBack.Text("StructTreeRoot/ParentTree/Nums/3/1"), "");
+}
+
+}  // namespace
+}  // namespace tavro
