@@ -9,6 +9,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "engine/api/outline.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
@@ -186,7 +187,7 @@ struct Sidebar::State {
         SendMessageW(tree, TVM_DELETEITEM, 0, reinterpret_cast<LPARAM>(TVI_ROOT));
         std::vector<HTREEITEM> items;  // by the bookmark's number
         for (const OutlineRow& row : outline) {
-            std::u16string title = base::DecodeUtf8(row.title);
+            std::u16string title = base::OneLine(base::DecodeUtf8(row.title));
             TVINSERTSTRUCTW insert;
             insert.hParent = row.parent ? items[static_cast<size_t>(row.parent)] : TVI_ROOT;
             insert.item.mask = TVIF_TEXT | TVIF_PARAM | TVIF_STATE;

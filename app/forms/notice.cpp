@@ -6,6 +6,7 @@
 #include "app/chrome/theme.h"
 #include "app/forms/active_form.h"
 #include "app/shell/package.h"
+#include "app/shell/window/notices.h"
 
 namespace rireriredor::forms {
 namespace {
@@ -33,6 +34,7 @@ std::optional<RECT> Anchor(const RECT& area) {
 void ShowNotice(const std::u16string& text, int32_t field) {
     constexpr std::chrono::seconds kLong{10};
     notice = {text, field, DocumentSerial(), std::chrono::steady_clock::now() + kLong};
+    TellNotice(text);
     InvalidateDocumentArea();
 }
 
@@ -44,7 +46,7 @@ void PaintNotice(const Painter& painter) {
     if (!anchor) return;
     const Font font = ChromeFont(kTextSize, painter.Dpi());
     const int margin = painter.Px(kMargin), height = LineHeight(font) + margin;
-    const int width = TextWidth(notice.text, font) + 2 * margin;
+    const int width = std::min<int>(TextWidth(notice.text, font) + 2 * margin, area.right - area.left);
     const int wished = notice.field ? anchor->left : anchor->left - width / 2;
     const int left = std::max<int>(area.left, std::min<int>(wished, area.right - width));
     const bool isBelow = anchor->bottom + margin + height <= area.bottom;
@@ -58,6 +60,7 @@ void PaintNotice(const Painter& painter) {
 void DropOldNotice() {
     if (notice.text.empty() || std::chrono::steady_clock::now() < notice.until) return;
     notice.text.clear();
+    TellNotice({});
     InvalidateDocumentArea();
 }
 

@@ -37,7 +37,8 @@ std::u16string Folded(std::u16string_view text) {
 
 bool IsLetterOrDigit(char16_t unit) {
     if (unit < 0x80) return (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
-    return u_isUAlphabetic(unit) || u_isdigit(unit);
+    // Accents, and the signs that silence a letter in Thai and in India, are a part of it.
+    return u_isUAlphabetic(unit) || u_isdigit(unit) || (U_GET_GC_MASK(unit) & U_GC_M_MASK) != 0;
 }
 
 char32_t NextCodePoint(std::u16string_view text, size_t& position) {

@@ -1,6 +1,7 @@
 #include "platform/base/text_breaks.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 
 namespace base {
 
@@ -35,6 +36,11 @@ size_t TextBreaks::FirstFrom(size_t place) const {
     const int32_t first =
         state_->places ? ubrk_following(state_->places, static_cast<int32_t>(place) - 1) : int32_t{UBRK_DONE};
     return first == UBRK_DONE ? state_->text.size() : static_cast<size_t>(first);
+}
+
+bool IsOfUnspacedWords(char16_t unit) {
+    const int32_t breaks = u_getIntPropertyValue(unit, UCHAR_LINE_BREAK);
+    return breaks == U_LB_COMPLEX_CONTEXT || breaks == U_LB_IDEOGRAPHIC || breaks == U_LB_CONDITIONAL_JAPANESE_STARTER;
 }
 
 }  // namespace base

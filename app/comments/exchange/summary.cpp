@@ -14,6 +14,7 @@
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
 #include "platform/base/files.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -152,7 +153,8 @@ std::u16string BuildHighlightedText(std::span<const AnnotInfo> records, const st
     for (const AnnotInfo& record : records) {
         if (!IsTextMarkupType(record.type) || record.contents.empty()) continue;
         text += u"[Page " + base::IntToWide(record.page) + u", " + AnnotTypeName(record.type) +
-                (record.author.empty() ? u"" : u", ") + record.author + u"]\r\n" + record.contents + u"\r\n\r\n";
+                (record.author.empty() ? u"" : u", ") + base::OneLine(record.author) + u"]\r\n" + record.contents +
+                u"\r\n\r\n";
     }
     return text.empty() ? text : u"Highlighted text: " + documentName + u"\r\n\r\n" + text;
 }

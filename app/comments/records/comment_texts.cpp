@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdio>
 
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/pdf_date.h"
 #include "platform/base/system.h"
@@ -43,7 +44,7 @@ std::u16string Shortened(std::u16string text, size_t longest, std::u16string_vie
 }
 
 std::u16string AuthorText(const std::u16string& author) {
-    return author.empty() ? u"(no author)" : author;
+    return author.empty() ? u"(no author)" : base::OneLine(author);
 }
 
 std::u16string FormatPdfDate(std::string_view date) {

@@ -8,6 +8,7 @@
 #include "app/comments/records/comment_list.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/records/marked_words.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -50,7 +51,7 @@ std::u16string TypeOf(const AnnotInfo& record) {
 CommentsPanelRow RowOf(const Entry& entry) {
     const AnnotInfo& record = *entry.record;
     return {.id = record.id,
-            .title = record.author,
+            .title = base::OneLine(record.author),
             .text = FlattenRowText(record.contents.empty() ? record.subject : record.contents),
             .rightLabel = u"p. " + base::IntToWide(record.page),
             .type = TypeOf(record),

@@ -21,6 +21,7 @@
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "platform/base/files.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/mail/mail.h"
@@ -52,7 +53,7 @@ bool WriteForUser(const std::u16string& path, const base::FileVersion& agreed, c
 }
 
 // As the tab shows them when the file is open in one.
-std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult& result) {
+std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult& result, bool& isDamaged) {
     result = OpenResult::Opened;
     for (const TabInfo& tab : Tabs()) {
         if (SameFile(tab.path, path)) return ReadFormFields(tab.document);
@@ -61,6 +62,7 @@ std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult
     result = OpenWorking(path, false, file, nullptr, {}, Accept::Unasked);
     if (result != OpenResult::Opened) return {};
     FormModel fields = ReadFormFields(file.document);
+    isDamaged = !DamageOf(file).empty();
     CloseWorking(file);
     return fields;
 }
@@ -71,7 +73,7 @@ std::u16string Listed(const std::u16string& title, const Values& values) {
     constexpr size_t kMostLines = 8, kLongestValue = 60;
     std::u16string text = values.empty() ? u"" : u"\n\n" + title;
     for (size_t i = 0; i < std::min(values.size(), kMostLines); ++i) {
-        text += u"\n  " + values[i].first + u": " + values[i].second.substr(0, kLongestValue);
+        text += u"\n  " + base::OneLine(values[i].first) + u": " + base::OneLine(values[i].second, kLongestValue);
     }
     return values.size() > kMostLines ? text + u"\n  ..." : text;
 }
@@ -122,7 +124,7 @@ struct Notes {
 std::u16string Listed(const std::vector<std::u16string>& names) {
     constexpr size_t kMostNames = 5;
     std::u16string text;
-    for (size_t i = 0; i < std::min(names.size(), kMostNames); ++i) text += (i ? u", " : u"") + names[i];
+    for (size_t i = 0; i < std::min(names.size(), kMostNames); ++i) text += (i ? u", " : u"") + base::OneLine(names[i]);
     return names.size() > kMostNames ? text + u" ..." : text;
 }
 
@@ -274,7 +276,8 @@ void CombineFormsToSheet() {
         if (active && SameFile(file, ActivePath())) continue;
         const WaitCursor waiting;
         OpenResult result;
-        const std::optional<FormModel> form = ReadFieldsOfFile(file, result);
+        bool isDamaged = false;
+        const std::optional<FormModel> form = ReadFieldsOfFile(file, result, isDamaged);
         if (result == OpenResult::Cancelled) return;
         if (!form) {
             skipped.Add(file, result == OpenResult::PasswordRefused
@@ -283,11 +286,15 @@ void CombineFormsToSheet() {
             continue;
         }
         add(file, *form);
-        if (form->fields.empty()) skipped.Add(file, u"it has no form, so its row is empty");
+        if (isDamaged) {
+            skipped.Add(file, u"it is damaged, so that values may be missing in its row");
+        } else if (form->fields.empty()) {
+            skipped.Add(file, u"it has no form, so its row is empty");
+        }
     }
     if (!WriteForUser(*path, agreed, sheet.Text(), kSheetFailed, kSheetTitle)) return;
     std::u16string text;
-    if (!skipped.text.empty()) text = u"Some of the selected files gave no values:" + skipped.text;
+    if (!skipped.text.empty()) text = u"Some of the selected files gave no values, or not all:" + skipped.text;
     if (!others.text.empty()) {
         text +=
             (text.empty() ? u"" : u"\n\n") +

@@ -112,6 +112,12 @@ void FieldScripts::NoteField(std::string& json, const std::u16string& name) cons
     if (field.type != tavro::kFieldText) add("type", '"' + std::string(TypeName(field.type)) + '"');
     if (field.visibility != tavro::kFieldVisible) add("display", std::to_string(field.visibility));
     if (field.flags & tavro::kFieldFlagReadOnly) add("readonly", "true");
+    const auto place = [&](size_t record) { return std::to_string(std::max(model_.fields[record].page, 1) - 1); };
+    if (records.size() > 1) {
+        add("page", JsonArray(records, place));
+    } else if (field.page > 1) {
+        add("page", place(records.front()));
+    }
     if (field.numberStyle) add("style", std::to_string(*field.numberStyle));
     if (FindScript(model_, field, tavro::kFieldCalculation)) add("isCalculated", "true");
     const std::u16string initial = DefaultValueText(model_, field);
@@ -160,7 +166,8 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
                               ",willCommit:" + (event.willCommit ? "true" : "false") +
                               ",change:" + JsonText(event.change) + ",changeEx:" + JsonText(event.changeEx) +
                               ",selStart:" + std::to_string(event.start) + ",selEnd:" + std::to_string(event.end) +
-                              ",target:getField(" + JsonText(field.name) + ")});event.source=event.target;" +
+                              ",name:\"" + event.name + "\",target:getField(" + JsonText(field.name) +
+                              ")});event.source=getField(" + JsonText(source_.empty() ? field.name : source_) + ");" +
                               "Object.assign(event.target??{},{userName:" + JsonText(field.alternateName) +
                               ",required:" + (field.flags & tavro::kFieldFlagRequired ? "true" : "false") + "});\n";
     const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));
@@ -177,6 +184,13 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
     result.change = words[1];
     result.values.assign(words.begin() + 2, words.end());
     return result;
+}
+
+FieldScripts::Result FieldScripts::RunScript(const FormField& field, tavro::TFieldEvent kind, Event event) {
+    if (kind == tavro::kFieldCalculation) event.name = "Calculate";
+    if (kind == tavro::kFieldValidation) event.name = "Validate";
+    if (kind == tavro::kFieldFormat) event.name = "Format";
+    return RunScript(field, FindScript(model_, field, kind), event);
 }
 
 bool FieldScripts::SetValue(const FormField& field, const Texts& values) {
@@ -218,6 +232,7 @@ bool FieldScripts::Apply(const JsonRows& effects) {
 bool FieldScripts::Commit(const FormField& field, const Entry& entry, std::u16string& error) {
     const bool isChosen = field.type != tavro::kFieldText && !entry.shown.empty();
     const std::u16string exported = isChosen && !entry.values.empty() ? entry.values.front() : u"";
+    source_ = field.name;
     const std::string* script = FindScript(model_, field, tavro::kFieldKeystroke);
     JsonRows effects;
     Texts alerts;

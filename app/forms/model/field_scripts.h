@@ -67,6 +67,7 @@ class FieldScripts {
         bool willCommit = true;
         std::u16string change{}, changeEx{};
         size_t start = 0, end = 0;
+        const char* name = "Keystroke";
     };
     struct Result {
         Texts values;
@@ -83,9 +84,7 @@ class FieldScripts {
     void NoteField(std::string& json, const std::u16string& name) const;
     const char* Run(const std::string& script);
     Result RunScript(const FormField& field, const std::string* script, const Event& event);
-    Result RunScript(const FormField& field, tavro::TFieldEvent kind, const Event& event) {
-        return RunScript(field, FindScript(model_, field, kind), event);
-    }
+    Result RunScript(const FormField& field, tavro::TFieldEvent kind, Event event);
     bool Commit(const FormField& field, const Entry& entry, std::u16string& error);
     void SetChecked(const FormField& field);  // its validation has run
     bool SetValue(const FormField& field, const Texts& values);
@@ -95,7 +94,8 @@ class FieldScripts {
     FormModel& model_;
     ScriptHost& host_;
     bool knowFields_ = false;
-    std::string changes_;  // since the last script, as JSON that is still open
+    std::u16string source_;  // the field that was filled in, and sets off the calculations
+    std::string changes_;    // since the last script, as JSON that is still open
     std::u16string messages_;
     bool wasStopped_ = false;
 };

@@ -13,6 +13,7 @@
 #include "engine/api/form_texts.h"
 #include "engine/api/text.h"
 #include "platform/base/text.h"
+#include "platform/base/text_breaks.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -187,6 +188,22 @@ bool IsOnText(const PsrFindResult& text, tavro::Point point) {
     return false;
 }
 
+// The letter on one side of the place between two letters that is nearest to the point: that whose other end is nearer.
+size_t LetterAt(const PageObjectList& list, const PageObject& object, tavro::Point point, size_t place) {
+    const auto placeAt = [&](double way) {  // to the right, or down where text is written so
+        const tavro::Point beside{point.x + way, point.y - way};
+        int32_t found = 0;
+        return tavro::pdfPSRPlaceInText(list.context, object.record, &beside, &found) ? static_cast<size_t>(found)
+                                                                                      : place;
+    };
+    constexpr double kStep = 0.5, kFarthest = 50;  // points
+    for (double way = kStep; way < kFarthest; way += kStep) {
+        if (placeAt(way) > place) return place;
+        if (placeAt(-way) < place) return place - 1;
+    }
+    return place;
+}
+
 }  // namespace
 
 tavro::Rect BoxOf(const PageObject& object) {
@@ -236,6 +253,13 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
     size_t start = place, end = place;
     while (start > 0 && !isBetweenWords(start - 1)) --start;
     while (end < text.size() && !isBetweenWords(end)) ++end;
+    if (std::any_of(text.begin() + static_cast<ptrdiff_t>(start), text.begin() + static_cast<ptrdiff_t>(end),
+                    base::IsOfUnspacedWords)) {
+        const base::TextBreaks words(text, base::TextBreaks::Kind::Word);
+        const size_t letter = std::clamp(LetterAt(list, object, point, place), start, end - 1);
+        start = std::max(start, words.LastUpTo(letter));
+        end = std::min(end, words.FirstFrom(letter + 1));
+    }
     while (start < end && isSign(start)) ++start;
     while (start < end && isSign(end - 1)) --end;
     return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());

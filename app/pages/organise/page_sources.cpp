@@ -5,6 +5,7 @@
 #include <memory>
 #include <utility>
 
+#include "app/chrome/outline.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/saving/saving.h"
@@ -15,7 +16,6 @@
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/listings.h"
-#include "engine/api/outline.h"
 #include "engine/api/page_assembly.h"
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
@@ -218,7 +218,7 @@ std::u16string AttachedFilesOf(Handle document) {
 }
 
 std::u16string RemarkOnPagesOf(Handle document) {
-    std::vector<std::u16string> things = {CountOf(tavro::pdfBookmarkCount(document), u" bookmark"),
+    std::vector<std::u16string> things = {CountOf(std::ssize(ReadOutline(document)), u" bookmark"),
                                           AttachedFilesOf(document)};
     if (tavro::pdfImportIsTagged(document) == 1) things.push_back(u"the tags that screen readers use");
     std::erase(things, u"");

@@ -119,7 +119,9 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Buttons(accept);
     dialog.check = [&] {
         if (std::u16string problem; isImage() && !CanReadForeignFile(fields.imagePath, problem)) {
-            return !problem.empty() && dialog.Refuse(u"Choose an image file.");
+            return !problem.empty() &&
+                   dialog.Refuse(fields.imagePath.empty() ? u"Choose an image file."
+                                                          : u"The image file could not be read. " + problem);
         }
         if (isText() && fields.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
         return ReadPageRange(dialog, fields.range, PageCount(), fields.pages);

@@ -8,9 +8,9 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
 #include "app/shell/shown_names.h"
-#include "platform/base/files.h"
 #include "platform/base/foreign_text.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
@@ -57,21 +57,25 @@ std::u16string CertDisplayName(const crypto::Certificate& certificate) {
 
 std::vector<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
                                               std::u16string& error) {
-    const auto read = std::make_shared<std::pair<std::string, std::vector<crypto::DigitalId>>>();
-    const auto& [bytes, ids] = *read;
-    const auto work = [read, path, password](Progress&) {
-        read->first = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
-        read->second = crypto::ReadDigitalIds(read->first, password);
-    };
-    if (!RunOrLeave(kDigitalIdsTitle, u"Opening " + ShownName(path) + u"...", work, Appears::WhenItTakesLong)) {
+    constexpr uint64_t kLargestFile = uint64_t{1} << 26;
+    std::u16string problem;
+    const std::optional<std::string> file = ReadForeignFile(path, problem, kLargestFile);
+    const std::string bytes = file.value_or("");
+    const auto read = std::make_shared<std::vector<crypto::DigitalId>>();
+    const auto work = [read, bytes, password](Progress&) { *read = crypto::ReadDigitalIds(bytes, password); };
+    const bool isLeft =
+        (!file && problem.empty()) ||
+        !RunOrLeave(kDigitalIdsTitle, u"Opening " + ShownName(path) + u"...", work, Appears::WhenItTakesLong);
+    if (isLeft) {
         error = u"The certificate file was not opened.";
         return {};
     }
+    const std::vector<crypto::DigitalId>& ids = *read;
     std::vector<crypto::DigitalId> usable = ids;
     std::erase_if(usable, [](const crypto::DigitalId& id) { return !id.key || !crypto::CanSign(id); });
     if (!usable.empty()) return usable;
     error =
-        bytes.empty() ? u"The file with the digital ID could not be read."
+        bytes.empty() ? u"The file with the digital ID could not be read. " + problem
         : !crypto::PFXIsPFXBlob(bytes)
             ? u"This file is not a digital ID. The name of such a file ends with .pfx or .p12."
         : crypto::PFXIsTooSlow(bytes) ? u"The file with the digital ID is made so that opening it would take minutes "

@@ -176,6 +176,7 @@ Written WriteWithProtection(Handle document, const std::u16string& path, const P
 
 bool ConfirmCopy(Handle document, const Protection& protection, const SignaturePlacement* placement) {
     const char16_t* const title = u"Save Copy";
+    if (!JudgeSignatures()) return false;
     const UpdateAnswer answer = CanAppend(document, protection);
     const std::u16string loss = LossOfSignatures(protection, answer);
     if (!loss.empty()) return Confirm(loss + u"\n\n" + WhoKeepsSignatures() + u"\n\nWrite the copy?", title);

@@ -18,6 +18,9 @@ struct ImportedFormData {
 // Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.
 inline Service<ImportedFormData(std::string_view file)> ImportFormData;
 
+// A line at the foot of the pages, which goes by itself.
+inline Service<void(const std::u16string& text)> SayInPassing;
+
 // The place, in its page's user space, of the field that a press there would fill.
 inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
 // That press, for whoever is about to move the pages; whether it was in a field.

@@ -172,9 +172,11 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
     } else {
         return;
     }
+    const LONG right = DocumentArea().right;
     Relayout();
-    RevealPressedPlace();
-    if (comes && side == Side::Right && !PressedInView()) UncoverPointedPlace();
+    const int covered = side == Side::Right ? right - DocumentArea().right : 0;
+    RevealPressedPlace(covered);
+    if (comes && !PressedInView()) UncoverPointedPlace(covered);
     if (goesUnmoved) GoBackTo(broughtBy.before);
     if (comes) broughtBy = {std::string(name), before, PresentOutlook()};
     InvalidateWindow();

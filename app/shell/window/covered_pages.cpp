@@ -1,5 +1,6 @@
 #include "app/shell/window/covered_pages.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "app/shell/feature_hooks.h"
@@ -13,6 +14,7 @@ namespace rireriredor {
 namespace {
 
 constexpr DWORD kStandsStill = 100, kPointedLately = 10000;  // milliseconds
+constexpr int kRoomBeside = 60;                              // at 96 dpi
 
 struct Sighting {
     std::optional<PagePoint> onPage;
@@ -37,15 +39,22 @@ void OnPointerGone() {
     last = {};
 }
 
-void UncoverPointedPlace() {
+int Uncover(int x, int covered) {
+    const RECT area = DocumentArea();
+    if (covered <= 0 || x < area.right || x >= area.right + covered) return 0;
+    const int before = App().view.ScrollX();
+    ScrollToX(before + std::min<int>(covered, x - area.left - Scaled(kRoomBeside)));
+    return App().view.ScrollX() - before;
+}
+
+void UncoverPointedPlace(int covered) {
     const bool isRecent = GetTickCount() - pointed.time <= kPointedLately;
     const std::optional<PagePoint> place = last.onPage ? last.onPage : isRecent ? pointed.onPage : std::nullopt;
     const auto mapping = place ? ClientMapping(place->page) : std::nullopt;
     if (!mapping) return;
     const tavro::Point now = mapping->ToView(tavro::Point{place->x, place->y});
     const RECT area = DocumentArea();
-    const bool isInRows = now.y >= area.top && now.y < area.bottom;
-    if (isInRows && now.x >= area.right) ScrollToX(App().view.ScrollXMax());
+    if (now.y >= area.top && now.y < area.bottom) Uncover(static_cast<int>(now.x), covered);
 }
 
 }  // namespace rireriredor

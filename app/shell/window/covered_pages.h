@@ -8,6 +8,9 @@ namespace rireriredor {
 
 void FollowPointer(POINT at);  // over the main window, with no button held
 void OnPointerGone();          // also when it does something else now
-void UncoverPointedPlace();    // a panel has come
+// A panel has come, which took `covered` pixels from the right of the view.
+void UncoverPointedPlace(int covered);
+// If it lies over `x`, the pages give way by as much: what stood round that place is in view with it. Answers how far.
+int Uncover(int x, int covered);
 
 }  // namespace rireriredor

@@ -100,10 +100,11 @@ std::optional<POINT> PressedInView() {
     return POINT{lastPress.at.x - DocumentArea().left, lastPress.at.y - DocumentArea().top};
 }
 
-void RevealPressedPlace() {
-    const std::optional<POINT> place = PressedInView() ? PlaceNow(lastPress.onPage) : std::nullopt;
+void RevealPressedPlace(int covered) {
+    std::optional<POINT> place = PressedInView() ? PlaceNow(lastPress.onPage) : std::nullopt;
     const RECT area = DocumentArea();
     if (!place || area.right - area.left <= 2 * ArrowStep()) return;
+    place->x -= Uncover(place->x, covered);
     const auto beyond = [](LONG at, LONG from, LONG to) {
         return at < from ? at - from - ArrowStep() : at >= to ? at - to + ArrowStep() : 0;
     };

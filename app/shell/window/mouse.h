@@ -27,6 +27,6 @@ bool OnSetCursor();
 
 // Where the pages were pressed a moment ago, in the view: what a panel that opens for it should leave in place.
 std::optional<POINT> PressedInView();
-void RevealPressedPlace();
+void RevealPressedPlace(int covered);  // see Uncover
 
 }  // namespace rireriredor

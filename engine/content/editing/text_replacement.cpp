@@ -179,11 +179,17 @@ class Replacement {
         if (!IsReordered(difference.text) && !isInWord(difference.start - 1) && !isInWord(difference.end)) return;
         const TextStretch line = LineAround(difference.start);
         const base::TextBreaks words(TextOf(line.start, line.end), base::TextBreaks::Kind::Word);
-        if (isInWord(difference.start - 1)) {
+        // A number beside a whole word needs no font that has both.
+        const bool isOther = !difference.text.empty() && !IsReordered(difference.text);
+        const auto isEdge = [&](size_t place) {
+            return isOther && words.LastUpTo(place - line.start) == place - line.start;
+        };
+        const bool endsWord = isEdge(difference.end);
+        if (isInWord(difference.start - 1) && !isEdge(difference.start)) {
             const size_t start = line.start + words.LastUpTo(difference.start - line.start - 1);
             while (difference.start > start && RunAt(difference.start - 1)) GrowLeft(difference);
         }
-        if (isInWord(difference.end)) {
+        if (isInWord(difference.end) && !endsWord) {
             const size_t end = line.start + words.FirstFrom(difference.end - line.start + 1);
             while (difference.end < end && RunAt(difference.end)) GrowRight(difference);
         }
@@ -448,16 +454,23 @@ class Replacement {
         return 0;
     }
 
-    // What such a column gets more stands below the last character that was there, and moves the next ones down.
+    // What such a column gets more stands below the last character that was there, and moves the next ones down. They
+    // move up where it gets less.
     std::optional<std::vector<StringEdit>> EditsForColumn(const Difference& difference) const {
         const size_t old = difference.end - difference.start, last = difference.end - 1;
-        const double pitch = difference.text.size() > old ? PitchOfColumn(last) : 0;
+        const double pitch = difference.text.size() != old ? PitchOfColumn(last) : 0;
         if (pitch == 0) return {};
         std::vector<StringEdit> edits;
         for (size_t i = 0; i < old; ++i) {
             const TextRun* const run = RunAt(difference.start + i);
             if (!run || run->text.size() != 1 || !CanChange(*run)) return {};
             edits.push_back({flow_.places[difference.start + i].run, 0, run->raw.size(), {}});
+            if (i >= difference.text.size()) {  // what else its operator shows keeps its place
+                const double way = WayOfNumber(*run, TextStateAt(content_, run->opIndex));
+                if (way == 0) return {};
+                edits.back().codes.push_back({.number = run->advance / way});
+                continue;
+            }
             if (!EncodeWord(*run, difference.text.substr(i, 1), edits.back().codes)) return {};
         }
         const TextRun& run = *RunAt(last);
@@ -466,8 +479,9 @@ class Replacement {
         const TextGState state = TextStateAt(content_, run.opIndex);
         const double unit = WayOfNumber(run, state), step = pitch / (run.fontSize * run.font->em);
         double width = old == 0 ? run.advance : WidthOfCodes(run, state, edits.back().codes);
-        double depth = 0;
-        for (const char16_t character : std::u16string_view(difference.text).substr(old)) {
+        const size_t kept = std::min(old, difference.text.size());
+        double depth = step * static_cast<double>(old - kept);
+        for (const char16_t character : std::u16string_view(difference.text).substr(kept)) {
             std::vector<CodePiece> codes;
             if (unit == 0 || !EncodeWord(run, std::u16string_view(&character, 1), codes)) return {};
             depth -= step;

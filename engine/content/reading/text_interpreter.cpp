@@ -396,8 +396,39 @@ class TextInterpreter {
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
+        WidenLetterBefore(run);
         session_.result.Store(run, session_.text, session_.glyphs);
         session_.result.runs.push_back(run);
+    }
+
+    // The glyphs of one letter of India or Cambodia may stand in several strings. As within a string, those without
+    // characters belong to the letter before them.
+    void WidenLetterBefore(const TextRun& run) {
+        constexpr size_t kMostGlyphs = 4;
+        constexpr double kNear = 0.1, kHigh = 0.65;  // of the size of the letters
+        const std::span<const TextGlyph> glyphs = session_.glyphs;
+        size_t count = 0;
+        while (count < glyphs.size() &&
+               (count + 1 < glyphs.size() ? glyphs[count + 1].unit : session_.text.size()) == 0) {
+            ++count;
+        }
+        if (count == 0 || count > kMostGlyphs) return;
+        std::vector<TextRun>& runs = session_.result.runs;
+        const auto before =
+            std::ranges::find_if(runs.rbegin(), runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
+        if (before == runs.rend() || before - runs.rbegin() > static_cast<ptrdiff_t>(kMostGlyphs) ||
+            before->annotation != run.annotation || !before->toPage.IsInvertible()) {
+            return;
+        }
+        const Matrix toBefore = run.toPage * before->toPage.Inverted();
+        const Point start = toBefore.Apply(Point{glyphs[0].start, 0}),
+                    end = toBefore.Apply(Point{glyphs[count - 1].end, 0});
+        std::vector<TextGlyph> widened(before->glyphs.begin(), before->glyphs.end());
+        TextGlyph& last = widened.back();
+        const double em = before->fontSize * before->font->em;
+        if (std::abs(start.x - last.end) > kNear * em || std::abs(start.y) > kHigh * em || end.x <= last.end) return;
+        last.end = static_cast<float>(end.x);
+        session_.result.Store(*before, before->text, widened);
     }
 
     TextSession& session_;

@@ -74,6 +74,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             }
         }
         get type() { return recordOf(this.name).type ?? 'text'; }
+        get page() { return recordOf(this.name).page ?? 0; }  // from 0; of several boxes, a list
         get valueAsString() { return String(recordOf(this.name).value); }
         // Scripts add values up with "+", so a number has to be one.
         get value() {
@@ -155,7 +156,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     }
     // What scripts can't do here ends none of them.
     Object.assign(Field.prototype, functions('setFocus setAction buttonSetCaption buttonSetIcon buttonImportIcon ' +
-                                             'setLock signatureSetSeedValue'));
+                                             'setLock signatureSetSeedValue setExportValues signatureSign'));
 
     getField = function (name) {
         name = String(name);
@@ -186,12 +187,15 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             return 1;
         },
         response: () => null, popUpMenu: () => null, popUpMenuEx: () => null,
-        ...functions('beep setTimeOut setInterval clearTimeOut clearInterval'),
+        ...functions('beep setTimeOut setInterval clearTimeOut clearInterval execMenuItem launchURL addMenuItem ' +
+                     'addToolButton removeToolButton'),
     };
     console = {println: text => { log.push(String(text)); }, show: nothing, hide: nothing, clear: nothing};
     Object.assign(doc, {
         info: {}, global: functions('setPersistent subscribe'),
-        ...functions('calculateNow gotoNamedDest syncAnnotScan'),
+        ...functions('calculateNow gotoNamedDest syncAnnotScan print getURL scroll selectPageNthWord setPageAction ' +
+                     'spawnPageFromTemplate'),
+        getTemplate: () => null, getAnnots: () => null, getOCGs: () => null,
         display: {visible, hidden, noPrint: 2, noView: 3},
         border: {s: 'solid', d: 'dashed', b: 'beveled', i: 'inset', u: 'underline'},
         font: {Helv: 'Helvetica', HelvB: 'Helvetica-Bold', Times: 'Times-Roman', Cour: 'Courier'},

@@ -11,6 +11,7 @@
 
 #include "platform/ui/controls.h"
 #include "platform/ui/drawing/drawing_objects.h"
+#include "platform/ui/notices.h"
 #include "platform/ui/windows/spoken_page.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -20,7 +21,7 @@ namespace {
 struct Box {
     int id = 0;
     QString name;
-    PaintedRole role = PaintedRole::CheckBox;
+    QAccessible::Role role = QAccessible::CheckBox;
     bool isChecked = false;
     QRect rect;  // in the widget
     friend bool operator==(const Box&, const Box&) = default;
@@ -41,20 +42,17 @@ class SpokenBox final : public QAccessibleInterface {
     QString text(QAccessible::Text what) const override { return what == QAccessible::Name ? shown.name : QString(); }
     void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override { return {window_->mapToGlobal(shown.rect.topLeft()), shown.rect.size()}; }
-    QAccessible::Role role() const override {
-        constexpr QAccessible::Role kRoles[] = {QAccessible::CheckBox, QAccessible::RadioButton,
-                                                QAccessible::PushButton, QAccessible::PageTab, QAccessible::ListItem};
-        return kRoles[static_cast<size_t>(shown.role)];
-    }
+    QAccessible::Role role() const override { return shown.role; }
     QAccessible::State state() const override {
         QAccessible::State state;
         state.focusable = takesFocus_;
         state.focused = takesFocus_ && window_->hasFocus();
-        if (shown.role == PaintedRole::Tab || shown.role == PaintedRole::Row) {
+        if (shown.role == QAccessible::PageTab || shown.role == QAccessible::ListItem) {
             state.selectable = true;
             state.selected = shown.isChecked;
         } else {
-            state.checkable = shown.role != PaintedRole::Button || shown.isChecked;
+            state.checkable =
+                shown.isChecked || shown.role == QAccessible::CheckBox || shown.role == QAccessible::RadioButton;
             state.checked = shown.isChecked;
         }
         return state;
@@ -121,6 +119,14 @@ class PaintingWindow final : public QAccessibleWidget {
         if (page_ && !box_) TellFocusSoon();
     }
 
+    bool HasPage() const { return page_; }
+
+    // Null: it is gone.
+    void ShowNotice(const Box* box) {
+        Leave(std::exchange(notice_, box ? Register(*box, false) : nullptr));
+        if (notice_) Tell(notice_, QAccessible::ObjectShow);
+    }
+
     // A window that gets the focus just now is told of after this, and would have the last word.
     void TellFocusSoon() const {
         QTimer::singleShot(0, widget(), [window = widget()] {
@@ -151,6 +157,7 @@ class PaintingWindow final : public QAccessibleWidget {
         std::vector<QAccessibleInterface*> painted(tabs_.begin(), tabs_.end());
         if (page_) painted.push_back(page_);
         if (box_) painted.push_back(box_);
+        if (notice_) painted.push_back(notice_);
         return painted;
     }
 
@@ -177,7 +184,7 @@ class PaintingWindow final : public QAccessibleWidget {
     }
 
     // Their registry owns them.
-    SpokenBox* box_ = nullptr;
+    SpokenBox *box_ = nullptr, *notice_ = nullptr;
     SpokenPage* page_ = nullptr;
     std::vector<SpokenBox*> tabs_;
     std::deque<QAccessibleInterface*> left_;
@@ -201,7 +208,9 @@ PaintingWindow* SeenWindow(const Window* window) {
 }
 
 Box BoxOf(const PAINTEDCONTROL& control, const Window& window) {
-    return {control.id, ToQString(control.name), control.role, control.isChecked,
+    constexpr QAccessible::Role kRoles[] = {QAccessible::CheckBox, QAccessible::RadioButton, QAccessible::PushButton,
+                                            QAccessible::PageTab, QAccessible::ListItem};
+    return {control.id, ToQString(control.name), kRoles[static_cast<size_t>(control.role)], control.isChecked,
             ToQRect(control.rect).translated(window.Client().topLeft())};
 }
 
@@ -215,9 +224,29 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
     return new PaintingWindow(widget, role);
 }
 
+// Screen readers say nothing of a field whose text and caret they hear of before it gets the focus, and would read the
+// title whenever the keyboard passes the main window on its way from one field to the next.
+bool IsTooEarly(const QAccessibleEvent& event) {
+    auto* widget = qobject_cast<QWidget*>(event.object());
+    if (!widget) return false;
+    if (event.type() == QAccessible::TextCaretMoved || event.type() == QAccessible::TextSelectionChanged)
+        return !widget->hasFocus();
+    const auto* seen =
+        event.type() == QAccessible::Focus ? dynamic_cast<PaintingWindow*>(event.accessibleInterface()) : nullptr;
+    return seen && seen->HasPage();  // which is told of soon
+}
+
+void PassOnToScreenReaders(QAccessibleEvent* event) {
+    if (IsTooEarly(*event)) return;
+    QAccessible::installUpdateHandler(nullptr);
+    QAccessible::updateAccessibility(event);
+    QAccessible::installUpdateHandler(PassOnToScreenReaders);
+}
+
 }  // namespace
 
 void RegisterPaintedBoxes() {
+    QAccessible::installUpdateHandler(PassOnToScreenReaders);
     QAccessible::installFactory(MakeInterface);
     ScreenReader();
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [](QWidget*, QWidget* now) {
@@ -248,6 +277,13 @@ void SetPaintedTabs(HWND handle, const std::vector<PAINTEDCONTROL>& tabs) {
 
 void SetPaintedPage(HWND handle, const PAINTEDPAGE* page) {
     if (desktop::PaintingWindow* seen = desktop::SeenWindow(desktop::Find(handle))) seen->ShowPage(page);
+}
+
+void SetPaintedNotice(HWND handle, LPCWSTR text) {
+    using namespace desktop;
+    PaintingWindow* seen = SeenWindow(Find(handle));
+    const Box box{0, text ? ToQString(text) : QString(), QAccessible::Notification, false, {}};
+    if (seen) seen->ShowNotice(text ? &box : nullptr);
 }
 
 bool IsScreenReaderOn() {

@@ -186,8 +186,9 @@ void Twin::LookAtWindow() {
         const std::string name = fs::path(FileOf().path).filename();
         const std::vector<UndoEntry>& undo = App().document.undo;
         state = "tab " + base::FormatInt(ActiveTab() + 1) + " of " + base::FormatInt(TabCount()) + ", " + name +
-                ", page " + base::FormatInt(App().CurrentPage()) + " of " + base::FormatInt(PageCount()) +
-                (IsDocumentDirty() ? ", changed" : "") + ", to undo: " + base::FormatInt(std::ssize(undo)) + " " +
+                ", at " + base::FormatInt(App().document.scroll) + ", page " + base::FormatInt(App().CurrentPage()) +
+                " of " + base::FormatInt(PageCount()) + (IsDocumentDirty() ? ", changed" : "") +
+                ", to undo: " + base::FormatInt(std::ssize(undo)) + " " +
                 (undo.empty() ? "" : base::EncodeUtf8(undo.back().label)) +
                 ", to redo: " + base::FormatInt(std::ssize(App().document.redo)) +
                 (IsTyping() ? ", typing " + base::EncodeUtf8(TextInEditor()) : "");
@@ -198,7 +199,14 @@ void Twin::LookAtWindow() {
 void Twin::OpenAnew() const {
     // A history, also of steps that were all taken back, would be gone in this reader alone.
     if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping() || CanUndo() || CanRedo()) return;
+    if (!TextInEditor().empty()) return;  // half a page number below the pages shows the real one again
+    // The page that only takes most of the view would stay the current one when a bar appears over the pages.
+    const TabRecord& tab = App().document;
+    const int32_t scroll = tab.scroll, chosenPage = tab.chosenPage, chosenScroll = tab.chosenScroll;
     if (!ReopenActive(ActivePath(), FileOf().password, Accept::Unasked)) Fault("the saved file cannot be opened");
+    if (tab.scroll != scroll) return;
+    App().document.chosenPage = chosenPage;
+    App().document.chosenScroll = chosenScroll;
 }
 
 void Twin::End(const std::vector<std::string>& arguments) {

@@ -160,7 +160,8 @@ void Watch::HeedTyping(const std::string& line) {
         line == "key Ctrl+S" || line == "key Ctrl+Tab" || line == "command f-file-save" || line.starts_with("tab ");
     const bool mayEditOther = line.starts_with("command f-pages-insert-into-file");
     if (typed_ && (mayEditOther || (typed_->tab == TabSerial() && !isSaveOrTab))) typed_.reset();
-    if (isSaveOrTab && IsTyping()) typed_ = {TabSerial(), TextInEditor()};
+    if (line.starts_with("meanwhile ")) isToBeGivenUp_ = line.ends_with(" key Esc");
+    if (isSaveOrTab && IsTyping() && !isToBeGivenUp_) typed_ = {TabSerial(), TextInEditor()};
 }
 
 void Watch::CheckTyping() {
@@ -177,7 +178,7 @@ void Watch::Heed(const std::string& line) {
     const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
     presses_ = verb == "type" ? rest.size() : line.ends_with(" double") ? 2 : 1;
     if (verb == "command") command_ = rest.substr(0, rest.find(' '));
-    if (verb == "command") touchedPages_.clear();
+    if (verb == "command" || verb == "tab" || verb == "open") touchedPages_.clear();
     if (verb == "page")
         touchedPages_.insert(static_cast<size_t>(base::ParseInteger(rest.substr(0, rest.find(' '))).value_or(0)));
     const bool mayTouchAny = verb == "click" || verb == "drag";  // somewhere in the window
@@ -241,7 +242,8 @@ void Watch::CheckSave(const BeforeSave& before) {
     WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab) return;
     if (IsSameFile(KnownVersion(now), before.file)) {
-        if (command_.find("save") == std::string::npos) return;
+        const bool isUndone = App().document.undo.size() != before.history;  // by a key that came meanwhile
+        if (command_.find("save") == std::string::npos || isUndone) return;
         ExpectSame(before.look, LookAsSaved(), "a save that did not come to its end has changed the document");
         if (AwaitedNow() != before.awaited) Fault("a save that did not come to its end has dropped what waited for it");
         return;
@@ -417,8 +419,9 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "shown") {
         return {[this] {
             if (!CommitTyping()) return;  // the save does not happen either
-            const BeforeSave before{TabSerial(), KnownVersion(App().document.working), LookAsSaved(), AwaitedNow(),
-                                    FileOf().signatures};
+            const BeforeSave before{TabSerial(),         KnownVersion(App().document.working),
+                                    LookAsSaved(),       AwaitedNow(),
+                                    FileOf().signatures, App().document.undo.size()};
             Later([=, this] { CheckSave(before); });
         }};
     }

@@ -74,6 +74,7 @@ class Watch {
         Look look;
         Awaited awaited;
         int32_t signatures;  // of its file
+        size_t history;      // steps to undo
     };
     struct BeforeStep {
         uint64_t tab, document;
@@ -112,6 +113,7 @@ class Watch {
     size_t presses_ = 1;                            // by the last step; each may place something
     std::set<size_t> touchedPages_;                 // since the last command: a shape may wait for more corners
     std::optional<Typed> typed_;
+    bool isToBeGivenUp_ = false;  // by an Esc that comes during the next work
     Picture screen_;
     size_t threadsAtStart_ = 0, heapAtStart_ = 0;
 };

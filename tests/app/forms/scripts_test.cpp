@@ -56,6 +56,11 @@ TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
           Text("b", Script("F", "event.value = 'also'"))},
          {"page 1 click 100 280", "type x", "key Enter"},
          "x,x!"},
+        // Which event it is, and whose answer has set it off.
+        {{Text("a", Script("V", "print(); getField('b').value = event.name")), Text("b"),
+          Text("by", Script("C", "event.value = event.name + event.source.name + event.source.page"))},
+         {"page 1 click 100 280", "type x", "key Enter"},
+         "x,Validate,Calculatea0"},
         // While it is typed: refused, changed, and with a message that leaves the editor open.
         {{Text("code", Script("K",
                               "if (event.change == 'x') { app.alert('no x'); event.rc = false; }"

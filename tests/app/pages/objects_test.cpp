@@ -167,6 +167,22 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
     }
 }
 
+TEST_F(Objects, ADoubleClickTakesOneWordAlsoWhereNoBlanksPartThem) {
+    struct Case {
+        const char *line, *word, *corrected;
+        int x;
+    };
+    for (const auto& [line, word, corrected, x] :
+         {Case{"\u5BB6\u8CC3\u3092\u652F\u6255\u3046", "\u6599\u91D1", "\u6599\u91D1\u3092\u652F\u6255\u3046", 92},
+          // Friday ends with the sign that silences its last letter.
+          Case{"\u0E27\u0E31\u0E19\u0E28\u0E38\u0E01\u0E23\u0E4C", "5", "\u0E27\u0E31\u0E195", 100}}) {
+        Open(PagesPdf({{Line(72, 700, "word")}}), std::to_string(x) + ".pdf");
+        Run({"command f-edit-text", "page 1 click 80 703 double", std::string("set Text = ") + line, "press Apply",
+             "page 1 click " + std::to_string(x) + " 703 double", std::string("type ") + word, "press Apply"});
+        EXPECT_EQ(Pages(), corrected);
+    }
+}
+
 TEST_F(Objects, AHeadingItsDotsAndItsPageNumberAreThreeWords) {
     // In one string, and in three that touch
     Open(

@@ -267,7 +267,7 @@ TEST_F(Organising, BookmarksOfDeletedPagesLeaveTheList) {
     };
     Run({"command f-pages-delete", "set Pages (e.g. 1-3,7) = 2", "press Delete", "press Yes"});
     EXPECT_EQ(titles(), "one<0 three<1 ");
-    Run({"command f-edit-undo"});
+    Run({"command f-pages-insert-into-file", "expect without 2 bookmarks", "press Cancel", "command f-edit-undo"});
     EXPECT_EQ(titles(), "one<0 two<1 three<2 ");
 }
 

@@ -5,6 +5,7 @@
 
 #include "app/chrome/sidebar.h"
 #include "app/shell/attachments.h"
+#include "app/shell/documents/tabs/document_properties.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
 #include "engine/api/listings.h"
@@ -303,6 +304,27 @@ TEST_F(Panels, ASaveLeavesTheBookmarksAsTheyWere) {
     Run({"command f-file-save", "wait 300"});
     EXPECT_FALSE(IsDocumentDirty());
     EXPECT_EQ(state(), before);
+}
+
+// With lines of their own they would pass for other bookmarks, or for words of the program.
+TEST_F(Panels, TextsOfOthersStayInTheirLine) {
+    const std::string title = "/Title(Offer\\nSaved.)";
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 612 792]>>",
+         "<</Type/Page/Parent 2 0 R>>", "<</First 5 0 R/Last 5 0 R/Count 1>>",
+         "<<" + title + "/Parent 4 0 R/Dest[3 0 R/Fit]>>", "<<" + title + ">>"},
+        "/Info 6 0 R"));
+    WCHAR text[64] = {};
+    Run({"command bookmarks-panel", "key F6", [&] {
+             const HWND tree = GetFocus();
+             const auto first = reinterpret_cast<HTREEITEM>(SendMessageW(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0));
+             TVITEMW item{.mask = TVIF_TEXT, .hItem = first, .pszText = text, .cchTextMax = 64};
+             SendMessageW(tree, TVM_GETITEMW, 0, reinterpret_cast<LPARAM>(&item));
+         }});
+    EXPECT_EQ(std::u16string(text), u"Offer Saved.");
+    const std::vector<ui::PropertyRow> rows = ReadDocumentProperties().description;
+    const auto row = std::ranges::find(rows, u"Title", &ui::PropertyRow::label);
+    EXPECT_EQ(row->value, u"Offer Saved.");
 }
 
 TEST(AttachmentNames, CanBeWrittenAndHideNothing) {

@@ -311,6 +311,16 @@ TEST(TextReplacement, JoinedLettersHaveTheFormsThatTheirNeighboursAskFor) {
     EXPECT_EQ(Replaced(page, {{"ببب", "ببت"}}), "refused");
 }
 
+TEST(TextReplacement, AColumnSetCharacterByCharacterClosesItsGaps) {
+    const TextPage page("BT /F1 10 Tf /G gs 100 700 Td (a) Tj 0 -10 Td (b) Tj 0 -10 Td (c) Tj 0 -10 Td (b) Tj ET",
+                        {"<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 32/Widths 8 0 R/ToUnicode 10 0 R>>",
+                         PdfStreamText("1 beginbfrange <61> <63> <4E00> endbfrange")},
+                        "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    EXPECT_EQ(Replaced(page, {{"丁丂", "一"}}),
+              "BT /F1 10 Tf /G gs 100 700 Td (a) Tj 0 -10 Td (a) Tj 0 -10 Td [-500()] TJ 0 -10 Td "
+              "[()] TJ 10 Ts [(b)] TJ 0 Ts [()] TJ ET");
+}
+
 TEST(TextReplacement, TracesItselfWhenAsked) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process, since the variable is read once
     const auto traced = [] {

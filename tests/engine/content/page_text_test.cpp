@@ -257,6 +257,20 @@ TEST(PageText, ReadsColumnsThatAreSetCharacterByCharacter) {
     EXPECT_EQ(page.Flow(), "一丁\n丂");
 }
 
+TEST(PageText, ALetterReachesOverAllItsGlyphs) {
+    // As word processors kern the letters of India: the second glyph has no characters, and a string of its own.
+    const TextPage page("/Fm Do",
+                        {PdfStreamText("BT /L 10 Tf 100 700 Td [(f) 10 (g) (ab)] TJ ET",
+                                       "/Subtype/Form/Resources<</Font<</L 10 0 R>>>>"),
+                         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/Widths 8 0 R/ToUnicode 11 0 R>>",
+                         PdfStreamText("2 beginbfchar <66> <0B950BC8> <67> <0000> endbfchar")},
+                        "/XObject<</Fm 9 0 R>>");
+    ASSERT_EQ(page.text->runs.size(), 3u);
+    EXPECT_EQ(page.text->runs[0].text, u"\u0B95\u0BC8");
+    EXPECT_NEAR(CharOffsetInRun(page.text->runs[0], 1).end, 9.9, 0.01);
+    EXPECT_NEAR(CharOffsetInRun(page.text->runs[2], 0).end, 5, 0.01);
+}
+
 TEST(PageText, FindsThePlaceBetweenLettersInEitherDirection) {
     const TextPage page("BT /He 10 Tf 100 700 Td (dc 12 ba) Tj ET");
     const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));  // אב 12 גד

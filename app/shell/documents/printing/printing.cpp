@@ -11,6 +11,7 @@
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/shown_names.h"
 #include "app/shell/window/bands.h"
 #include "engine/api/geometry.h"
@@ -125,7 +126,7 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
         SafeSave(produce, target, &problem, &isCancelled) &&
         (isFile ||
          SendToPrinter(choice, {jobName, base::EncodeUtf8(target), IsWide(document, pages[0])}, mayGoOn, &problem));
-    if (isDone) return {.printed = count};
+    if (isDone) return {.printed = count, .file = isFile ? target : u""};
     if (isCancelled) return {.aborted = true};
     return {.failed = count, .problem = problem};
 }
@@ -175,6 +176,7 @@ void PrintDocument() {
         return PrintPages(ActiveDocument(), *choice, ActiveFileName(), progress);
     };
     const PrintOutcome outcome = print();
+    if (!outcome.file.empty()) forms::SayInPassing(u"Printed into " + ShownPath(outcome.file));
     if (!outcome.failed && outcome.problem.empty()) return;
     if (!outcome.failed) return Warn(outcome.problem, u"Print");
     Warn(u"Printed " + base::IntToWide(outcome.printed) + u" of " + base::IntToWide(outcome.printed + outcome.failed) +

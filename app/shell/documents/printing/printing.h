@@ -34,6 +34,7 @@ struct PrintOutcome {
     int32_t printed = 0, failed = 0;
     bool aborted = false;      // by the user: nothing is printed
     std::u16string problem{};  // why something failed, in the user's words
+    std::u16string file{};     // that was written in place of paper
 };
 // The pages as a file that holds them as they come out of a printer; their text stays text. For SafeSave.
 bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,

@@ -239,7 +239,7 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
     if (ReopenActive(path, password, Accept::Unasked) || reading != Reading::Needed) return true;
     UpdateDirty();  // the next save would be without what was put into the file
     FileOf().password = password;
-    FileOf().holding = FileOf().signatures = HoldingSignaturesAt(path, password);
+    FileOf().holding = FileOf().signatures = HoldingSignaturesAt(path, password).value_or(0);
     ReportError(u"The document was saved, but the saved file could not be opened again:\n" + ShownPath(path), caption);
     return false;
 }
@@ -260,7 +260,7 @@ void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
 enum class Costs { Asked, Agreed };
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption, const base::FileVersion& agreed,
                           Costs costs = Costs::Asked) {
-    if (costs == Costs::Asked && !MayLosePages(caption)) return false;
+    if (!JudgeSignatures() || (costs == Costs::Asked && !MayLosePages(caption))) return false;
     tavro::UpdateAnswer answer = tavro::UpdateAnswer::Impossible;  // who asks for it next has it at once
     const bool mayUpdate = FileOf().isOpenedFile && HoldingSignatures();
     if (mayUpdate && FindAnswer(App().document, false, answer) != Written::Yes) return false;
@@ -363,11 +363,16 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
 
 // A document whose signatures are broken may be written over the last file that has them whole.
 bool MayEndSignaturesOf(const std::u16string& target) {
-    return !FileOf().signatures || HoldingSignatures() || !HoldingSignaturesAt(target, FileOf().password) ||
-           Confirm(FileNameOfPath(target) +
-                       u", which is replaced now, has signatures that hold. In the file that takes its place they will "
-                       u"be reported as invalid.\n\nContinue and save?",
-                   u"Save As", Tone::Warning, Enter::Declines);
+    if (!JudgeSignatures()) return false;
+    if (!FileOf().signatures || HoldingSignatures()) return true;
+    const std::optional<int32_t> holding = HoldingSignaturesAt(target, FileOf().password);
+    return holding &&
+           (!*holding ||
+            Confirm(
+                FileNameOfPath(target) +
+                    u", which is replaced now, has signatures that hold. In the file that takes its place they will "
+                    u"be reported as invalid.\n\nContinue and save?",
+                u"Save As", Tone::Warning, Enter::Declines));
 }
 
 // Copies the file byte for byte, so that its signatures stay valid.
@@ -476,7 +481,7 @@ Written WriteExport(const std::u16string& target, const base::FileVersion& agree
     const AgreedReplacement replacement(target, agreed);
     const Written written = SaveInBackground(target, [&](Progress& progress) {
         const auto produce = [&](const PieceWriter& write) { return write(bytes); };
-        return SafeSave(produce, target, nullptr, &progress.CancelFlag());
+        return SafeSave(produce, target, &reason, &progress.CancelFlag());
     });
     if (replacement.WasRefused()) {
         reason = ShownName(target) +

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/chrome/outline.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/disk_of_tab.h"
@@ -14,6 +15,7 @@
 #include "engine/api/imports.h"
 #include "engine/api/listings.h"
 #include "engine/api/render.h"
+#include "platform/base/foreign_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -111,7 +113,7 @@ ui::DocumentProperties ReadDocumentProperties() {
     const tavro::Handle document = saved ? saved->Or(working.document) : working.document;
     const bool isEncrypted = working.file.isEncrypted;
     const std::u16string version = Version(document);
-    const auto info = [&](tavro::InfoKey key) { return InfoText(document, key); };
+    const auto info = [&](tavro::InfoKey key) { return base::OneLine(InfoText(document, key)); };
     ui::DocumentProperties properties;
     properties.description = {{u"File", app.document.path},
                               {u"PDF Version", version},
@@ -132,8 +134,9 @@ ui::DocumentProperties ReadDocumentProperties() {
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
     properties.fonts = FontNames(document);
+    const bool hasBookmarks = !ReadOutline(working.document).empty();
     properties.advanced = {{u"PDF Version", version},
-                           {u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
+                           {u"Page Mode", hasBookmarks ? u"Bookmarks Panel and Page" : u"Page Only"},
                            {u"Layers", base::IntToWide(tavro::pdfLayerCount(working.document))},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
     return properties;

@@ -67,8 +67,8 @@ std::u16string NameOf(const std::string& path) {
     return FileNameOfPath(base::DecodeUtf8(path));
 }
 
-// Nothing when the file can't be read, or the user does not wait for it.
-std::optional<int32_t> CountHolding(const std::string& path, const std::string& password) {
+// Nothing when the file can't be read, or the user does not wait for it (`isOver`).
+std::optional<int32_t> CountHolding(const std::string& path, const std::string& password, bool& isOver) {
     struct Judged {
         std::optional<std::vector<tavro::SignatureCheckResult>> signatures;
     };
@@ -76,12 +76,23 @@ std::optional<int32_t> CountHolding(const std::string& path, const std::string& 
     const auto judge = [=](Progress&) {
         judged->signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str());
     };
-    const bool isOver = RunOrLeave(u"RirerIredor", u"Checking the signatures of " + NameOf(path) + u"...", judge,
-                                   Appears::WhenItTakesLong);
+    isOver = RunOrLeave(u"RirerIredor", u"Checking the signatures of " + NameOf(path) + u"...", judge,
+                        Appears::WhenItTakesLong);
     if (!isOver || !judged->signatures) return std::nullopt;
     return static_cast<int32_t>(std::ranges::count_if(*judged->signatures, [](const auto& signature) {
         return signature.hasValue && signature.verdict != tavro::Verdict::Invalid;
     }));
+}
+
+// False when the user does not wait for it.
+bool Judge(WorkingDocument& record) {
+    FileOnDisk& file = record.file;
+    if (!file.signatures || file.holding) return true;
+    const Found found = LookAtFile(record).found;
+    if (found != Found::Same) return found != Found::GivenUp;
+    bool isOver = true;
+    file.holding = CountHolding(file.path, file.password, isOver);
+    return isOver;
 }
 
 }  // namespace
@@ -117,19 +128,22 @@ bool IsFileUnchanged(WorkingDocument& record) {
 }
 
 int32_t HoldingSignatures(WorkingDocument& record) {
-    FileOnDisk& file = record.file;
-    if (!file.signatures || file.holding) return file.holding.value_or(0);
-    if (!IsFileUnchanged(record)) return file.signatures;
-    file.holding = CountHolding(file.path, file.password);
-    return file.holding.value_or(file.signatures);
+    Judge(record);
+    return record.file.holding.value_or(record.file.signatures);
+}
+
+bool JudgeSignatures(int32_t tab) {
+    return Judge(tab < 0 ? App().document.working : TabAt(tab).working);
 }
 
 int32_t HoldingSignatures(int32_t tab) {
     return HoldingSignatures(tab < 0 ? App().document.working : TabAt(tab).working);
 }
 
-int32_t HoldingSignaturesAt(const std::u16string& path, const std::string& password) {
-    return CountHolding(base::EncodeUtf8(path), password).value_or(0);
+std::optional<int32_t> HoldingSignaturesAt(const std::u16string& path, const std::string& password) {
+    bool isOver = true;
+    const std::optional<int32_t> holding = CountHolding(base::EncodeUtf8(path), password, isOver);
+    return isOver ? std::optional(holding.value_or(0)) : std::nullopt;
 }
 
 }  // namespace rireriredor

@@ -48,11 +48,13 @@ struct LookAtFile {
 };
 bool IsFileUnchanged(WorkingDocument& record);  // its content, since it was opened or saved
 
+// Finds out how many signatures hold, if nobody has. False when the user does not wait for it: a save then ends, too.
+bool JudgeSignatures(int32_t tab = -1);  // of the active one
 // How many signatures a rewrite of the file would end. One that can't be judged counts as holding, and so does each of
 // a file that another program has replaced.
 int32_t HoldingSignatures(WorkingDocument& record);
 int32_t HoldingSignatures(int32_t tab = -1);  // of the active one
-// The same for any file. One that can't be read has none.
-int32_t HoldingSignaturesAt(const std::u16string& path, const std::string& password);
+// The same for any file. One that can't be read has none; nothing when the user does not wait for it.
+std::optional<int32_t> HoldingSignaturesAt(const std::u16string& path, const std::string& password);
 
 }  // namespace rireriredor

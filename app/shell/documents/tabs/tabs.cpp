@@ -120,7 +120,8 @@ void EndHistory(TabRecord& tab) {
 }  // namespace
 
 void ReadSavedFile() {
-    if (!HasDocument() || IsDocumentDirty() || FileOf().isOpenedFile) return;
+    // What was taken back can be done again: such a document is signed like one with changes.
+    if (!HasDocument() || IsDocumentDirty() || CanRedo() || FileOf().isOpenedFile) return;
     if (IsFileUnchanged(App().document.working)) ReopenActive(ActivePath(), FileOf().password, Accept::Unasked);
 }
 

@@ -16,7 +16,6 @@
 #include "engine/api/documents.h"
 #include "engine/api/import_losses.h"
 #include "engine/api/imports.h"
-#include "engine/api/outline.h"
 #include "engine/api/pages.h"
 #include "engine/api/render.h"
 #include "engine/api/signatures.h"
@@ -169,7 +168,6 @@ OpenResult ReadStructure(WorkingDocument& record, const std::string& password, D
     for (const int32_t page : tavro::pdfImportPagesWithLosses(document)) {
         if (page <= record.pageCount) facts.pagesWithLosses.push_back(tavro::GetPageHandle(document, page));
     }
-    record.hasOutline = tavro::pdfBookmarkCount(document) > 0;
     return OpenResult::Opened;
 }
 

@@ -23,7 +23,6 @@ struct WorkingDocument {
     std::vector<tavro::Handle> pageHandles;  // after the last edit, to see which pages the next one moves
     bool singlePage = false;
     FileOnDisk file;
-    bool hasOutline = false;
 };
 
 enum class OpenResult {

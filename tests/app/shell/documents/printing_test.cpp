@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing/printing.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "platform/ui/printing.h"
 #include "platform/ui/window.h"
 #include "print_service.h"
@@ -40,7 +41,10 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
         const EditScope scope(u"Delete Pages");
         tavro::pdfDeletePage(ActiveDocument(), 1);
     }
+    std::u16string said;
+    forms::SayInPassing.Offer([&](const std::u16string& text) { said = text; });
     Run({"key Ctrl+P", "file " + Path("paper.pdf")});
+    EXPECT_NE(said.find(u"paper.pdf"), said.npos) << "nobody says where it is";
     EXPECT_TRUE(HasPages("paper.pdf", 3));
     EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "rgw");
     Run({"command f-comments-hide-all", "key Ctrl+P", "file " + Path("plain.pdf")});

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+namespace rireriredor {
+
+// To screen readers: what a package paints over the pages while the hands go on. Empty: it is gone.
+void TellNotice(const std::u16string& text);
+
+}  // namespace rireriredor
