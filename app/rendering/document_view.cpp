@@ -15,15 +15,6 @@ constexpr int32_t kPartKept = 12;  // this part of the frame
 // Positions are 32-bit numbers. What would lie beyond the end is piled up there, and can be reached at a smaller zoom.
 constexpr int32_t kLargestPage = 1 << 28, kLongestLayout = 1 << 30;
 
-bool IsFacing(LayoutMode mode) {
-    return mode >= LayoutMode::ContinuousFacing;
-}
-bool HasCover(LayoutMode mode) {
-    return mode == LayoutMode::ContinuousFacingCover || mode == LayoutMode::FacingCover;
-}
-bool IsPaged(LayoutMode mode) {  // one row at a time
-    return mode == LayoutMode::Facing || mode == LayoutMode::FacingCover;
-}
 // Above and below a row that is shown alone. What fits into the frame has nothing to scroll, so there the gap gives
 // way.
 int32_t RoomAround(int32_t height, int32_t frame, int32_t gap) {
@@ -133,26 +124,26 @@ void DocumentView::BuildRows() {
 
     rows_.clear();
     scrollXMax_ = 0;
-    int32_t y = IsPaged(mode_) ? 0 : gap_;
+    int32_t y = ShowsOneSpread(mode_) ? 0 : gap_;
     for (size_t i = 0; i < order.size();) {
         LayoutRow row;
         const bool isCover = i == 0 && HasCover(mode_);
         if (!isCover) row.leftPage = order[i++];
-        if (IsFacing(mode_) && i < order.size()) row.rightPage = order[i++];
+        if (HasTwoPagesInARow(mode_) && i < order.size()) row.rightPage = order[i++];
 
         // The right page lies a pixel lower, so that a scroll position tells the two apart.
         const Page *left = PageOf(row.leftPage), *right = PageOf(row.rightPage);
         row.height = std::max(left ? left->height : 0, right ? right->height + (left ? 1 : 0) : 0);
         const int32_t around = RoomAround(row.height, frameHeight_, gap_);
         row.scrollTop = mode_ == LayoutMode::SinglePage ? around : y;
-        row.top = row.scrollTop + (IsPaged(mode_) ? around : 0);
-        row.extent = row.height + (IsPaged(mode_) ? 2 * around : gap_);
+        row.top = row.scrollTop + (ShowsOneSpread(mode_) ? around : 0);
+        row.extent = row.height + (ShowsOneSpread(mode_) ? 2 * around : gap_);
         y = std::min(y + row.extent, kLongestLayout);
         PlaceRow(row);
         rows_.push_back(row);
     }
     scrollMax_ = std::max(0, y - frameHeight_);
-    if (IsPaged(mode_) && !rows_.empty()) {
+    if (ShowsOneSpread(mode_) && !rows_.empty()) {
         scrollMax_ = rows_.back().scrollTop + std::max(0, rows_.back().extent - frameHeight_);
     }
 }
@@ -162,7 +153,7 @@ void DocumentView::PlaceRow(LayoutRow& row) {
     Page* right = row.rightPage ? &pages_[static_cast<size_t>(row.rightPage) - 1] : nullptr;
     // A page that stands alone keeps the place for its neighbour.
     const int32_t leftWidth = left ? left->width : right->width;
-    const int32_t rightWidth = !IsFacing(mode_) ? 0 : kMargin + (right ? right->width : left->width);
+    const int32_t rightWidth = !HasTwoPagesInARow(mode_) ? 0 : kMargin + (right ? right->width : left->width);
     const int32_t stage = stageWidth_ > 0 ? stageWidth_ : frameWidth_;
     const int32_t margin = std::max(kMargin, (stage - leftWidth - rightWidth) / 2);
     scrollXMax_ = std::max(scrollXMax_, margin + leftWidth + rightWidth + kMargin - frameWidth_);
@@ -198,7 +189,7 @@ int32_t DocumentView::RowAt(int32_t scroll) const {
 }
 
 int32_t DocumentView::ViewTop(int32_t scroll) const {
-    const int32_t row = IsPaged(mode_) ? RowAt(scroll) : -1;
+    const int32_t row = ShowsOneSpread(mode_) ? RowAt(scroll) : -1;
     if (row < 0) return scroll;
     const LayoutRow& r = rows_[static_cast<size_t>(row)];
     return r.scrollTop + std::min(std::max(0, r.extent - frameHeight_), std::max(0, scroll - r.scrollTop));
@@ -243,7 +234,7 @@ bool DocumentView::PageScrollTarget(int32_t page, int32_t* scroll) const {
 
 int32_t DocumentView::ScrollInRowOf(int32_t page, int32_t scroll) const {
     const Page* found = PageOf(page);
-    if (IsPaged(mode_) && found && found->row >= 0) {
+    if (ShowsOneSpread(mode_) && found && found->row >= 0) {
         const LayoutRow& row = rows_[static_cast<size_t>(found->row)];
         scroll = std::clamp(scroll, row.scrollTop, row.scrollTop + std::max(0, row.extent - frameHeight_));
     }
@@ -252,7 +243,7 @@ int32_t DocumentView::ScrollInRowOf(int32_t page, int32_t scroll) const {
 
 int32_t DocumentView::ScreenStep(int32_t scroll, bool down) const {
     const int32_t kept = frameHeight_ / kPartKept, screen = frameHeight_ - kept;
-    const int32_t index = mode_ == LayoutMode::SinglePage || IsPaged(mode_) ? -1 : RowAt(scroll);
+    const int32_t index = !IsContinuous(mode_) ? -1 : RowAt(scroll);
     if (index < 0) return down ? screen : -screen;
     const auto fits = [&](const LayoutRow& row) { return row.height <= frameHeight_; };
     const auto end = [](const LayoutRow& row) { return row.top + row.height; };
@@ -273,7 +264,7 @@ void DocumentView::VisiblePages(int32_t scroll, std::vector<int32_t>* pages) con
     pages->clear();
     const int32_t first = RowAt(scroll), viewTop = ViewTop(scroll);
     if (first < 0) return;
-    const bool isContinuous = mode_ != LayoutMode::SinglePage && !IsPaged(mode_);
+    const bool isContinuous = IsContinuous(mode_);
     const size_t end = isContinuous ? rows_.size() : static_cast<size_t>(first) + 1;
     for (size_t i = static_cast<size_t>(first); i < end; ++i) {
         const LayoutRow& row = rows_[i];

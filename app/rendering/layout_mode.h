@@ -13,4 +13,17 @@ enum class LayoutMode : int32_t {
     FacingCover = 5
 };
 
+constexpr bool HasTwoPagesInARow(LayoutMode mode) {
+    return mode >= LayoutMode::ContinuousFacing;
+}
+constexpr bool HasCover(LayoutMode mode) {
+    return mode == LayoutMode::ContinuousFacingCover || mode == LayoutMode::FacingCover;
+}
+constexpr bool ShowsOneSpread(LayoutMode mode) {  // one row of two pages at a time
+    return mode == LayoutMode::Facing || mode == LayoutMode::FacingCover;
+}
+constexpr bool IsContinuous(LayoutMode mode) {
+    return mode != LayoutMode::SinglePage && !ShowsOneSpread(mode);
+}
+
 }  // namespace rireriredor

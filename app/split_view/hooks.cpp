@@ -45,12 +45,11 @@ bool HasSeparateCover() {
 }
 
 bool IsFacing() {
-    return HasDocument() && ShowsOneSpread(View());
+    return HasDocument() && ShowsOneSpread(View().Mode());
 }
 
 bool IsContinuousFacing() {
-    return HasDocument() &&
-           (View().Mode() == LayoutMode::ContinuousFacing || View().Mode() == LayoutMode::ContinuousFacingCover);
+    return HasDocument() && HasTwoPagesInARow(View().Mode()) && IsContinuous(View().Mode());
 }
 
 void ShowFacing() {

@@ -150,7 +150,7 @@ void SplitPane::ScrollTo(int32_t y) {
 
 bool SplitPane::ScrollWithinSpread(int32_t pixels) {
     const int32_t from = vertical_.get(), to = StepScroll(view_, from, pixels);
-    if (to == from || (ShowsOneSpread(view_) && view_.RowAt(to) != view_.RowAt(from))) return false;
+    if (to == from || (ShowsOneSpread(view_.Mode()) && view_.RowAt(to) != view_.RowAt(from))) return false;
     ScrollTo(to);
     return true;
 }

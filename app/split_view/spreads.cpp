@@ -10,7 +10,8 @@ namespace rireriredor::split_view {
 int32_t StepScroll(const DocumentView& view, int32_t position, int32_t delta) {
     const int32_t index = view.RowAt(position);
     LayoutRow row;
-    if (!ShowsOneSpread(view) || !view.GetRow(index, &row)) return std::clamp(position + delta, 0, view.ScrollMax());
+    if (!ShowsOneSpread(view.Mode()) || !view.GetRow(index, &row))
+        return std::clamp(position + delta, 0, view.ScrollMax());
     const auto slack = [&] { return std::max(0, row.extent - view.FrameHeight()); };
     const int32_t offset = std::clamp(position - row.scrollTop, 0, slack());
     if (delta > 0 ? offset < slack() : offset > 0) return row.scrollTop + std::clamp(offset + delta, 0, slack());

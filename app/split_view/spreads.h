@@ -4,10 +4,6 @@
 
 namespace rireriredor::split_view {
 
-inline bool ShowsOneSpread(const DocumentView& view) {
-    return view.Mode() == LayoutMode::Facing || view.Mode() == LayoutMode::FacingCover;
-}
-
 // The scroll position after a step. Where one spread is shown at a time, a step goes as far as the spread's edge, and
 // only the next one turns it.
 int32_t StepScroll(const DocumentView& view, int32_t position, int32_t delta);

@@ -10,6 +10,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/import/opened_source.h"
+#include "engine/import/page_links.h"
 #include "engine/import/targets.h"
 
 namespace tavro {
@@ -17,13 +18,6 @@ namespace {
 
 // Whoever shows the tree may go down it by recursion. Items that lie deeper stand beside their parents.
 constexpr int kMaxDepth = 64;
-
-// Where the item leads, as it stands in the file; null when that is no place in this file.
-IPtr<IPdfObj> TargetOf(const ObjectSource& file, const IPtr<IPdfDict>& item) {
-    if (const IPtr<IPdfObj> destination = item->Get("Dest")) return destination;
-    const IPtr<IPdfDict> action = file.ResolveKeyDict(item, "A");
-    return action && file.NameKey(action, "S") == "GoTo" ? action->Get("D") : IPtr<IPdfObj>();
-}
 
 void AddItem(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& item, int32_t parent) {
     const ObjectSource file = source.Objects();

@@ -11,13 +11,6 @@
 namespace tavro {
 namespace {
 
-// Where in its own document a link leads; null for one that leads elsewhere.
-IPtr<IPdfObj> TargetOf(const ObjectSource& source, const IPtr<IPdfDict>& link) {
-    if (link->Has("Dest")) return link->Get("Dest");
-    const IPtr<IPdfDict> action = source.ResolveKeyDict(link, "A");
-    return source.NameKey(action, "S") == "GoTo" ? action->Get("D") : nullptr;
-}
-
 PageLink LinkOf(const ObjectSource& source, const IPtr<IPdfDict>& link, const Destination& destination) {
     const bool namesPoint = destination.fit == kFitXYZ || destination.fit == kFitR;
     return {AnnotRect(source, link).value_or(Rect{}), destination.page,
@@ -47,6 +40,12 @@ Destination DestinationInDocument(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& 
 }
 
 }  // namespace
+
+IPtr<IPdfObj> TargetOf(const ObjectSource& source, const IPtr<IPdfDict>& item) {
+    if (const IPtr<IPdfObj> destination = item->Get("Dest")) return destination;
+    const IPtr<IPdfDict> action = source.ResolveKeyDict(item, "A");
+    return action && source.NameKey(action, "S") == "GoTo" ? action->Get("D") : IPtr<IPdfObj>();
+}
 
 std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
     std::vector<PageLink> links;

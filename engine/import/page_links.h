@@ -14,6 +14,9 @@ struct PageLink {
     double left = 0;  // and where on it, for a link that says so
 };
 
+// Where in its own file a link or a bookmark leads, as it stands there; null for one that leads elsewhere.
+IPtr<IPdfObj> TargetOf(const ObjectSource& source, const IPtr<IPdfDict>& item);
+
 // The links of a page, from 1, without importing them. Pages are those of the document, wherever they were moved; as
 // long as it has none, they are those of the import source.
 std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t page);

@@ -14,11 +14,6 @@ bool HasInterior(ToolKind kind) {
     return IsKindIn(kind, ToolKind::Rectangle, ToolKind::Cloud);
 }
 
-bool SetDashes(tavro::Handle document, int32_t handle, const std::vector<float>& dashes) {
-    return tavro::pdfSetAnnotDashPattern(document, handle, dashes.data(), static_cast<int32_t>(dashes.size())) &&
-           tavro::pdfSetAnnotBorderStyle(document, handle, dashes.empty() ? tavro::kBorderSolid : tavro::kBorderDashed);
-}
-
 // Calls `pair` with the fields that the two records have in common.
 template <class Style, class Text, class Pair>
 void ForEachTextField(Style& style, Text& text, const Pair& pair) {
@@ -47,6 +42,11 @@ void ForEachTextField(Style& style, Text& text, const Pair& pair) {
 }
 
 }  // namespace
+
+bool SetDashes(tavro::Handle document, int32_t handle, const std::vector<float>& dashes) {
+    return tavro::pdfSetAnnotDashPattern(document, handle, dashes.data(), static_cast<int32_t>(dashes.size())) &&
+           tavro::pdfSetAnnotBorderStyle(document, handle, dashes.empty() ? tavro::kBorderSolid : tavro::kBorderDashed);
+}
 
 AnnotStyle AnnotStyleOf(const Created& shape) {
     const ToolStyle& style = shape.style;

@@ -25,6 +25,8 @@ void ReadAnnotStyle(const tavro::TAnnotationInfo& info, ToolKind kind, ToolStyle
 // Sets only what differs, so that whatever else the annotation says stays as it is.
 bool RestyleAnnot(tavro::Handle document, int32_t handle, const AnnotStyle& before, const AnnotStyle& after);
 
+bool SetDashes(tavro::Handle document, int32_t handle, const std::vector<float>& dashes);  // none: a solid line
+
 tavro::TFreeTextStyle FreeTextStyleOf(ToolKind kind, const ToolStyle& style);
 void ReadFreeTextStyle(const tavro::TFreeTextStyle& text, ToolStyle& style);
 

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "app/annotwriters/writers/annot_style.h"
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/free_text.h"
 #include "engine/api/pages.h"
@@ -120,13 +121,8 @@ void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentS
     SetRichText(page.document, handle, spec);
 }
 
-int32_t SetDashes(Handle document, int32_t handle, const std::vector<float>& dashes) {
-    return pdfSetAnnotDashPattern(document, handle, dashes.data(), static_cast<int32_t>(dashes.size())) &&
-           pdfSetAnnotBorderStyle(document, handle, dashes.empty() ? kBorderSolid : kBorderDashed);
-}
-
 void FinishShape(Handle document, int32_t handle, const CommentSpec& spec) {
-    if (!spec.dashes.empty()) SetDashes(document, handle, spec.dashes);
+    if (!spec.dashes.empty()) tools::SetDashes(document, handle, spec.dashes);
     if (spec.borderEffect) pdfSetAnnotBorderEffect(document, handle, spec.borderEffect);
     if (spec.type == kTypePolyLine && spec.interiorColor != kNoColor)
         pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, spec.interiorColor);
@@ -248,7 +244,7 @@ bool RenewStroke(Handle document, const CommentSpec& old, const CommentSpec& new
     const auto renew = [&](bool differs, const auto& change) { isRenewed |= differs && change() != 0; };
     renew(Differ(old.borderWidth, newer.borderWidth) && (newer.type == kTypeInk || newer.HasColor()),
           [&] { return pdfSetAnnotBorderWidth(document, handle, newer.borderWidth); });
-    renew(Differ(old.dashes, newer.dashes), [&] { return SetDashes(document, handle, newer.dashes); });
+    renew(Differ(old.dashes, newer.dashes), [&] { return tools::SetDashes(document, handle, newer.dashes); });
     renew(old.borderEffect != newer.borderEffect,
           [&] { return pdfSetAnnotBorderEffect(document, handle, newer.borderEffect); });
     renew(old.startEnding != newer.startEnding || old.endEnding != newer.endEnding,

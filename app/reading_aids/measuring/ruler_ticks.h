@@ -4,10 +4,11 @@
 #include <string>
 #include <vector>
 
+#include "app/shell/settings/preferences.h"
+
 namespace rireriredor::reading_aids {
 
-enum class RulerUnit : int32_t { Points, Millimetres, Inches, Centimetres };
-constexpr int32_t kRulerUnits = 3;  // that the rulers offer themselves; the last one comes from the preferences
+using RulerUnit = Unit;
 
 const char16_t* UnitName(RulerUnit unit);
 std::u16string FormatLength(RulerUnit unit, double points);

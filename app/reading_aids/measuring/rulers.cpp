@@ -54,25 +54,20 @@ void Rulers::ReserveBands() const {
 }
 
 RulerUnit Rulers::Unit() {
-    constexpr int32_t kNone = INT32_MIN;
-    const int32_t own = ReadSettingDword(kRulerUnitSetting, kNone);
-    return own == kNone ? static_cast<RulerUnit>(PreferredUnit())
-                        : static_cast<RulerUnit>(std::clamp(own, 0, kRulerUnits - 1));
+    return PreferredUnit();
 }
 
 void Rulers::SetUnit(int32_t unit) {
-    WriteSettingDword(kRulerUnitSetting, unit < kRulerUnits ? unit : 0);
+    WriteRulerUnit(unit);
     InvalidateDocumentArea();
 }
 
 void Rulers::AddUnitRows(PopupMenu& menu) {
     if (!shown.IsOn()) return;
     menu.Line();
-    int32_t unit = 0;
-    for (const char16_t* name : {u"Points", u"Millimetres", u"Inches"}) {
+    for (int32_t unit = 0; unit < kRulerUnits; ++unit) {
         menu.Add(
-            name, [this, unit] { SetUnit(unit); }, true, unit == static_cast<int32_t>(Unit()));
-        ++unit;
+            kUnitNames[unit], [this, unit] { SetUnit(unit); }, true, unit == static_cast<int32_t>(Unit()));
     }
     if (guides_->empty()) return;
     menu.Add(u"Clear Guides", [this] {

@@ -53,7 +53,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"rows and columns; a number is one that can be added up, and what could be read in two ways stays a text. "
      u"PowerPoint and XPS get a picture of each page."},
     {"Home",
-     u"To Word makes a document to go on writing in: paragraphs, headings, lists, tables, footnotes and pictures in "
+     u"To Word makes a document to go on writing in: paragraphs, headings, lists, tables, footnotes, comments and "
+     u"pictures in "
      u"the "
      u"order in which they are read. Running heads and the numbers of pages are there once, drawings are pictures. "
      u"Lines "

@@ -150,12 +150,6 @@ void PutPageAtTop(int32_t page) {
     app.document.chosenPage = page;
 }
 
-bool IsContinuous() {
-    const LayoutMode mode = App().view.Mode();
-    return mode == LayoutMode::Continuous || mode == LayoutMode::ContinuousFacing ||
-           mode == LayoutMode::ContinuousFacingCover;
-}
-
 void SetBar(HWND bar, int32_t view, int32_t maximum, int32_t position) {
     SCROLLINFO info;
     info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_DISABLENOSCROLL;
@@ -315,7 +309,7 @@ bool ScrollWithinPage(int32_t dy) {
 // Where pages are shown one at a time, or two: to the next ones from their top, and back to the foot of those before.
 void TurnPage(int32_t direction) {
     ApplicationState& app = App();
-    if (!app.hasDocument || IsContinuous() || glideTarget) return;
+    if (!app.hasDocument || IsContinuous(App().view.Mode()) || glideTarget) return;
     int32_t page = app.view.CurrentPage() + direction;
     if (app.view.Mode() != LayoutMode::SinglePage) {
         LayoutRow row;
@@ -390,7 +384,7 @@ float ZoomThatFits(int32_t page, Fit fit) {
     if (!app.hasDocument || !app.view.Geometry(page, &geometry)) return app.document.zoom;
     double width = geometry.Width(), height = geometry.Height();
     if (app.document.rotation % 180) std::swap(width, height);
-    const bool isFacing = app.view.Mode() >= LayoutMode::ContinuousFacing;
+    const bool isFacing = HasTwoPagesInARow(app.view.Mode());
     const int32_t stage = app.document.stageWidth > 0 ? app.document.stageWidth : app.ViewWidth();
     const int32_t room = std::max(stage - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
     double zoom = room / (isFacing ? 2 * width : width);
@@ -409,7 +403,7 @@ void ZoomToFit(Fit fit) {
     for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
     RECT rect;
     if (!PageRectInView(page, rect)) return;
-    if (app.view.Mode() < LayoutMode::ContinuousFacing) {
+    if (!HasTwoPagesInARow(app.view.Mode())) {
         ScrollToX(app.view.ScrollX() + (rect.left + rect.right - app.ViewWidth()) / 2);
     }
     if (fit == Fit::Page) ScrollToY(app.view.ScrollInRowOf(page, app.document.scroll + rect.top - kFitMarginY / 2));

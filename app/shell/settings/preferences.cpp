@@ -9,6 +9,11 @@
 #include "platform/base/user.h"
 
 namespace rireriredor {
+namespace {
+
+constexpr char16_t kRulerUnitSetting[] = u"view.rulerUnit";
+
+}  // namespace
 
 bool ReadPreference(const char* name) {
     const std::string_view text = name;
@@ -43,13 +48,20 @@ int32_t PreferredWheelLines() {
 }
 
 Unit PreferredUnit() {
+    constexpr int32_t kNone = INT32_MIN;
+    const int32_t ofRulers = ReadSettingDword(kRulerUnitSetting, kNone);
+    if (ofRulers != kNone) return static_cast<Unit>(std::clamp(ofRulers, 0, kRulerUnits - 1));
     const auto unit = static_cast<Unit>(ReadSettingDword(u"Units", 0));
     return unit >= Unit::Points && unit <= Unit::Centimetres ? unit : Unit::Points;
 }
 
 void WritePreferredUnit(Unit unit) {
-    if (unit != PreferredUnit()) SettingsGroup().Delete(kRulerUnitSetting);
+    SettingsGroup().Delete(kRulerUnitSetting);
     WriteSettingDword(u"Units", static_cast<int32_t>(unit));
+}
+
+void WriteRulerUnit(int32_t unit) {
+    WriteSettingDword(kRulerUnitSetting, unit < kRulerUnits ? unit : 0);
 }
 
 std::u16string AuthorName() {

@@ -19,10 +19,12 @@ int32_t PreferredZoomPercent();  // for a document that is opened for the first 
 void WritePreferredZoomPercent(int32_t percent);
 constexpr int32_t kMostWheelLines = 100;
 int32_t PreferredWheelLines();  // 0: as the desktop says
-enum class Unit { Points, Millimetres, Inches, Centimetres };
-// The rulers have a choice of their own, which holds until another unit is preferred.
-inline constexpr char16_t kRulerUnitSetting[] = u"view.rulerUnit";
+enum class Unit : int32_t { Points, Millimetres, Inches, Centimetres };
+inline constexpr const char16_t* kUnitNames[] = {u"Points", u"Millimetres", u"Inches", u"Centimetres"};
+constexpr int32_t kRulerUnits = 3;  // that the rulers offer themselves
+// What was chosen last, on the rulers or in the preferences.
 Unit PreferredUnit();
+void WriteRulerUnit(int32_t unit);
 void WritePreferredUnit(Unit unit);
 std::u16string AuthorName();  // signs all that the user adds: the one that was set, or else that of the login
 // Settings that packages read as well.

@@ -73,8 +73,7 @@ bool PreferencesDialog() {
     dialog.Text(u"Time-stamp server URL:", values.server).Id(kServer);
     dialog.Text(u"OCR language (tesseract):", pages::RecognisedLanguages(), values.language).Id(kLanguage);
     dialog.BeginGroup(u"Display and input");
-    dialog.Choice(u"Page display units:", {u"Points", u"Millimetres", u"Inches", u"Centimetres"}, values.unit)
-        .Id(kUnits);
+    dialog.Choice(u"Page display units:", {std::begin(kUnitNames), std::end(kUnitNames)}, values.unit).Id(kUnits);
     dialog.Text(u"Wheel lines:", values.wheelLines).Id(kWheel).Digits().Width(60).Beside();
     dialog.Choice(u"Pointer:", {u"Mouse mode", u"Touch mode (larger hit targets)"}, values.touch).Id(kPointer);
     dialog.EndGroup();

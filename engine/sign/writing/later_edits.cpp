@@ -144,10 +144,6 @@ std::optional<std::u16string> NewSignatureName(const AnnotRecord& annot) {
     return PdfTextToWide(GetStringBytes(annot.dict->Get("T")));
 }
 
-bool IsNothing(const IPtr<IPdfObj>& value) {
-    return !value || value->Type() == kPdfNull;
-}
-
 // What an update can hold of a field. A signature lets nobody offer something else to choose from, only choose it.
 bool MayFieldChange(std::string_view key) {
     return (ChangesWithValue(key) && key != "Opt") || key == "BS" || key == "MK";

@@ -19,10 +19,6 @@
 namespace tavro {
 namespace {
 
-bool IsNothing(const IPtr<IPdfObj>& value) {
-    return !value || value->Type() == kPdfNull;
-}
-
 bool HasSameFrame(const TTavroPdfPage& page, const TTavroPdfPage& inFile) {
     const auto frame = [](const TTavroPdfPage& each) {
         return std::tie(each.width, each.height, each.userUnit, each.structParents, each.tabs, each.mediaBox,

@@ -16,6 +16,10 @@ namespace tavro {
 // bookmarks and properties. The date of the last change does not count.
 bool DiffersOnlyInAnnotations(const TTavroPdfDoc& doc, const ImportSource& source);
 
+inline bool IsNothing(const IPtr<IPdfObj>& value) {  // an entry that is null counts as missing
+    return !value || value->Type() == kPdfNull;
+}
+
 class ValueComparison {
   public:
     explicit ValueComparison(const ImportSource& source) : source_(source) {}

@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <string_view>
 
 #include "platform/ui/desktop/x_server.h"
@@ -14,6 +15,24 @@
 
 namespace desktop {
 namespace {
+
+// By the server's clock, which only an event tells. Qt would take one of its own connection.
+xcb_timestamp_t TimeNow() {
+    const std::unique_ptr<xcb_connection_t, FreeFromServer> server(xcb_connect(nullptr, nullptr));
+    if (xcb_connection_has_error(server.get())) return XCB_CURRENT_TIME;
+    const xcb_window_t window = xcb_generate_id(server.get());
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server.get())).data->root;
+    const uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(server.get(), 0, window, root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
+                      XCB_CW_EVENT_MASK, &mask);
+    xcb_change_property(server.get(), XCB_PROP_MODE_APPEND, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, 0, nullptr);
+    xcb_flush(server.get());
+    while (const std::unique_ptr<xcb_generic_event_t, FreeFromServer> event{xcb_wait_for_event(server.get())}) {
+        if ((event->response_type & 0x7F) == XCB_PROPERTY_NOTIFY)
+            return reinterpret_cast<const xcb_property_notify_event_t*>(event.get())->time;
+    }
+    return XCB_CURRENT_TIME;
+}
 
 // When the user has clicked: launchers put it behind this mark.
 xcb_timestamp_t TimeOf(std::string_view startupId) {
@@ -82,11 +101,13 @@ void ComeForwardFor(HWND handle, const std::string& startupId) {
     SetForegroundWindow(handle);
     const auto* desk = qApp->nativeInterface<QNativeInterface::QX11Application>();
     Window* window = Find(handle);
-    if (!desk || !window || startupId.empty()) return;
-    xcb_connection_t* server = desk->connection();
+    xcb_connection_t* server = desk ? desk->connection() : nullptr;  // none without a screen
+    if (!server || !window) return;
     const auto id = static_cast<xcb_window_t>(window->Root()->widget->winId());
-    if (const xcb_timestamp_t time = TimeOf(startupId); time != XCB_CURRENT_TIME) Activate(server, id, time);
-    EndStartup(server, id, startupId);
+    // Launchers of a Wayland desktop leave the time out, and a terminal gives no id at all.
+    const xcb_timestamp_t clicked = TimeOf(startupId);
+    Activate(server, id, clicked != XCB_CURRENT_TIME ? clicked : TimeNow());
+    if (!startupId.empty()) EndStartup(server, id, startupId);
     xcb_flush(server);
 }
 

@@ -251,8 +251,8 @@ void RegisterPaintedBoxes() {
     ScreenReader();
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [](QWidget*, QWidget* now) {
         const Window* window = now && ScreenReader().isOn ? WindowOf(now) : nullptr;
-        if (window && window->widget == now && dynamic_cast<const OwnWindow*>(window))
-            SeenWindow(window)->TellFocusSoon();
+        const PaintingWindow* seen = window && window->widget == now ? SeenWindow(window) : nullptr;
+        if (seen) seen->TellFocusSoon();
     });
 }
 

@@ -44,5 +44,14 @@ TEST_F(Preferring, KeepsNeitherWhatWasCancelledNorNonsense) {
     EXPECT_EQ(ReadSettingString(u"ocrLang", u""), u"eng");
 }
 
+TEST_F(Preferring, AUnitThatWasChosenOnTheRulersIsShownAndCanBeChanged) {
+    Run({"command f-prefs-dialog", "set Page display units = Centimetres", "press OK"});
+    WriteRulerUnit(static_cast<int32_t>(Unit::Inches));
+    Run({"command f-prefs-dialog", "press OK"});
+    EXPECT_EQ(PreferredUnit(), Unit::Inches);
+    Run({"command f-prefs-dialog", "set Page display units = Centimetres", "press OK"});
+    EXPECT_EQ(PreferredUnit(), Unit::Centimetres);
+}
+
 }  // namespace
 }  // namespace rireriredor
