@@ -72,7 +72,7 @@ Outlook PresentOutlook() {
 }
 
 // A panel that comes for a click moves the pages. When it goes, they go back, unless the reader has moved on.
-struct {
+struct BroughtBy {
     std::string band;
     Outlook before, since;
 } broughtBy;
@@ -180,6 +180,13 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
     if (goesUnmoved) GoBackTo(broughtBy.before);
     if (comes) broughtBy = {std::string(name), before, PresentOutlook()};
     InvalidateWindow();
+}
+
+std::function<void()> HoldPagesBesidePanels() {
+    return [place = CurrentPlace(), by = broughtBy] {
+        ShowPlace(place);
+        broughtBy = by;
+    };
 }
 
 RECT BandRect(std::string_view name) {

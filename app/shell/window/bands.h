@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "platform/base/geometry.h"
@@ -29,6 +30,8 @@ enum class Side { Left, Top, Right, Bottom, RightPane, BottomPane, LeftRuler, To
 // side the one that came first is outermost.
 void ReserveBand(std::string_view name, Side side, int thickness);
 RECT BandRect(std::string_view name);  // as laid out last: ask in the layout hook
+// The answer brings the pages back to where they stand now, after panels went and came again.
+std::function<void()> HoldPagesBesidePanels();
 
 RECT WindowArea();                  // all of it
 RECT DocumentArea();                // where the pages are

@@ -1,12 +1,11 @@
 #include "app/shell/documents/tabs/held_work.h"
 
-#include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/services/service.h"
 #include "app/shell/state.h"
+#include "app/shell/window/bands.h"
 
 namespace rireriredor {
 namespace {
@@ -36,17 +35,25 @@ void HoldWith(HoldHook hold) {
 
 HeldWork::HeldWork() : tab_(TabSerial()) {
     if (!HasDocument()) return;
+    std::vector<std::function<void()>> work;
     for (const HoldHook& hold : hooks) {
-        if (std::function<void()> putBack = hold()) putBack_.push_back(std::move(putBack));
+        if (std::function<void()> putBack = hold()) work.push_back(std::move(putBack));
     }
-    putBack_.push_back(HoldSelectedText());
+    work.push_back(HoldSelectedText());
+    // A panel that comes back with the work finds the pages where they stood beside it.
+    putBack_ = [work = std::move(work), showPages = HoldPagesBesidePanels()] {
+        const RECT area = DocumentArea();
+        for (const auto& putBack : work) putBack();
+        const RECT now = DocumentArea();
+        if (!EqualRect(&area, &now)) showPages();
+    };
 }
 
 HeldWork::~HeldWork() {
-    if (App().closing || !tab_) return;
+    if (App().closing || !tab_ || !putBack_) return;
     for (int32_t index = 0; index < TabCount(); ++index) {
         TabRecord& tab = TabAt(index);
-        if (tab.serial == tab_) std::ranges::move(putBack_, std::back_inserter(tab.heldWork));
+        if (tab.serial == tab_) tab.heldWork.push_back(std::move(putBack_));
     }
     if (TabSerial() == tab_) PutBackHeldWork();
 }

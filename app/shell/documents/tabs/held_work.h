@@ -21,11 +21,11 @@ class HeldWork {
     HeldWork(const HeldWork&) = delete;
     HeldWork& operator=(const HeldWork&) = delete;
 
-    void Forget() { putBack_.clear(); }
+    void Forget() { putBack_ = nullptr; }
 
   private:
     const uint64_t tab_;
-    std::vector<std::function<void()>> putBack_;
+    std::function<void()> putBack_;
 };
 
 // While packages hear that no document is shown: whether that is only for a moment, as when another tab is chosen.

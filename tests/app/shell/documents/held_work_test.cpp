@@ -1,5 +1,6 @@
 #include "app/shell/documents/tabs/held_work.h"
 
+#include "app/rendering/document_view.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "reader/reader_test.h"
@@ -71,6 +72,28 @@ TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
     EXPECT_TRUE(Outcome(work, {"key Ctrl+S"}) == plain);
     EXPECT_TRUE(Outcome(work, {"key Ctrl+Tab", "key Ctrl+Shift+Tab"}) == plain);
     EXPECT_TRUE(Outcome(work, fail) == plain);
+}
+
+// The Format panel goes and comes again with what is selected, just after a press further down.
+TEST_F(HeldWorkTest, PagesStandStillBesideAPanel) {
+    Open(Paper());
+    Open(Paper(), "other.pdf");
+    Run({"size 1100 800"});
+    const auto place = [] { return std::vector{ScrollY(), View().ScrollX(), CurrentPage(), DocumentArea().right}; };
+    const auto expectStill = [&](const char* what, const Steps& steps) {
+        Run({"command f-tool-rectangle", "page 1 drag 450 60 590 700"});
+        ScrollToY(30);
+        ScrollToX(40);
+        const auto before = place();
+        Run(steps);
+        EXPECT_EQ(place(), before) << what;
+        Run({"key Esc", "key Esc"});
+    };
+    const RECT wide = DocumentArea();
+    expectStill("a save", {"key Ctrl+S"});
+    expectStill("another tab", {"key Ctrl+Tab", "key Ctrl+Tab"});
+    expectStill("a file that is opened anew", {"key Ctrl+S", [] { ReopenActive(ActivePath()); }});
+    EXPECT_EQ(DocumentArea().right, wide.right);
 }
 
 TEST_F(HeldWorkTest, AShapeStaysInTheHandThatMovesIt) {
