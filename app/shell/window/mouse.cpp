@@ -104,6 +104,9 @@ void RevealPressedPlace(int covered) {
     std::optional<POINT> place = PressedInView() ? PlaceNow(lastPress.onPage) : std::nullopt;
     const RECT area = DocumentArea();
     if (!place || area.right - area.left <= 2 * ArrowStep()) return;
+    // No panel moves a place by more than a view: the reader has gone elsewhere since.
+    const LONG height = area.bottom - area.top;
+    if (place->y < area.top - height || place->y >= area.bottom + height) return;
     place->x -= Uncover(place->x, covered);
     const auto beyond = [](LONG at, LONG from, LONG to) {
         return at < from ? at - from - ArrowStep() : at >= to ? at - to + ArrowStep() : 0;

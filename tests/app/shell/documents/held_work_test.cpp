@@ -96,6 +96,14 @@ TEST_F(HeldWorkTest, PagesStandStillBesideAPanel) {
     EXPECT_EQ(DocumentArea().right, wide.right);
 }
 
+TEST_F(HeldWorkTest, ABandDoesNotLeadBackToAPressFarAway) {
+    Open(Paper());
+    Run({"page 3 click 300 100"});
+    ScrollToY(30);
+    Run({"command f-view-rulers"});
+    EXPECT_EQ(CurrentPage(), 1);
+}
+
 TEST_F(HeldWorkTest, AShapeStaysInTheHandThatMovesIt) {
     Open(ThreePages());
     Run({"command f-tool-rectangle", "page 1 drag 100 600 200 500", "key Esc", "key Ctrl+S"});
