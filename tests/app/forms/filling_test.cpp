@@ -322,6 +322,22 @@ TEST_F(Filling, KeepsARefusedValueForCorrection) {
     EXPECT_EQ(Value(u"total"), "1800");
 }
 
+TEST_F(Filling, ARefusedValueKeepsTheKeyboardWhateverToolIsSetDown) {
+    Open(OrderForm());
+    const auto annotations = [] { return tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(); };
+    const size_t before = annotations();
+    for (const char* tool : {"typewriter", "callout", "note"}) {
+        Run({"page 1 click 100 250", "key Ctrl+A", "type 9000", std::string("command f-tool-") + tool,
+             "page 1 drag 210 60 280 30", "expect from 0 to 5000", "press OK"});
+        reader->WaitForFocus();
+        Run({"key Ctrl+S", "expect from 0 to 5000", "press OK"});
+        reader->WaitForFocus();
+        Run({"key End", "key Backspace", "key Enter", "key Esc", "key Esc", "command hand"});
+        EXPECT_EQ(Value(u"price"), "900") << tool;
+        EXPECT_EQ(annotations(), before) << tool;
+    }
+}
+
 TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
     const std::u16string third = Write("third.pdf", ThreePages());
     Open(ThreePages(), "other.pdf");
