@@ -388,13 +388,17 @@ TEST_F(Filling, HalfADateIsTypedOnAfterASaveOrAnotherTab) {
     Open(ThreePages(), "other.pdf");
     Open(FormOfRows(
         {Text("day", Script("K", "AFDate_KeystrokeEx('dd.mm.yyyy')") + Script("F", "AFDate_FormatEx('dd.mm.yyyy')"))}));
-    const std::vector<driver::Step> ways = {"key Ctrl+S", [] { ActivateTab(0), ActivateTab(1); }};
-    for (const driver::Step& away : ways) {
+    const auto typesOnAfter = [](const driver::Step& away) {
         Run({"page 1 click 100 280", "key Ctrl+A", "type 24.12", away});
         EXPECT_FALSE(IsFieldEditorChanged());
         Run({"type .2019", "key Enter"});
         EXPECT_EQ(Value(u"day"), "24.12.2019");
-    }
+    };
+    typesOnAfter("key Ctrl+S");
+    typesOnAfter([] { ActivateTab(0), ActivateTab(1); });
+    Run({"command f-protect-password", "set #204 = on", "set #205 = pw", "set #206 = pw", "press Apply on Save",
+         "press OK"});
+    typesOnAfter("key Ctrl+S");  // which opens the file anew
 }
 
 TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {
