@@ -26,8 +26,8 @@ constexpr int kLeastWidth = 24, kLeastHeight = 16;  // in pixels; on a smaller f
 
 // For HoldWith: what became of the text.
 struct HeldText {
-    std::optional<std::u16string> refused;
-    std::optional<std::u16string> value;  // that the field was given for it
+    std::optional<std::u16string> refused;  // or not committed yet
+    std::optional<std::u16string> value;    // that the field was given for it
 };
 
 struct FieldEditor {
@@ -106,6 +106,7 @@ bool CommitFieldEditor(const InPlaceEditor::Result& content) {
                         : scripts.CommitFieldValue(*field, content.text, refusal);
     });
     if (refusal.empty()) {
+        if (editor.held) editor.held->refused.reset();
         if (const FormField* filled = Field(); filled && editor.held) editor.held->value = TextToEdit(*filled);
         return true;
     }
@@ -366,6 +367,7 @@ std::function<void()> HoldPlaceInForm() {
     std::optional<std::u16string> typed;
     if (EditedField() && field->type == tavro::kFieldText) typed = editor.control.Text();
     const auto outcome = editor.held = std::make_shared<HeldText>();
+    if (typed && editor.isChanged) outcome->refused = typed;
     if (typed && !editor.isChanged) outcome->value = TextToEdit(*field);
     // A file that was opened anew numbers its fields anew.
     return [selected, typed, outcome, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {

@@ -315,6 +315,7 @@ TEST_F(Filling, KeepsARefusedValueForCorrection) {
     Open(OrderForm());
     Run({"page 1 click 100 250", "type x", "key Enter", "expect This field takes a number.", "press OK"});
     reader->WaitForFocus();
+    EXPECT_TRUE(ReopenActive(ActivePath()) && IsFieldEditorChanged()) << "as before a signature";
     Run({"key Ctrl+A", "type 9000", "page 1 click 30 20", "expect from 0 to 5000", "press OK"});
     reader->WaitForFocus();
     EXPECT_FALSE(IsDocumentDirty());
