@@ -24,6 +24,12 @@ using Kind = InPlaceEditor::Kind;
 constexpr int kEditId = 0x7851, kComboId = 0x7852, kListId = 0x7853;
 constexpr int kLeastWidth = 24, kLeastHeight = 16;  // in pixels; on a smaller field the editor sticks out
 
+// For HoldWith: what became of the text.
+struct HeldText {
+    std::optional<std::u16string> refused;  // or not committed yet
+    std::optional<std::u16string> value;    // that the field was given for it
+};
+
 struct FieldEditor {
     InPlaceEditor control;
     int32_t number = 0;
@@ -34,7 +40,7 @@ struct FieldEditor {
     std::u16string typed;               // so far
     bool isFull = false;                // the field must not scroll, and something was left out
     int fontPixels = 0;
-    std::shared_ptr<std::optional<std::u16string>> refused;  // for HoldWith: what could not be committed
+    std::shared_ptr<HeldText> held;
     bool isSetAside = false;
 } editor;
 
@@ -99,11 +105,15 @@ bool CommitFieldEditor(const InPlaceEditor::Result& content) {
         return isChosen ? scripts.CommitOptions(*field, content.chosen, refusal)
                         : scripts.CommitFieldValue(*field, content.text, refusal);
     });
-    if (refusal.empty()) return true;
+    if (refusal.empty()) {
+        if (editor.held) editor.held->refused.reset();
+        if (const FormField* filled = Field(); filled && editor.held) editor.held->value = TextToEdit(*filled);
+        return true;
+    }
     editor.committed = before;
     editor.isChanged = true;
-    if (editor.isSetAside && editor.refused) {
-        *editor.refused = content.text;
+    if (editor.isSetAside && editor.held) {
+        editor.held->refused = content.text;
         KeepHalfTyped();
         return true;
     }
@@ -356,9 +366,11 @@ std::function<void()> HoldPlaceInForm() {
     if (EditedField()) selected = editor.control.Selected();
     std::optional<std::u16string> typed;
     if (EditedField() && field->type == tavro::kFieldText) typed = editor.control.Text();
-    const auto refused = editor.refused = std::make_shared<std::optional<std::u16string>>();
+    const auto outcome = editor.held = std::make_shared<HeldText>();
+    if (typed && editor.isChanged) outcome->refused = typed;
+    if (typed && !editor.isChanged) outcome->value = TextToEdit(*field);
     // A file that was opened anew numbers its fields anew.
-    return [selected, typed, refused, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
+    return [selected, typed, outcome, document = DocumentSerial(), held = *field, isInHand = FieldInHand() != 0] {
         FormModel* now = EditedField() ? nullptr : EnsureFormModel();
         if (!now) return;
         const auto isHeld = [&](const FormField& each) {
@@ -372,12 +384,13 @@ std::function<void()> HoldPlaceInForm() {
         NoteFocus(*again);
         if (!isInHand) LeaveField();
         if (!selected) return InvalidateDocumentArea();
+        const bool isAsLeft = document == DocumentSerial() || outcome->value == TextToEdit(*again);
         OpenFieldEditor(*again);
         if (!EditedField()) return;
-        if (*refused) {
-            GoOnTyping(**refused);
+        if (outcome->refused) {
+            GoOnTyping(*outcome->refused);
             editor.isChanged = true;
-        } else if (typed && typed != editor.control.Text() && document == DocumentSerial()) {
+        } else if (typed && typed != editor.control.Text() && isAsLeft) {
             GoOnTyping(*typed);
             editor.committed.emplace().text = *typed;
         }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/documents/tabs/active.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
@@ -19,19 +19,20 @@ constexpr int kRoomBeside = 60;                              // at 96 dpi
 struct Sighting {
     std::optional<PagePoint> onPage;
     DWORD time = 0;
+    uint64_t tab = 0;
 };
 Sighting last, pointed;  // pointed: where it stood still
 
 void NoteWhereItStood() {
     const DWORD now = GetTickCount();
-    if (last.onPage && now - last.time >= kStandsStill) pointed = {last.onPage, now};
+    if (last.onPage && now - last.time >= kStandsStill) pointed = {last.onPage, now, last.tab};
 }
 
 }  // namespace
 
 void FollowPointer(POINT at) {
     NoteWhereItStood();
-    last = {PagePointAt(at.x, at.y), GetTickCount()};
+    last = {PagePointAt(at.x, at.y), GetTickCount(), TabSerial()};
 }
 
 void OnPointerGone() {
@@ -49,10 +50,10 @@ int Uncover(int x, int covered) {
 
 void UncoverPointedPlace(int covered) {
     const bool isRecent = GetTickCount() - pointed.time <= kPointedLately;
-    const std::optional<PagePoint> place = last.onPage ? last.onPage : isRecent ? pointed.onPage : std::nullopt;
-    const auto mapping = place ? ClientMapping(place->page) : std::nullopt;
+    const Sighting& seen = last.onPage || !isRecent ? last : pointed;
+    const auto mapping = seen.onPage && seen.tab == TabSerial() ? ClientMapping(seen.onPage->page) : std::nullopt;
     if (!mapping) return;
-    const tavro::Point now = mapping->ToView(tavro::Point{place->x, place->y});
+    const tavro::Point now = mapping->ToView(tavro::Point{seen.onPage->x, seen.onPage->y});
     const RECT area = DocumentArea();
     if (now.y >= area.top && now.y < area.bottom) Uncover(static_cast<int>(now.x), covered);
 }

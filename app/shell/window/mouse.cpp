@@ -42,8 +42,14 @@ struct {
     POINT at;
     std::optional<PagePoint> onPage;
     DWORD time = 0;
+    uint64_t tab = 0;
     bool isOfChrome = false;  // then its release is, too
 } lastPress;
+
+// Nothing when it was in another tab, which a click may have opened or closed.
+std::optional<PagePoint> PressedOnPage() {
+    return lastPress.tab == TabSerial() ? lastPress.onPage : std::nullopt;
+}
 
 std::optional<POINT> PlaceNow(const std::optional<PagePoint>& point) {
     const auto mapping = point ? ClientMapping(point->page) : std::nullopt;
@@ -56,7 +62,7 @@ std::optional<POINT> PlaceNow(const std::optional<PagePoint>& point) {
 POINT PlaceOfFirstClick(int x, int y) {
     const bool isSecond =
         std::max(std::abs(x - lastPress.at.x), std::abs(y - lastPress.at.y)) <= Scaled(kDoubleClickReach);
-    return (isSecond ? PlaceNow(lastPress.onPage) : std::nullopt).value_or(POINT{x, y});
+    return (isSecond ? PlaceNow(PressedOnPage()) : std::nullopt).value_or(POINT{x, y});
 }
 
 void FollowLinkAt(int x, int y) {
@@ -96,12 +102,12 @@ int NotchPixels(int pageLength) {
 }
 
 std::optional<POINT> PressedInView() {
-    if (!lastPress.onPage || GetTickCount() - lastPress.time > kPressMatters) return std::nullopt;
+    if (!PressedOnPage() || GetTickCount() - lastPress.time > kPressMatters) return std::nullopt;
     return POINT{lastPress.at.x - DocumentArea().left, lastPress.at.y - DocumentArea().top};
 }
 
 void RevealPressedPlace(int covered) {
-    std::optional<POINT> place = PressedInView() ? PlaceNow(lastPress.onPage) : std::nullopt;
+    std::optional<POINT> place = PressedInView() ? PlaceNow(PressedOnPage()) : std::nullopt;
     const RECT area = DocumentArea();
     if (!place || area.right - area.left <= 2 * ArrowStep()) return;
     // No panel moves a place by more than a view: the reader has gone elsewhere since.
@@ -140,7 +146,7 @@ void OnLeftDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     OnPointerGone();
     if (IsInDocumentArea(x, y)) ScrollToY(app.document.scroll);  // ends smooth scrolling: the pressed place stays there
-    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
+    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount(), TabSerial()};
     FocusPages();
     ForgetTypedPage();
     lastPress.isOfChrome = ClickTabStrip(x, y) || chrome::OnLeftDown(x, y);

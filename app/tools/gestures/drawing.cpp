@@ -207,6 +207,10 @@ bool OnGestureMouse(const MouseInput& mouse) {
     switch (mouse.action) {
         case MouseAction::Move:
             if (!Controller().gesture.IsUnderWay()) return false;
+            if (Controller().gesture.dragging && !mouse.pressed) {  // it came up where nobody heard of it
+                ResetGesture();
+                return false;
+            }
             OnMove(x, y);
             return Controller().gesture.dragging || IsInDocumentArea(x, y);
         case MouseAction::Press:

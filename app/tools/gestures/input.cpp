@@ -97,6 +97,7 @@ bool OnToolMouse(const MouseInput& mouse) {
         CloseStampGallery();
         comments::CommitNotePopup();
         CloseEditor(true);
+        if (IsTyping() && !CommitTyping()) return true;  // a field that refuses its value keeps the keyboard
     }
     if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
     if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);

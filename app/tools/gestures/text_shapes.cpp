@@ -48,8 +48,8 @@ struct Typing {
     bool isRestyled = false;       // while it was typed
     bool alignsByLetters = false;  // nobody has chosen a side
 
-    // Of a new shape: what a save has made of it while it was typed, and where the next one tells of it.
-    std::optional<Created> made = {};
+    std::optional<Created> made = {};  // of a new shape, by a save while it was typed
+    // Where the next save tells what it has made of the shape, which has grown with its text.
     std::shared_ptr<std::optional<Created>> holder = {};
 
     bool IsNew() const { return shape.handles.empty(); }
@@ -322,7 +322,7 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
             if (done.isRestyled) edited.style = shape.style;
             edited.rects = shape.rects;
         };
-        return ApplyEdit(shape, u"Edit text", change) ? std::optional(shape) : std::nullopt;
+        return ApplyEdit(shape, u"Edit text", change) ? ReadShape(ActiveDocument(), shape.Handle()) : std::nullopt;
     }
     const bool isComplete = !result.changed && !done.isRestyled;
     std::optional<Created> made = done.made;
@@ -351,8 +351,9 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
     if (done->IsNew() ? ShowsNothing(shape, result.text) : !result.changed && !done->isRestyled) return;
     if (result.text.empty()) return TakeOut(shape);
     const std::optional<Created> made = PutOnPage(*done, result);
+    if (done->holder) *done->holder = made;
     if (done->IsNew()) {
-        if (done->holder) return static_cast<void>(*done->holder = made);
+        if (done->holder) return;
         if (made && done->selectsShape) SelectShape(*made);
         if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
         EndOfUse();
@@ -491,12 +492,18 @@ std::function<void()> HoldTyping() {
         Typing again = held;
         again.shift = {};
         again.isRestyled = false;
-        again.made = *std::exchange(again.holder, nullptr);
-        if (again.made) again.made = FindAgain(*again.made, document);
-        if (!held.IsNew()) {
-            const std::optional<Created> shape = FindAgain(held.shape, document);
-            if (!shape) return;
-            again.shape = *shape;
+        const std::optional<Created> made = *std::exchange(again.holder, nullptr);
+        const std::optional<Created> now = made           ? FindAgain(*made, document)
+                                           : held.IsNew() ? std::nullopt
+                                                          : FindAgain(held.shape, document);
+        if (held.IsNew()) {
+            again.made = now;
+        } else if (now) {
+            again.shape = *now;
+        } else if (text.empty()) {
+            again.shape.handles.clear();  // it went with its text, and comes back with what is typed next
+        } else {
+            return;
         }
         again.shape.text = text;
         OpenEditor(std::move(again));

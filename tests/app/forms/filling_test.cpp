@@ -315,11 +315,28 @@ TEST_F(Filling, KeepsARefusedValueForCorrection) {
     Open(OrderForm());
     Run({"page 1 click 100 250", "type x", "key Enter", "expect This field takes a number.", "press OK"});
     reader->WaitForFocus();
+    EXPECT_TRUE(ReopenActive(ActivePath()) && IsFieldEditorChanged()) << "as before a signature";
     Run({"key Ctrl+A", "type 9000", "page 1 click 30 20", "expect from 0 to 5000", "press OK"});
     reader->WaitForFocus();
     EXPECT_FALSE(IsDocumentDirty());
     Run({"key End", "key Backspace", "key Enter"});
     EXPECT_EQ(Value(u"total"), "1800");
+}
+
+TEST_F(Filling, ARefusedValueKeepsTheKeyboardWhateverToolIsSetDown) {
+    Open(OrderForm());
+    const auto annotations = [] { return tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(); };
+    const size_t before = annotations();
+    for (const char* tool : {"typewriter", "callout", "note"}) {
+        Run({"page 1 click 100 250", "key Ctrl+A", "type 9000", std::string("command f-tool-") + tool,
+             "page 1 drag 210 60 280 30", "expect from 0 to 5000", "press OK"});
+        reader->WaitForFocus();
+        Run({"key Ctrl+S", "expect from 0 to 5000", "press OK"});
+        reader->WaitForFocus();
+        Run({"key End", "key Backspace", "key Enter", "key Esc", "key Esc", "command hand"});
+        EXPECT_EQ(Value(u"price"), "900") << tool;
+        EXPECT_EQ(annotations(), before) << tool;
+    }
 }
 
 TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
@@ -372,13 +389,17 @@ TEST_F(Filling, HalfADateIsTypedOnAfterASaveOrAnotherTab) {
     Open(ThreePages(), "other.pdf");
     Open(FormOfRows(
         {Text("day", Script("K", "AFDate_KeystrokeEx('dd.mm.yyyy')") + Script("F", "AFDate_FormatEx('dd.mm.yyyy')"))}));
-    const std::vector<driver::Step> ways = {"key Ctrl+S", [] { ActivateTab(0), ActivateTab(1); }};
-    for (const driver::Step& away : ways) {
+    const auto typesOnAfter = [](const driver::Step& away) {
         Run({"page 1 click 100 280", "key Ctrl+A", "type 24.12", away});
         EXPECT_FALSE(IsFieldEditorChanged());
         Run({"type .2019", "key Enter"});
         EXPECT_EQ(Value(u"day"), "24.12.2019");
-    }
+    };
+    typesOnAfter("key Ctrl+S");
+    typesOnAfter([] { ActivateTab(0), ActivateTab(1); });
+    Run({"command f-protect-password", "set #204 = on", "set #205 = pw", "set #206 = pw", "press Apply on Save",
+         "press OK"});
+    typesOnAfter("key Ctrl+S");  // which opens the file anew
 }
 
 TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {

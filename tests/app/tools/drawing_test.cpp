@@ -262,6 +262,22 @@ TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
     EXPECT_NE(TextOfPdf(Path("saved.pdf")).find("\u041F\u0440\u0438\u0432\u0435\u0442"), std::string::npos);
 }
 
+TEST_F(Annotating, TextIsTypedOnAfterASaveThatOpensTheFileAnewOrFindsNoTextLeft) {
+    Open(PagesToAnnotate());
+    const uint64_t document = DocumentSerial();
+    Run({"command f-tool-typewriter", "page 1 click 100 200", "type one", "key Ctrl+Enter", "key Ctrl+S",
+         "command f-protect-password", "set #204 = on", "set #205 = pw", "set #206 = pw", "press Apply on Save",
+         "press OK", "page 1 click 105 195 double", "key End", "key Enter", "type and then ", "key Ctrl+S",
+         "type two"});
+    EXPECT_NE(DocumentSerial(), document);
+    EXPECT_TRUE(Controller().selected);
+    Run({"key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"one\nand then two");
+
+    Run({"page 1 click 105 195 double", "key Ctrl+A", "key Delete", "key Ctrl+S", "type three", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"three");
+}
+
 TEST_F(Annotating, TheToolOfATextIsChosenAgainForTheNextOne) {
     Open(PagesToAnnotate());
     for (const int top : {200, 150, 100}) {
