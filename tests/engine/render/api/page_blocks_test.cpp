@@ -151,6 +151,14 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "The temperature of the harbour was measured by the whole committee of residents, who went there on many a "
          "Saturday.\nThe temperature of the library was measured by nobody at all, and so it went on until the end of "
          "the longest year.\n"},
+        {"an indented line that is as short at its end is not centred",
+         {{90, 600, "The temperature of the harbour was measured by others"},
+          {72, 588, "that went there by trains on every Saturday of last Winter,"},
+          {72, 576, "though nobody had asked them to do it and the trains had by"},
+          {72, 564, "then ceased to run from the town."}},
+         "The temperature of the harbour was measured by others that went there by trains on every Saturday of "
+         "last Winter, though nobody had asked them to do it and the trains had by then ceased to run from the "
+         "town.\n"},
         {"a number at the right above a title",
          {{390, 600, "No. 63"},
           {198, 588, "THE HARBOUR COURT"},
