@@ -45,6 +45,8 @@ class PageFont {
     const FontDescription& Description() const { return description_; }
     virtual bool IsComposite() const = 0;
     virtual bool HasToUnicode() const = 0;  // the file says what the codes mean
+    // Whether it says so of others, and not of this one.
+    virtual bool IsTextGuessed(uint32_t /*code*/) const { return false; }
     virtual bool IsVertical() const = 0;
     double Ascent() const { return description_.ascent; }                  // parts of the font size
     double Descent() const { return description_.descent; }                // negative below the line

@@ -20,6 +20,7 @@ class SimpleFont final : public PageFont {
 
     bool IsComposite() const override { return false; }
     bool HasToUnicode() const override { return !toUnicode_.Empty(); }
+    bool IsTextGuessed(uint32_t code) const override { return HasToUnicode() && toUnicode_.Text(code).empty(); }
     bool IsVertical() const override { return false; }
     const Type3* AsType3() const override { return type3_.get(); }
 

@@ -245,7 +245,8 @@ class DocumentArranger {
                 continue;
             }
             const double before = bottom < 0 ? 0 : std::max(0.0, block.top - bottom);
-            const bool isAtTop = i == 0 && startsPage, isInNewSection = section.blocks.empty() && section.startsPage;
+            const bool isAtTop = i == 0 && startsPage;
+            const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
             const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
             const bool isLowered = isNewPage || (isAtTop && isInNewSection);
             Push(section, std::move(block),
@@ -254,7 +255,9 @@ class DocumentArranger {
             bottom = last_.bottom;
             AddPlace(sheet, box);
         }
-        pageBottom_ = bottom;
+        // Notes take room from the text, wherever on the page they stand.
+        if (bottom >= 0 || column.notes.empty()) pageBottom_ = bottom;
+        pageBottom_ += column.notesHeight;
     }
 
     // Of the last block, which will be the next one of its section.

@@ -88,7 +88,7 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
         const std::u16string_view mark = markOf(lines[i]);
         const bool isNew =
             !mark.empty() && std::ranges::none_of(notes, [&](const FoundNote& note) { return note.mark == mark; });
-        if (isNew || notes.empty()) notes.push_back({std::u16string(mark), {}});
+        if (isNew || notes.empty()) notes.push_back({std::u16string(mark), {}, lines[i].y - lines[i].size});
         PieceWriter writer(sheet, notes.back().pieces);
         writer.AddLine(lines[i]);
         if (isNew) RemoveMark(notes.back().pieces, mark.size());

@@ -10,6 +10,7 @@ namespace tavro {
 struct FoundNote {
     std::u16string mark;  // empty for what goes on from the page before
     std::vector<BlockPiece> pieces;
+    double top = 0;
     bool isLinked = false;
 };
 // Takes the footnotes off the end of a column's lines. `bodySize` is that of the letters of the document's text, and

@@ -185,8 +185,10 @@ class PageArranger {
         std::vector<FlowBlock> blocks;
         for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
+        const double lowest = lines.empty() ? 0 : lines.back().y;
         column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
+            column.notesHeight = lowest - column.notes[0].top;
             words.clear();
             for (const SheetLine& line : lines) words.insert(words.end(), line.words.begin(), line.words.end());
             std::ranges::sort(words);

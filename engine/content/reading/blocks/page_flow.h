@@ -22,6 +22,7 @@ struct FlowColumn {
     TextColumn sides;
     std::vector<FlowBlock> blocks;
     std::vector<FoundNote> notes;
+    double notesHeight = 0;
 };
 struct FlowBand {
     std::vector<FlowColumn> columns;

@@ -131,11 +131,13 @@ class ParagraphFinder {
         const SheetLine &one = lines_[i], &other = lines_[k];
         const double middle = one.left + one.right;
         // An indented line may be short by as much at its end. Then the text goes on at the column's side.
-        if (const size_t next = std::max(i, k) + 1; next < lines_.size()) {
+        const size_t end = std::min(std::max(i, k) + 4, lines_.size());
+        for (size_t next = std::max(i, k) + 1; next < end; ++next) {
             const SheetLine &last = lines_[next - 1], &line = lines_[next];
-            if (line.y - last.y < 1.3 * pitches_.Of(last.size) && std::abs(line.left - last.left) < kSameEdge &&
-                std::abs(line.left + line.right - middle) > 1.6)
-                return false;
+            const bool goesOn =
+                line.y - last.y < 1.3 * pitches_.Of(last.size) && std::abs(line.left - last.left) < kSameEdge;
+            if (!goesOn) break;
+            if (std::abs(line.left + line.right - middle) > 1.6) return false;
         }
         return std::abs(middle - other.left - other.right) < 1.6 && std::abs(one.left - other.left) > 0.4 * one.size &&
                std::abs(middle - column_.left - column_.right) < 0.1 * (column_.right - column_.left);

@@ -161,13 +161,6 @@ class SheetMaker {
                 mark.box.y1 > onPage.y0 - reach)
                 marks.push_back(&mark);
         }
-        const auto isArabic = [&](size_t i) {
-            if (i < added.start || i >= added.end) return false;
-            const char16_t unit = flow_.text[i];
-            const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
-            return (IsRightToLeft(unit) && !isDigit) || sheet_.text[i] == kNoLetter ||
-                   (i > added.start && unit == flow_.text[i - 1]);
-        };
         int32_t lastRun = -1;
         uint32_t look = 0;
         for (size_t i = added.start; i < added.end; ++i) {
@@ -177,16 +170,38 @@ class SheetMaker {
                 if (place.run != lastRun) look = finder_.Of(run);
                 lastRun = place.run;
                 sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
-                // Arabic lines are stretched within their words, and some programs give that sign any name.
-                constexpr std::u16string_view kStretch = u"\u0640&*#$+=@%!?()[]{}<>^~|\\;'\"_";
-                constexpr size_t kAlsoAtEnd = 8;
-                const size_t sign = kStretch.find(sheet_.text[i]);
-                const bool isLast = i + 1 == added.end;
-                if (sign < (isLast ? kAlsoAtEnd : kStretch.size()) && isArabic(i - 1) && (isLast || isArabic(i + 1)))
-                    sheet_.text[i] = kNoLetter;
+                if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
+    }
+
+    // Arabic lines are stretched within their words, and some programs don't say what that sign is.
+    bool IsStretch(const SheetWord& word, size_t i) const {
+        constexpr char16_t kStretch = 0x0640;
+        const std::u16string_view text = flow_.text;
+        const char16_t sign = text[i];
+        size_t before = i, after = i + 1;  // of the same ones in a row
+        while (before > word.start && text[before - 1] == sign) --before;
+        while (after < word.end && text[after] == sign) ++after;
+        const bool isFirst = before == word.start, isLast = after == word.end;
+        if ((isFirst && isLast) || !(isFirst || IsArabicLetter(text[before - 1])) ||
+            !(isLast || IsArabicLetter(text[after])))
+            return false;
+        if (sign != kStretch) return IsGuessed(flow_.places[i]);
+        // Behind a single letter it belongs to an abbreviation, as that of the year.
+        return !isFirst && (!isLast || (before > word.start + 1 && IsArabicLetter(text[before - 2])));
+    }
+    static bool IsArabicLetter(char16_t unit) {
+        const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
+        return IsRightToLeft(unit) && !isDigit;
+    }
+
+    bool IsGuessed(const TextPlace& place) const {
+        const TextRun& run = page_.Run(place.run);
+        if (run.font->face->IsComposite()) return false;
+        const size_t byte = run.glyphs[run.GlyphOfUnit(static_cast<size_t>(place.unit))].byte;
+        return run.font->face->IsTextGuessed(static_cast<uint8_t>(run.raw[byte]));
     }
 
     // Below the page, a row for each of its lines.
@@ -315,8 +330,8 @@ class SheetMaker {
             word.followsBlank = gap > least;
             // The mark of a footnote, and the rest of a stretched word
             const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0;
-            if ((isMark || sheet_.text[before.end - 1] == kNoLetter) && gap < kNear * word.size)
-                word.followsBlank = false;
+            const bool isStretched = sheet_.text[before.end - 1] == kNoLetter || sheet_.text[word.start] == kNoLetter;
+            if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
             if (word.blankWidth <= 0 || !word.followsBlank) word.blanks = 0;
             if (word.blanks > 1 && gap < 0.6 * word.size) word.blanks = 1;

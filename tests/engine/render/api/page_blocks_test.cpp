@@ -151,6 +151,14 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "The temperature of the harbour was measured by the whole committee of residents, who went there on many a "
          "Saturday.\nThe temperature of the library was measured by nobody at all, and so it went on until the end of "
          "the longest year.\n"},
+        {"an indented line that is as short at its end is not centred",
+         {{90, 600, "The temperature of the harbour was measured by others"},
+          {72, 588, "that went there by trains on every Saturday of last Winter,"},
+          {72, 576, "though nobody had asked them to do it and the trains had by"},
+          {72, 564, "then ceased to run from the town."}},
+         "The temperature of the harbour was measured by others that went there by trains on every Saturday of "
+         "last Winter, though nobody had asked them to do it and the trains had by then ceased to run from the "
+         "town.\n"},
         {"a number at the right above a title",
          {{390, 600, "No. 63"},
           {198, 588, "THE HARBOUR COURT"},
@@ -381,6 +389,53 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
               "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(TextOf(document.footnotes[0][0]) + TextOf(document.footnotes[1][0]), "Five degrees.Nobody knows why.");
+}
+
+// A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
+TEST(Blocks, NotesTakeRoomFromThePage) {
+    const auto startsPage = [](double lastLine) {
+        std::vector<Line> lines = TextFrom(lastLine + 12 * 9, 10);
+        lines.push_back({72, lastLine - 12, "Cold harbour."});
+        lines.push_back({150, lastLine - 8, "1", 6});
+        for (int i = 0; i < 8; ++i) lines.push_back({76, 125.0 - 10 * i, "Five degrees and some more.", 8});
+        lines.push_back({72, 128, "1", 5});
+        std::vector<Line> next = TextFrom(620, 20);
+        const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 138, 100, 0.5), ShownLines(next)});
+        EXPECT_EQ(document.footnotes.size(), 1u);
+        return std::get<ParagraphBlock>(document.sections.at(0).blocks.back()).startsPage;
+    };
+    EXPECT_FALSE(startsPage(160));
+    EXPECT_TRUE(startsPage(400));
+}
+
+// Programs stretch Arabic words by a sign of which they don't say what it is: "8" is only its code.
+TEST(Blocks, StretchedWordsAreWhole) {
+    const std::string meanings =
+        "1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar <01> <0628> <02> <0643> <03> <0031> "
+        "<04> <0647> <05> <0640> <06> <0020> endbfchar";
+    std::string widths;
+    for (int i = 0; i < 64; ++i) widths += "600 ";
+    const auto read = [&](const std::string& codes) {
+        const OpenedPdf opened(
+            SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+                      "<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 0/LastChar 63/Widths[" + widths +
+                          "]/ToUnicode 6 0 R>>",
+                      PdfStreamText("BT /F 10 Tf 72 600 Td <" + codes + "> Tj ET"), PdfStreamText(meanings)}));
+        std::vector<PageSheet> sheets(1);
+        EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
+        const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
+        return Describe(document.sections.at(0).blocks.at(0));
+    };
+    // From the left, as they stand on the page
+    EXPECT_EQ(read("0238380102"), "\u0643\u0628\u0643\n");
+    EXPECT_EQ(read("02050102"), "\u0643\u0628\u0643\n");
+    EXPECT_EQ(read("02030102"),
+              "\u0643\u0628"
+              "1\u0643\n")
+        << "a digit that is said to be one";
+    EXPECT_EQ(read("41424243"), "ABBC\n") << "no Arabic";
+    EXPECT_EQ(read("0504"), "\u0647\u0640\n") << "an abbreviation";
 }
 
 TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
