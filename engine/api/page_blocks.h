@@ -85,8 +85,9 @@ struct PageSheet {
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
 };
 
-// A page as it is shown, comments and fields included. Any number of threads may ask at once.
-int32_t pdfReadSheet(Handle document, int32_t page, PageSheet* sheet);
+// A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has
+// no pictures, and all words: those of drawings and formulas too, and what is written sideways below the rest.
+int32_t pdfReadSheet(Handle document, int32_t page, PageSheet* sheet, bool isTextAlone = false);
 
 // A part of the page as a picture file, PNG or JPEG, the way up in which the sheet has it.
 struct SheetPictureFormat {

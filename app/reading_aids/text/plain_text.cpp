@@ -1,12 +1,13 @@
 #include "app/reading_aids/text/plain_text.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
+#include <variant>
 
-#include "app/rendering/divided_words.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
-#include "engine/api/handles.h"
+#include "engine/api/page_blocks.h"
 #include "platform/base/text.h"
 #include "platform/base/text_fields.h"
 
@@ -18,29 +19,15 @@ constexpr std::u16string_view kWhitespace =
     u"\u0085\u00A0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u2028\u2029\u202F\u205F"
     u"\u3000";
 constexpr char16_t kCounting[] = u"Counting words...";
-constexpr double kShortLine = 0.72;  // of the longest
 
 bool IsWhitespace(char16_t c) {
     return (c <= u' ' || c > u'~') && kWhitespace.find(c) != std::u16string_view::npos;
 }
 
-std::vector<std::u16string> BuildParagraphs(std::u16string_view text) {
-    std::vector<std::u16string_view> lines;
-    size_t longest = 0;
-    while (!text.empty()) {
-        const std::u16string_view line = base::TakeUpTo(text, u"\n");
-        lines.push_back(line.substr(0, line.find_last_not_of(kWhitespace) + 1));
-        longest = std::max(longest, lines.back().size());
-    }
-    std::vector<std::u16string> paragraphs(1);
-    for (std::u16string_view line : lines) {
-        line.remove_prefix(std::min(line.find_first_not_of(kWhitespace), line.size()));
-        paragraphs.back().append(line).append(u" ");
-        const bool isShort = line.size() < static_cast<size_t>(kShortLine * static_cast<double>(longest));
-        if (line.empty() || (isShort && std::u16string_view(u".!?:").find(line.back()) != std::u16string_view::npos))
-            paragraphs.emplace_back();
-    }
-    return paragraphs;
+std::u16string TextOf(const tavro::ParagraphBlock& paragraph) {
+    std::u16string text = paragraph.mark.empty() ? u"" : paragraph.mark + u' ';
+    for (const tavro::BlockPiece& piece : paragraph.pieces) text += piece.text;
+    return text;
 }
 
 // A word that is wider than a line is broken between its characters.
@@ -107,10 +94,36 @@ void ShowWordCount() {
     Inform(base::DecodeUtf8(text), u"Word Count");
 }
 
-std::vector<ReflowLine> BuildReflowLines(std::u16string_view text, int width, const TextMeasure& measure) {
+std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
+    std::vector<tavro::PageSheet> sheets(1);
+    if (!tavro::pdfReadSheet(document, page, &sheets[0], true)) return {};
+    const tavro::DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets));
+    std::vector<std::u16string> paragraphs;
+    const auto add = [&](const std::vector<tavro::ParagraphBlock>& texts) {
+        std::ranges::transform(texts, std::back_inserter(paragraphs), TextOf);
+    };
+    add(blocks.running.head);
+    for (const tavro::DocumentSection& section : blocks.sections) {
+        for (const tavro::DocumentBlock& block : section.blocks) {
+            if (const auto* paragraph = std::get_if<tavro::ParagraphBlock>(&block)) add({*paragraph});
+            const auto* table = std::get_if<tavro::TableBlock>(&block);
+            for (const tavro::TableRowBlock& row : table ? table->rows : std::vector<tavro::TableRowBlock>()) {
+                std::u16string& text = paragraphs.emplace_back();
+                for (const tavro::TableCellBlock& cell : row.cells) {
+                    for (const tavro::ParagraphBlock& paragraph : cell.paragraphs) text += TextOf(paragraph) + u' ';
+                }
+            }
+        }
+    }
+    for (const std::vector<tavro::ParagraphBlock>& footnote : blocks.footnotes) add(footnote);
+    add(blocks.running.foot);
+    return paragraphs;
+}
+
+std::vector<ReflowLine> BuildReflowLines(const std::vector<std::u16string>& paragraphs, int width,
+                                         const TextMeasure& measure) {
     std::vector<ReflowLine> lines;
-    for (const std::u16string& paragraph : BuildParagraphs(JoinDividedWords(text)))
-        WrapParagraph(paragraph, width, measure, lines);
+    for (const std::u16string& paragraph : paragraphs) WrapParagraph(paragraph, width, measure, lines);
     return lines;
 }
 

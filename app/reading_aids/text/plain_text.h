@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/api/handles.h"
+
 // The text of pages without their layout.
 namespace rireriredor::reading_aids {
 
@@ -22,9 +24,10 @@ struct ReflowLine {
     bool endsParagraph = false;
     friend bool operator==(const ReflowLine&, const ReflowLine&) = default;
 };
-// Joins the lines of a page into paragraphs, which end at blank lines and at short lines that end a sentence, and wraps
-// those at `width`.
+// The paragraphs of a page in the order of reading; a row of a table is one.
+std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page);
 using TextMeasure = std::function<int(const std::u16string&)>;
-std::vector<ReflowLine> BuildReflowLines(std::u16string_view text, int width, const TextMeasure& measure);
+std::vector<ReflowLine> BuildReflowLines(const std::vector<std::u16string>& paragraphs, int width,
+                                         const TextMeasure& measure);
 
 }  // namespace rireriredor::reading_aids

@@ -22,7 +22,7 @@ Font BodyFont() {
 
 void ReflowView::Reload() {
     if (std::exchange(page_, CurrentPage()) != CurrentPage()) scroll_ = 0;
-    text_ = PageText(ActiveDocument(), page_).Blocks();
+    paragraphs_ = ParagraphsOf(ActiveDocument(), page_);
     LayoutReflow();
 }
 
@@ -35,7 +35,8 @@ void ReflowView::LayoutReflow() {
     font_ = BodyFont();
     lineHeight_ = LineHeight(font_) + Scaled(kLineSpacing);
     const int width = std::max(ClientRect().right - 2 * Scaled(kMargin), kLeastWidth);
-    lines_ = BuildReflowLines(text_, width, [this](const std::u16string& text) { return TextWidth(text, font_); });
+    lines_ =
+        BuildReflowLines(paragraphs_, width, [this](const std::u16string& text) { return TextWidth(text, font_); });
     totalHeight_ = Scaled(kFirstLine) + Scaled(kMargin);
     for (const ReflowLine& line : lines_) totalHeight_ += LineStep(line);
     ScrollReflowTo(scroll_);

@@ -30,7 +30,7 @@ class ReflowView final : public ChildWindow {
 
     int32_t page_ = 0;
     Font font_;
-    std::u16string text_;
+    std::vector<std::u16string> paragraphs_;
     std::vector<ReflowLine> lines_;
     int scroll_ = 0, lineHeight_ = 0, totalHeight_ = 0;
     Wheel wheel_;

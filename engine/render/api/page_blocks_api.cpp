@@ -18,7 +18,7 @@
 
 namespace tavro {
 
-int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet) {
+int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet, bool isTextAlone) {
     if (!sheet) return 0;
     *sheet = {};
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
@@ -31,7 +31,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet) {
         PageMarks marks = MarksOfPage(doc, number - 1);
         ink.shapes.insert(ink.shapes.end(), marks.drawings.begin(), marks.drawings.end());
         const std::vector<int32_t> runs = ReadableRuns(*page);
-        *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts);
+        *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);
         sheet->page = number;
         sheet->comments = std::move(marks.comments);

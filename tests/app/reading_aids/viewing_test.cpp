@@ -4,9 +4,11 @@
 #include "app/reading_aids/reading/reading_aids.h"
 #include "app/reading_aids/text/plain_text.h"
 #include "app/shell/package.h"
+#include "opened_pdf.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
+#include "small_pdf.h"
 
 namespace rireriredor::reading_aids {
 namespace {
@@ -237,13 +239,33 @@ TEST(RulerTicks, KeepTheirLabelsApart) {
     }
 }
 
+TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
+    std::string content = "BT /F 16 Tf 72 700 Td (Lamps) Tj ET BT /F 10 Tf 12 TL 72 660 Td ";
+    for (const char* line : {"The lamps of the old house were lit at six in the evening, the cur-",
+                             "tains were drawn, and whoever came home late had to knock at the", "door."})
+        content += "(" + std::string(line) + ") Tj T* ";
+    // A drawing with a word in it, and one beside it that is written upwards
+    content +=
+        "ET 1 0 0 RG 2 w 200 400 m 300 520 400 280 380 400 c S 200 420 m 260 300 340 520 380 380 c S "
+        "BT /F 8 Tf 280 400 Td (Wick) Tj ET BT /F 8 Tf 0 1 -1 0 60 380 Tm (Height of the flame) Tj ET";
+    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
+                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                                     PdfStreamText(content)}));
+    EXPECT_EQ(ParagraphsOf(opened.document, 1),
+              (std::vector<std::u16string>{u"Lamps",
+                                           u"The lamps of the old house were lit at six in the evening, the curtains "
+                                           u"were drawn, and whoever came home late had to knock at the door.",
+                                           u"Wick", u"Height of the flame"}));
+}
+
 TEST(PlainText, IsCountedAndReflowed) {
     TextCounts counts;
     counts.Add(u"Hello  world\r\nsecond line\r\n\r\n");
     EXPECT_EQ(std::vector({counts.words, counts.withoutSpaces, counts.withSpaces, counts.lines}),
               (std::vector<int64_t>{4, 20, 23, 2}));
 
-    const auto lines = BuildReflowLines(u"Title:\r\none long line that ends.\nab \n\nabcdefghijklm no", 10,
+    const auto lines = BuildReflowLines({u"Title:", u"one long line that ends. ab ", u"abcdefghijklm no"}, 10,
                                         [](const std::u16string& text) { return static_cast<int>(text.size()); });
     EXPECT_EQ(lines, (std::vector<ReflowLine>{{u"Title:", true},
                                               {u"one long"},

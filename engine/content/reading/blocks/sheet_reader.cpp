@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <unordered_map>
 
 #include "engine/content/reading/blocks/drawings.h"
@@ -73,8 +74,14 @@ class LookFinder {
 class SheetMaker {
   public:
     SheetMaker(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
-               std::span<const TextMark> marks)
-        : page_(page), flow_(flow), ink_(ink), geometry_(geometry), marks_(marks), finder_(sheet_.looks) {}
+               std::span<const TextMark> marks, bool isTextAlone)
+        : page_(page),
+          flow_(flow),
+          ink_(ink),
+          geometry_(geometry),
+          marks_(marks),
+          isTextAlone_(isTextAlone),
+          finder_(sheet_.looks) {}
 
     PageSheet Make() {
         ForEachWord(page_, flow_, [&](const PageWord& word) { words_.push_back(word); });
@@ -88,6 +95,7 @@ class SheetMaker {
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
             if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
             if (box.Height() > box.Width() && box.Height() > word.size / 2 && word.text.size() > 1) {
+                if (isTextAlone_) AddSideways(word, box);
                 sideways.push_back({box.x0 - word.size * 0.8, box.y0, box.x1 + word.size * 0.3, box.y1});
                 continue;
             }
@@ -179,6 +187,19 @@ class SheetMaker {
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
+    }
+
+    // Below the page, a row for each of its lines.
+    void AddSideways(const PageWord& word, const Rect& box) {
+        constexpr double kBlank = 0.3, kRows = 3;  // in letters
+        double left = 0;
+        if (lastSideways_ && std::abs(lastSideways_->x1 - box.x1) < word.size / 2) {
+            left = sheet_.words.back().right + kBlank * word.size;
+        } else {
+            sidewaysRow_ = std::max(sidewaysRow_, sheet_.height) + kRows * word.size;
+        }
+        lastSideways_ = box;
+        AddWord(word, {left, sidewaysRow_ - word.size, left + box.Height(), sidewaysRow_}, sidewaysRow_);
     }
 
     // Programs that set formulas have fonts of signs alone.
@@ -307,6 +328,7 @@ class SheetMaker {
         std::vector<Rect> images;
         for (const Rect& rule : ink_.rules) sheet_.rules.push_back(placed(rule));
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
+        if (isTextAlone_) return;
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_));
@@ -395,6 +417,7 @@ class SheetMaker {
     const PageInk& ink_;
     const PageGeometry& geometry_;
     const std::span<const TextMark> marks_;
+    const bool isTextAlone_;
     PageSheet sheet_;
     LookFinder finder_;
     Matrix toSheet_;
@@ -402,6 +425,8 @@ class SheetMaker {
     std::vector<uint32_t> looks_;  // of each unit
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     std::vector<FormulaFont> formulaFonts_;  // of each word
+    std::optional<Rect> lastSideways_;
+    double sidewaysRow_ = 0;
 };
 
 }  // namespace
@@ -414,8 +439,8 @@ Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMi
 }
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
-                    std::span<const TextMark> marks) {
-    return SheetMaker(page, flow, ink, geometry, marks).Make();
+                    std::span<const TextMark> marks, bool isTextAlone) {
+    return SheetMaker(page, flow, ink, geometry, marks, isTextAlone).Make();
 }
 
 }  // namespace tavro

@@ -20,7 +20,7 @@ struct TextMark {
 };
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
-                    std::span<const TextMark> marks);
+                    std::span<const TextMark> marks, bool isTextAlone);
 
 // From the page as it is shown, y down, to the sheet.
 Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored);

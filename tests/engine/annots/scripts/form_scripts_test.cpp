@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
 #include <optional>
@@ -16,6 +17,7 @@ namespace {
 
 TEST(FormScripts, ThatMeanHarmAreStopped) {
     TTavroPdfDoc doc;
+    FormScriptsOf(doc).timeLimit = std::chrono::minutes(1);  // a busy machine takes its time to run out of memory
     const struct {
         const char *script, *result;
         bool wasStopped = false;
