@@ -181,17 +181,21 @@ int32_t AddNote(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, bool open, co
     return AddToOpenPage(doc, dict);
 }
 
-Rect AttachmentRect(Point corner, int32_t icon, int pageRotation) {
+Rect AttachmentRect(Point corner, int32_t icon, int pageRotation, double scale) {
     const IconProgram& shown = AttachmentIconPrograms[icon >= 0 && icon < kAttachOtherIcon ? icon : kAttachPushPin];
     const bool isTurned = pageRotation % 180 != 0;
-    return {corner.x, corner.y, corner.x + (isTurned ? shown.height : shown.width),
-            corner.y + (isTurned ? shown.width : shown.height)};
+    return {corner.x, corner.y, corner.x + scale * (isTurned ? shown.height : shown.width),
+            corner.y + scale * (isTurned ? shown.width : shown.height)};
 }
 
 int32_t AddAttachment(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, const std::string& fileName,
                       std::string_view data, const AnnotTexts& texts) {
     if (data.empty()) return kRefused;
+    constexpr double kLarger = 1.1;
     const IPtr<IPdfDict> dict = NewIcon(doc, kTypeFileAttachment, rect, icon, texts);
+    const Rect usual = AttachmentRect({}, icon, 0);
+    if (rect.Width() + rect.Height() > kLarger * (usual.Width() + usual.Height()))
+        dict->Set(kLargeIconKey, NewPdfBool(true));
     dict->Set("FS", AddFileSpecification(doc, fileName, data));
     return AddToOpenPage(doc, dict);
 }

@@ -34,7 +34,7 @@ int32_t AddFreeText(TTavroPdfDoc& doc, const Rect& rect, int32_t alignment, cons
 int32_t AddStamp(TTavroPdfDoc& doc, Rect rect, int32_t name, const AnnotTexts& texts);
 int32_t AddNote(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, bool open, const AnnotTexts& texts);
 // The rectangle of an icon that is seen upright with this lower left corner.
-Rect AttachmentRect(Point corner, int32_t icon, int pageRotation);
+Rect AttachmentRect(Point corner, int32_t icon, int pageRotation, double scale = 1);
 int32_t AddAttachment(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, const std::string& fileName,
                       std::string_view data, const AnnotTexts& texts);
 // Makes a file specification with its embedded file stream an indirect object, and returns the reference.

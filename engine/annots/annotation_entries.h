@@ -14,7 +14,7 @@
 namespace tavro {
 
 // Keys of our own, for what the standard has none.
-constexpr char kLargeIconKey[] = "TavroLargeIcon";      // a note's icon fills its rectangle
+constexpr char kLargeIconKey[] = "TavroLargeIcon";      // the icon of a note or attachment fills its rectangle
 constexpr char kLabelSizeKey[] = "TavroLabelSize";      // a measurement shows its contents in a box, in this size
 constexpr char kCaptionSizeKey[] = "TavroCaptionSize";  // of a line's caption
 constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a free text that stands at a slant

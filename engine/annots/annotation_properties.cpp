@@ -219,7 +219,10 @@ bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
     if (change.type == kTypeStamp && name != change.table.NameKey(change.dict, "Name")) change.dict->Remove("AP");
     if (change.type == kTypeFileAttachment) {
         const Rect old = ShownAnnotRect(change.table, change.dict, change.PageRotation());
-        const Rect sized = AttachmentRect({old.x0, old.y0}, index, change.PageRotation());
+        const int32_t oldIndex = AnnotIconIndex("FileAttachment", change.table.NameKey(change.dict, "Name"));
+        const Rect usual = AttachmentRect({}, oldIndex, change.PageRotation());
+        const double scale = change.dict->Has(kLargeIconKey) ? old.Height() / usual.Height() : 1;
+        const Rect sized = AttachmentRect({old.x0, old.y0}, index, change.PageRotation(), scale);
         change.dict->Set(
             "Rect", MakeRectArray(Rounded(StoredAnnotRect(change.table, change.dict, sized, change.PageRotation()))));
     }

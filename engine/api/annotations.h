@@ -68,9 +68,9 @@ int32_t pdfStampAnnot(Handle document, int32_t name, double x, double y, double 
 // A note; x and y are the rectangle's lower left corner here too. The icon shrinks to fit it, and fills a large one.
 int32_t pdfTextAnnot(Handle document, double x, double y, double width, double height, AnnotText author,
                      AnnotText contents, int32_t icon, int32_t open);
-// As large as its icon. The file belongs to the annotation and goes with it; an empty one is refused.
+// `scale` times as large as its icon. The file belongs to the annotation and goes with it; an empty one is refused.
 int32_t pdfFileAttachAnnot(Handle document, double x, double y, int32_t icon, AnnotText fileName, AnnotText author,
-                           AnnotText contents, const void* bytes, size_t length);
+                           AnnotText contents, const void* bytes, size_t length, double scale = 1);
 
 // These belong to another annotation and need no open page.
 int32_t pdfAddAnnotReply(Handle document, int32_t annotation, AnnotText author, AnnotText contents);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/document/records/font_records.h"
 #include "engine/fonts/letter_shapes.h"
 #include "engine/generate/document_fonts.h"
@@ -11,6 +12,7 @@
 #include "platform/base/byte_order.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
+#include "platform/base/text_direction.h"
 #include "platform/base/text_shaping.h"
 
 namespace tavro {
@@ -87,39 +89,29 @@ bool LacksGlyph(const TextPiece& piece) {
     return std::ranges::count(piece.glyphs, 0, &TextPiece::Glyph::code) > 0;
 }
 
-// "Noto Sans Thai" of "ABCDEF+NotoSansThai-Regular": the family that the system would know it by.
-std::string FamilyOf(std::string_view fontName) {
-    constexpr size_t kTagLength = 6;
-    if (fontName.find('+') == kTagLength) fontName.remove_prefix(kTagLength + 1);
-    std::string family;
-    for (const char c : fontName.substr(0, fontName.find_first_of("-,"))) {
-        const bool beginsWord = c >= 'A' && c <= 'Z' && !family.empty() && family.back() >= 'a' && family.back() <= 'z';
-        if (beginsWord) family += ' ';
-        family += c;
+bool HasAll(TTavroPdfDoc& doc, int32_t font, std::u16string_view word) {
+    for (size_t at = 0; at < word.size();) {
+        const char32_t character = base::NextCodePoint(word, at);
+        const bool isJoinerOrMark = character >= 0x200C && character <= 0x200F;
+        if (!isJoinerOrMark && !FontHasGlyph(doc, font, character)) return false;
     }
-    return family;
+    return true;
 }
 
-// The one font that has all of a word whose letters join or change places: the font's own family if it is there, else
-// one that has any of the letters; -1 when there is none.
-int32_t FontForWhole(TTavroPdfDoc& doc, const PageFont& like, std::u16string_view word, int32_t usual) {
-    const auto hasAll = [&](int32_t font) {
-        for (size_t at = 0; at < word.size();) {
-            const char32_t character = base::NextCodePoint(word, at);
-            const bool isJoiner = character == 0x200C || character == 0x200D;
-            if (!isJoiner && !FontHasGlyph(doc, font, character)) return false;
-        }
-        return true;
-    };
-    const FontFamilyStyle& style = like.Description().substituteStyle;
-    const std::string family = FamilyOf(like.BaseName());
-    if (base::FindSystemFont(family, style.bold, style.italic, true)) {
-        const int32_t own = AddFontByFamily(doc, family, style.bold, style.italic);
-        if (own >= 0 && hasAll(own)) return own;
-    }
+// The font's own family, if it is there and has all of a word; else -1.
+int32_t FontOfSameFamily(TTavroPdfDoc& doc, const PageFont& like, std::u16string_view word) {
+    const FontFamilyLook look = FamilyOfFont(like.Description());
+    const std::string family = base::EncodeUtf8(look.family);
+    if (!base::FindSystemFont(family, look.isBold, look.isItalic, true)) return -1;
+    const int32_t font = AddFontByFamily(doc, family, look.isBold, look.isItalic);
+    return font >= 0 && HasAll(doc, font, word) ? font : -1;
+}
+
+// One that has any of the letters of a word, and all others; -1 when there is none.
+int32_t FontForWhole(TTavroPdfDoc& doc, std::u16string_view word, int32_t usual) {
     for (size_t at = 0; at < word.size();) {
         const int32_t font = FontCoveringChar(doc, base::NextCodePoint(word, at), usual);
-        if (hasAll(font)) return font;
+        if (HasAll(doc, font, word)) return font;
     }
     return -1;
 }
@@ -149,13 +141,15 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
 bool EncodeInOtherFont(TTavroPdfDoc& doc, TTavroPdfPage& page, std::span<const std::string> families,
                        const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes) {
     const FontFamilyStyle style = MostAlike(families, *font.face);
-    int32_t other = AddFont(doc, families, style);
-    const bool isWhole = IsReordered(text);
-    if (isWhole && other >= 0) other = FontForWhole(doc, *font.face, text, other);
+    // Letters that join or change places come as whole words.
+    const bool isReordered = IsReordered(text), isWhole = isReordered || base::MayRunRightToLeft(text);
+    const int32_t own = isWhole ? FontOfSameFamily(doc, *font.face, text) : -1;
+    int32_t other = own >= 0 ? own : AddFont(doc, families, style);
+    if (isReordered && own < 0 && other >= 0) other = FontForWhole(doc, text, other);
     if (other < 0) return false;
     const std::vector<TextPiece> pieces = CutIntoPieces(doc, text, other);
     if (std::ranges::any_of(pieces, LacksGlyph)) return false;
-    const double scale = isWhole ? 1 : ScaleToMatch(*font.face, *SubstituteFont::For(style), text[0]);
+    const double scale = isReordered || own >= 0 ? 1 : ScaleToMatch(*font.face, *SubstituteFont::For(style), text[0]);
     for (const TextPiece& piece : pieces) {
         const std::string alias = ResourceName(doc, page, "Font", "F", FontObject(doc, piece.font));
         AppendCodes(doc, piece, alias, scale, font.em, codes);

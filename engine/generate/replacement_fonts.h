@@ -17,7 +17,8 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
 
 // Appends the codes of letters that `font` lacks, in fonts that become resources of the page and are embedded. Of the
 // families, the one that would stand in for `font` is taken, else the first that is there; what that lacks too comes
-// from the fonts of the system. False when no font has a letter.
+// from the fonts of the system. A word whose letters join or change places is given as a whole, and comes in the
+// font's own family where that is there and has it. False when no font has a letter.
 bool EncodeInOtherFont(TTavroPdfDoc& doc, TTavroPdfPage& page, std::span<const std::string> families,
                        const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes);
 

@@ -69,10 +69,10 @@ PdfRect NoteBox(PdfPt point, double scale) {
     return {point.x, point.y - scale * kNoteSize, point.x + scale * kNoteSize, point.y};
 }
 
-PdfRect AttachmentBox(PdfPt point, int32_t icon) {
+PdfRect AttachmentBox(PdfPt point, int32_t icon, double scale) {
     const tavro::IconProgram& program =
         tavro::AttachmentIconPrograms[std::clamp<int32_t>(icon, tavro::kAttachGraph, tavro::kAttachTag)];
-    return {point.x, point.y - program.height, point.x + program.width, point.y};
+    return {point.x, point.y - scale * program.height, point.x + scale * program.width, point.y};
 }
 
 PdfRect CaretBox(PdfPt point) {

@@ -18,7 +18,7 @@ bool LiesOnText(const Created& shape);  // a mark that means nothing elsewhere
 
 // The boxes of what a click places: a note and an attachment hang from the point, a caret stands on it.
 PdfRect NoteBox(PdfPt point, double scale = 1);
-PdfRect AttachmentBox(PdfPt point, int32_t icon);
+PdfRect AttachmentBox(PdfPt point, int32_t icon, double scale = 1);
 PdfRect CaretBox(PdfPt point);
 
 // A piece of text, as it reads: top left, top right, bottom left, bottom right.

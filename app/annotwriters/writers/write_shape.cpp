@@ -110,11 +110,13 @@ int32_t WriteCaret(const AnnotPage& page, const Created& shape, const PdfRect& c
 }
 
 int32_t WriteAttachment(const AnnotPage& page, const Created& shape, int32_t icon) {
+    constexpr double kLeastScale = 1.5;  // those of other programs stand in boxes that are a little larger
     if (!shape.attachment || shape.attachment->empty()) return 0;
     const std::u16string& name = shape.attachmentName;
+    const double scale = shape.Box().Height() / AttachmentBox({}, icon).Height();
     const PdfRect r = page.toUser.Apply(shape.Box());
     return pdfFileAttachAnnot(page.document, r.x0, r.y0, icon, name, shape.style.author, name, shape.attachment->data(),
-                              shape.attachment->size());
+                              shape.attachment->size(), scale < kLeastScale ? 1 : scale);
 }
 
 // The engine call that creates the annotation; Complete sets what that call has no argument for.

@@ -209,8 +209,10 @@ std::u16string WhatCameIn(const MergedComments& merged) {
 
 std::u16string ListOfComments(const std::vector<int32_t>& ids, const std::u16string& heading) {
     std::vector<std::u16string> lines;
+    std::unordered_set<int32_t> named;
     for (const int32_t id : ids) {
-        if (const AnnotInfo* record = FindComment(id))
+        const AnnotInfo* record = FindComment(WholeOf(id));
+        if (record && named.insert(record->id).second)
             lines.push_back(AnnotTypeName(record->type) + (u" on page " + base::IntToWide(record->page)));
     }
     return lines.empty() ? u"" : u"\n\n" + base::IntToWide(std::ssize(lines)) + heading + u"\n" + FirstLines(lines);

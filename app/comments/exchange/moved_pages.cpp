@@ -7,7 +7,9 @@
 #include <string>
 #include <unordered_map>
 
+#include "app/comments/records/marked_words.h"
 #include "app/comments/state.h"
+#include "app/shell/package.h"
 #include "engine/api/annotation_names.h"
 
 namespace rireriredor::comments {
@@ -64,29 +66,60 @@ Shifts ShiftsOfKnownPages(const std::vector<CommentSpec>& specs) {
 }
 
 struct Shift {
-    int32_t pages;
-    bool isSure;
+    int32_t pages, otherwise;
+
+    bool IsSure() const { return pages == otherwise; }
 };
 
 // Between two known pages that have moved by as much, all have. Nothing comes before the first page.
 Shift ShiftOf(const Shifts& shifts, int32_t page) {
     const auto next = shifts.lower_bound(page);
-    if (next != shifts.end() && next->first == page) return {next->second, true};
+    if (next != shifts.end() && next->first == page) return {next->second, next->second};
     const auto [before, shiftBefore] = next == shifts.begin() ? Shifts::value_type(0, 0) : *std::prev(next);
-    if (next == shifts.end() || next->second == shiftBefore) return {shiftBefore, true};
-    return {page - before <= next->first - page ? shiftBefore : next->second, false};
+    if (next == shifts.end() || next->second == shiftBefore) return {shiftBefore, shiftBefore};
+    if (page - before <= next->first - page) return {shiftBefore, next->second};
+    return {next->second, shiftBefore};
+}
+
+// Where it is not sure how far a page has moved, the words tell that were marked on it, when they lie under their mark
+// on only one of the pages that it may be.
+void AddPagesKnownByWords(const std::vector<CommentSpec>& specs, Shifts& shifts) {
+    std::map<int32_t, const CommentSpec*> marks;  // by pages, with the most words
+    for (const CommentSpec& spec : specs) {
+        if (spec.markedWords.empty() || !IsPageNumber(spec.page)) continue;
+        const CommentSpec*& most = marks[spec.page];
+        if (!most || most->markedWords.size() < spec.markedWords.size()) most = &spec;
+    }
+    int32_t pagesToRead = 300;  // the user waits
+    MarkedWords words(ActiveDocument());
+    for (const auto& [page, mark] : marks) {
+        const Shift guess = ShiftOf(shifts, page);
+        if (guess.IsSure()) continue;
+        const auto [least, most] = std::minmax({guess.pages, guess.otherwise});
+        pagesToRead -= most - least + 1;
+        if (pagesToRead < 0) return;
+        std::vector<int32_t> found;
+        AnnotInfo there = *mark;
+        for (int32_t shift = least; shift <= most; ++shift) {
+            there.page = page + shift;
+            if (there.page >= 1 && there.page <= PageCount() && words.Of(there) == mark->markedWords)
+                found.push_back(shift);
+        }
+        if (found.size() == 1) shifts[page] = found[0];
+    }
 }
 
 }  // namespace
 
 void FollowMovedPages(std::vector<CommentSpec>& specs) {
-    const Shifts shifts = ShiftsOfKnownPages(specs);
+    Shifts shifts = ShiftsOfKnownPages(specs);
     if (std::ranges::all_of(shifts, [](const auto& shift) { return shift.second == 0; })) return;
+    AddPagesKnownByWords(specs, shifts);
     for (CommentSpec& spec : specs) {
         if (!IsPageNumber(spec.page)) continue;
         const Shift shift = ShiftOf(shifts, spec.page);
         spec.page += shift.pages;
-        spec.isPageUnsure = !shift.isSure;
+        spec.isPageUnsure = !shift.IsSure();
     }
 }
 

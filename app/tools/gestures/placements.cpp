@@ -92,7 +92,8 @@ void PlaceAttachment(int32_t page, PdfPt point) {
         if (!problem.empty()) Warn(u"Could not attach " + ShownPath(*path) + u"\n\n" + problem, u"Attach File");
         return;
     }
-    Created shape = InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon));
+    Created shape =
+        InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon, UsualScaleOn(page)));
     KeepOnPage(shape, ActivePage(page).bounds);
     shape.attachmentName = base::DecodeUtf8(base::FileName(base::EncodeUtf8(*path)));
     shape.attachment = std::make_shared<const std::string>(std::move(*bytes));

@@ -123,11 +123,11 @@ int32_t pdfTextAnnot(Handle document, double x, double y, double width, double h
 }
 
 int32_t pdfFileAttachAnnot(Handle document, double x, double y, int32_t icon, AnnotText fileName, AnnotText author,
-                           AnnotText contents, const void* bytes, size_t length) {
+                           AnnotText contents, const void* bytes, size_t length, double scale) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         const TTavroPdfPage* page = doc.PageAt(doc.openPage);
         if (!page) return 0;
-        const Rect size = AttachmentRect({}, icon, page->Geometry().Rotate());
+        const Rect size = AttachmentRect({}, icon, page->Geometry().Rotate(), scale);
         std::u16string name = PdfTextToWide(TextArgument(fileName));
         name.erase(0, name.find_last_of(u"/\\") + 1);  // its folder is nobody else's business
         return AddAttachment(doc, ToPdfRect(doc, page, x, y, size.Width(), size.Height()), icon, EncodePdfText(name),

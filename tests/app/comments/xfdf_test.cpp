@@ -648,6 +648,22 @@ TEST_F(Exchanging, NewCommentsFollowPagesThatHaveMovedSince) {
     EXPECT_EQ(pagesOfMarks(), (std::vector<int32_t>{3, 4, 8, 9}));
 }
 
+// A page has come between two known ones, and is the only one without the words.
+TEST_F(Exchanging, MarkedWordsTellOnWhichPageTheyStandNow) {
+    Open(ReviewedPdf({{{kNote + "/NM(first)"}}, {}, {}, {{kNote + "/NM(last)"}}}));
+    Run({"command f-tool-highlight", "page 2 drag 42 262 90 262"});
+    Exported("known.xfdf");
+    Run({"key Ctrl+Z", "command f-tool-replace-text", "page 3 drag 42 262 90 262", "type new", "key Ctrl+Enter"});
+    Exported("unsure.xfdf");
+    Run({"key Ctrl+Z", "command f-pages-insert-blank", "set Location = After page", "set Page = 1", "press Insert"});
+    ASSERT_EQ(AllComments().size(), 2u);
+    Import("known.xfdf", {"expect 1 comment(s) imported, 2 were in the document already.", "press OK"});
+    EXPECT_EQ(OnPage(3).size(), 1u);
+    Run({"key Ctrl+Z"});
+    Import("unsure.xfdf", {"expect 1 new comment(s) may belong on another page", "press OK"});
+    EXPECT_EQ(OnPage(4).size(), 2u);
+}
+
 TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {
     const std::vector<std::string> kinds = {
         "/Subtype/Text/Rect[200 250 220 270]/Name/Key/C[0 1 0]/Contents(note)",

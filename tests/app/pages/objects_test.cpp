@@ -167,6 +167,16 @@ TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
     }
 }
 
+TEST_F(Objects, AWordOfAnotherScriptComesInTheFontsOwnFamilyWhereThatHasIt) {
+    Open(PagesPdf({{"BT /S 12 Tf 72 700 Td (word) Tj ET"}},
+                  "/S<</Type/Font/Subtype/TrueType/BaseFont/DejaVuSansMono/Encoding/WinAnsiEncoding>>"));
+    const std::string text = "\u0643\u062A\u0627\u0628";
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = " + text, "press Apply"});
+    EXPECT_NE(Pages().find(text), std::string::npos);
+    const std::string fonts = Judge({"pdffonts", Saved()});
+    EXPECT_NE(fonts.find("+DejaVuSansMono"), fonts.npos) << fonts;
+}
+
 TEST_F(Objects, ADoubleClickTakesOneWordAlsoWhereNoBlanksPartThem) {
     struct Case {
         const char *line, *word, *corrected;

@@ -426,6 +426,7 @@ TEST_F(Alike, WhatIsSetOnAHugePageCanBeReadOnIt) {
         {"f-tool-typewriter", {"page 1 click 1000 5000", "type words", "key Ctrl+Enter"}, 80},
         {"f-tool-textbox", {"page 1 drag 1000 5000 3000 4800", "type words", "key Ctrl+Enter"}, 80},
         {"f-tool-note", {"page 1 click 1000 5000", "key Ctrl+Enter"}, 150},
+        {"f-tool-file-attach", {"page 1 click 1000 5000", "file " + Path("document.pdf")}, 100},
         {"f-fs-check", {"page 1 click 1000 5000", "key Esc"}, 100},
         {"f-tool-stamp 3", {"page 1 click 1000 5000"}, 200}};
     for (const auto& [command, steps, height] : cases) {
