@@ -13,6 +13,7 @@
 #include "platform/ui/drawing/drawing_objects.h"
 #include "platform/ui/notices.h"
 #include "platform/ui/windows/spoken_page.h"
+#include "platform/ui/windows/spoken_part.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -27,20 +28,12 @@ struct Box {
     friend bool operator==(const Box&, const Box&) = default;
 };
 
-class SpokenBox final : public QAccessibleInterface {
+class SpokenBox final : public SpokenPart {
   public:
     SpokenBox(QWidget* window, Box box, bool takesFocus)
-        : shown(std::move(box)), window_(window), takesFocus_(takesFocus) {}
+        : SpokenPart(window), shown(std::move(box)), takesFocus_(takesFocus) {}
 
-    bool isValid() const override { return window_; }
-    QObject* object() const override { return nullptr; }
-    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(window_); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
     QString text(QAccessible::Text what) const override { return what == QAccessible::Name ? shown.name : QString(); }
-    void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override { return {window_->mapToGlobal(shown.rect.topLeft()), shown.rect.size()}; }
     QAccessible::Role role() const override { return shown.role; }
     QAccessible::State state() const override {
@@ -61,7 +54,6 @@ class SpokenBox final : public QAccessibleInterface {
     Box shown;
 
   private:
-    QPointer<QWidget> window_;
     bool takesFocus_;
 };
 

@@ -1,30 +1,21 @@
 #pragma once
 
 #include <QAccessible>
-#include <QPointer>
-#include <QWidget>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/windows/spoken_part.h"
 
 namespace desktop {
 
 // A page that a window paints, as screen readers read it: a document with the page's text.
-class SpokenPage final : public QAccessibleInterface, public QAccessibleTextInterface {
+class SpokenPage final : public SpokenPart, public QAccessibleTextInterface {
   public:
-    SpokenPage(QWidget* window, PAINTEDPAGE page) : window_(window), shown_(std::move(page)) {}
+    SpokenPage(QWidget* window, PAINTEDPAGE page) : SpokenPart(window), shown_(std::move(page)) {}
 
     const PAINTEDPAGE& Shown() const { return shown_; }
     void Show(PAINTEDPAGE page);  // the same page with another text
 
-    bool isValid() const override { return window_; }
-    QObject* object() const override { return nullptr; }
-    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(window_); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
     QString text(QAccessible::Text what) const override;
-    void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override;
     QAccessible::Role role() const override { return QAccessible::Document; }
     QAccessible::State state() const override;
@@ -56,7 +47,6 @@ class SpokenPage final : public QAccessibleInterface, public QAccessibleTextInte
     QString TextOfLine(int line, int* from, int* to) const;
     QRect LineRect(int line) const;  // on the screen
 
-    QPointer<QWidget> window_;
     PAINTEDPAGE shown_;
     int caret_ = 0;
 };
