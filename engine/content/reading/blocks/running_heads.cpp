@@ -14,11 +14,9 @@
 namespace tavro {
 namespace {
 
-constexpr size_t kMostRows = 3;  // of a head or a foot
+using base::IsDigit;
 
-bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
+constexpr size_t kMostRows = 3;  // of a head or a foot
 
 constexpr char16_t kRomanKey[] = u"#i";
 
