@@ -168,6 +168,7 @@ class ParagraphFinder {
 
     double RoomAt(size_t i) const {
         const SheetLine& line = lines_[i];
+        if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return 0;
         const bool hasFellow = (i > 0 && AreCentered(i, i - 1)) || (i + 1 < lines_.size() && AreCentered(i, i + 1));
         if (hasFellow) return column_.right - column_.left - line.Width();
         if (IsAtEnd(line) && i + 1 < lines_.size() && IsAtEnd(lines_[i + 1]) &&

@@ -332,7 +332,8 @@ class PlainTable {
         for (size_t i = 0; i < lines.size(); ++i) {
             const SheetLine& line = lines[i];
             const SheetWord& word = sheet_.words[line.words[0]];
-            if (i == 0 || right - lines[i - 1].right > word.right - word.left + kBlank * line.size) {
+            if (i == 0 || (right - lines[i - 1].right > word.right - word.left + kBlank * line.size &&
+                           !IsWordDivided(sheet_, lines[i - 1], &line))) {
                 ParagraphBlock& text = texts.emplace_back();
                 text.readsLeft = sheet_.isMirrored;
                 text.pitch = linePitch_;

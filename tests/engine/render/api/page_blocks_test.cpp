@@ -146,6 +146,10 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 564, "ers."}},
          "The temperature of the harbour was measured by a committee of residents, who went there on Saturdays and by "
          "Nord-Bahn, for morning- and evening trains are full of commuters.\n"},
+        {"a divided word goes on, whatever room is left behind it",
+         {{72, 600, "The temperature of the harbour was mea-"},
+          {72, 588, "sured by a committee, which went there on many a Saturday."}},
+         "The temperature of the harbour was measured by a committee, which went there on many a Saturday.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
