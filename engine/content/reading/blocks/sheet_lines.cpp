@@ -131,6 +131,12 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     return !isLeader || first == 0 ? Leader{} : Leader{first, end};
 }
 
+bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next) {
+    const std::u16string_view text = TextOfWord(sheet, line.words.back());
+    return text.size() > 2 && kHyphens.find(text.back()) != kHyphens.npos && IsLetter(text[text.size() - 2]) &&
+           (!next || IsLowerCase(TextOfWord(sheet, next->words[0])[0]));
+}
+
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
     return std::ranges::all_of(line.words, [&](uint32_t word) { return LookOfWord(sheet, word).isBold; });
 }
