@@ -51,6 +51,8 @@ Pixels Screenshot(HWND window);
 bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the active window, a dialog or menu included
 
 std::u16string SpokenName(HWND window);  // what a screen reader says when it gets the focus
+// The row of a list or tree that the keys have reached, with its state.
+std::u16string SpokenRow(HWND window);
 // The tabs that a window paints, as a screen reader finds them; the one that is shown is in brackets.
 std::vector<std::u16string> SpokenTabs(HWND window);
 // As if one had been started or ended.

@@ -144,7 +144,7 @@ void OnRequest(int32_t id, NotePopup::Request request) {
 void PlaceWindow(int32_t id, const NotePopup& window, const RECT& anchor) {
     const RECT frame = FrameOf(*FindComment(id), anchor), now = window.Frame();
     if (!window.IsShown()) {
-        window.Place(frame);
+        window.ComeBack(frame);
         InvalidateDocumentArea();
     } else if (!EqualRect(&frame, &now)) {
         window.Place(frame, ChildWindow::Order::AsItIs);
@@ -177,12 +177,12 @@ void PlacePopups() {
         if (const std::optional<RECT> anchor = AnchorOf(id)) {
             PlaceWindow(id, *window, *anchor);
         } else if (window->IsShown()) {
-            window->GiveUpFocus();
-            window->Hide();
+            window->StepAside();
         }
     }
     std::erase_if(windows, [](const auto& each) {
-        return each.first != single && !each.second->IsShown() && !each.second->IsChanged();
+        return each.first != single && !each.second->IsShown() && !each.second->IsChanged() &&
+               !each.second->IsTypedUnseen();
     });
     if (staying.empty()) return;
     for (const int32_t page : VisiblePages()) {
@@ -273,6 +273,22 @@ bool IsNotePopupOpen(int32_t id) {
 
 bool IsTypingNote() {
     return std::ranges::any_of(windows, [](const auto& each) { return each.second->IsChanged(); });
+}
+
+bool IsNoteTypedUnseen() {
+    return std::ranges::any_of(windows, [](const auto& each) { return each.second->IsTypedUnseen(); });
+}
+
+bool TypeInUnseenNote(char16_t unit) {
+    const auto note = std::ranges::find_if(windows, [](const auto& each) { return each.second->IsTypedUnseen(); });
+    if (note == windows.end()) return false;
+    const int32_t id = note->first;
+    BringCommentIntoView(id);
+    PlacePopups();
+    const auto shown = windows.find(id);
+    if (shown == windows.end() || !shown->second->IsShown()) return false;
+    shown->second->Type(unit);
+    return true;
 }
 
 void SaveNoteTexts() {
