@@ -7,6 +7,7 @@
 #include "app/chrome/theme.h"
 #include "app/reading_aids/magnifying/seen_pages.h"
 #include "app/reading_aids/view_font.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
@@ -48,7 +49,7 @@ void Rulers::Toggle() {
 }
 
 void Rulers::ReserveBands() const {
-    const int thickness = shown.IsOn() && HasDocument() ? Scaled(kThickness) : 0;
+    const int thickness = shown.IsOn() && (HasDocument() || IsAnotherDocumentComing()) ? Scaled(kThickness) : 0;
     ReserveBand(kTopBand, Side::TopRuler, thickness);
     ReserveBand(kLeftBand, Side::LeftRuler, thickness);
 }

@@ -14,6 +14,7 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/host.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "engine/api/signatures.h"
@@ -197,8 +198,9 @@ void Twin::LookAtWindow() {
     if (HasDocument()) {
         const std::string name = fs::path(FileOf().path).filename();
         const std::vector<UndoEntry>& undo = App().document.undo;
+        const RECT page = PageRectInClient(App().CurrentPage()).value_or(RECT());
         state = "tab " + base::FormatInt(ActiveTab() + 1) + " of " + base::FormatInt(TabCount()) + ", " + name +
-                ", at " + base::FormatInt(App().document.scroll) + " " + base::FormatInt(App().view.ScrollX()) +
+                ", at " + base::FormatInt(App().document.scroll) + ", with " + base::FormatInt(page.left) +
                 " left of " + base::FormatInt(DocumentArea().right) + ", page " + base::FormatInt(App().CurrentPage()) +
                 " of " + base::FormatInt(PageCount()) + (IsDocumentDirty() ? ", changed" : "") +
                 ", to undo: " + base::FormatInt(std::ssize(undo)) + " " +

@@ -169,7 +169,8 @@ void Watch::CheckTyping() {
     const std::u16string text = TextInEditor();
     const bool mayBeCalculated = !text.empty() && !tavro::pdfGetFieldScripts(ActiveDocument()).empty();
     if (text != typed_->text && !mayBeCalculated) {
-        Fault("\"" + base::EncodeUtf8(typed_->text) + "\" was being typed, and now \"" + base::EncodeUtf8(text) + "\"");
+        Fault("\"" + base::EncodeUtf8(typed_->text) + "\" was being typed, and now \"" + base::EncodeUtf8(text) + "\"" +
+              (GetFocus() ? "" : ", and nothing has the keyboard") + (IsTyping() ? "; the editor is open" : ""));
     }
 }
 

@@ -133,6 +133,22 @@ TEST_F(HeldWorkTest, PagesStandStillBesideAPanel) {
     EXPECT_EQ(DocumentArea().right, wide.right);
 }
 
+// They stay where they were laid out when the panel has gone.
+TEST_F(HeldWorkTest, PagesThatWereLaidOutBesideAPanelStandStillWithRulers) {
+    Open(Paper(), "other.pdf");
+    Open(Paper());
+    Run({"size 1100 800", "command f-view-rulers", "command zoom-to 40"});
+    const auto left = [&](const Steps& between) {
+        Run({"command f-tool-rectangle", [] { RotateView(180); }});
+        Run(between);
+        Run({"command f-tool-rectangle"});
+        return PageRectInClient(1).value_or(RECT()).left;
+    };
+    const LONG expected = left({});
+    EXPECT_EQ(left({[] { ReopenActive(ActivePath()); }}), expected);
+    EXPECT_EQ(left({"key Ctrl+Tab", "key Ctrl+Tab"}), expected);
+}
+
 // However quickly the command follows.
 TEST_F(HeldWorkTest, ABandOfACommandDoesNotLeadBackToTheLastPress) {
     Open(Paper());
