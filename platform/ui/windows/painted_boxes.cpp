@@ -106,7 +106,7 @@ class PaintingWindow final : public QAccessibleWidget {
     }
 
     void ShowPage(const PAINTEDPAGE* page) {
-        if (page && page_ && page->name == page_->Shown().name) return page_->Show(*page);
+        if (page && page_ && page->id == page_->Shown().id) return page_->Show(*page);
         SpokenPage* shown = page ? new SpokenPage(widget(), *page) : nullptr;
         if (shown) QAccessible::registerAccessibleInterface(shown);
         Leave(std::exchange(page_, shown));

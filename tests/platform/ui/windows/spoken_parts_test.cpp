@@ -68,7 +68,8 @@ TEST(SpokenParts, AreGoneWhenTheyAreGone) {
         const PAINTEDCONTROL button{1, u"button", PaintedRole::Button, false, {}};
         SetPaintedFocus(window.window, &button);
         SetPaintedTabs(window.window, {{2, u"tab", PaintedRole::Tab, true, {}}});
-        const PAINTEDPAGE page{u"page", u"words", {0}, {}};
+        PAINTEDPAGE page;
+        page.name = u"page";
         SetPaintedPage(window.window, &page);
         SetFocus(tree);
         Pump();
