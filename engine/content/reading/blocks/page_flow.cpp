@@ -4,8 +4,11 @@
 #include <cmath>
 #include <iterator>
 #include <numeric>
+#include <optional>
+#include <utility>
 
 #include "engine/content/reading/blocks/page_columns.h"
+#include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
 
 namespace tavro {
@@ -27,14 +30,10 @@ class PageArranger {
         std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
         AddTaggedTables(sheet_, words, measures_.pitches, tables);
         for (PlacedTable& table : tables) AddTable(std::move(table), words);
-        std::vector<Rect> boxes;
-        for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<FlowBand> bands;
-        std::vector<PageBand> found;
         const double sidebar = FindSidebar(words);
-        for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside)) found.push_back(std::move(band));
-        }
+        std::vector<PageBand> found = BandsOf(words, sidebar);
+        if (AddWideTables(found, words)) found = BandsOf(words, sidebar);
         for (const PageBand& band : found) {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
@@ -55,6 +54,40 @@ class PageArranger {
 
   private:
     using Part = std::pair<WordIndices, std::vector<Rect>>;
+
+    std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
+        std::vector<Rect> boxes;
+        for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        std::vector<PageBand> bands;
+        for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
+            for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+        }
+        return bands;
+    }
+
+    // Tables over several columns of text have lines as long as they are wide. Whether there are any.
+    bool AddWideTables(const std::vector<PageBand>& bands, WordIndices& words) {
+        bool hasFound = false;
+        for (const Rect& box : FindLevelFrames(sheet_)) {
+            const bool isOverGap = std::ranges::any_of(bands, [&](const PageBand& band) {
+                constexpr double kLeast = 12;
+                for (size_t i = 1; i < band.columns.size(); ++i) {
+                    const double gap = band.columns[i].sides.left;
+                    const bool isBeside = std::ranges::any_of(band.columns[i].words, [&](uint32_t word) {
+                        return sheet_.words[word].y > box.y0 && sheet_.words[word].y < box.y1;
+                    });
+                    if (isBeside && gap > box.x0 + kLeast && gap < box.x1 - kLeast) return true;
+                }
+                return false;
+            });
+            if (!isOverGap) continue;
+            if (std::optional<PlacedTable> table = FindFramedTable(sheet_, words, box, measures_.pitches)) {
+                AddTable(std::move(*table), words);
+                hasFound = true;
+            }
+        }
+        return hasFound;
+    }
 
     // Obstacles keep their places; those of the other part are empty.
     std::vector<Part> PartsAt(double x, const WordIndices& words, const std::vector<Rect>& boxes) const {
