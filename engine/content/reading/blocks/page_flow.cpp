@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
@@ -26,6 +27,10 @@ class PageArranger {
         WordIndices words(sheet_.words.size());
         std::iota(words.begin(), words.end(), 0u);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
+        const auto beside =
+            std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
+        const WordIndices notes(beside.begin(), beside.end());
+        words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
         AddTaggedTables(sheet_, words, measures_.pitches, tables);
@@ -49,6 +54,7 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
     }
 
@@ -294,15 +300,44 @@ class PageArranger {
         column.blocks.insert(place, std::move(block));
     }
 
+    static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
+        FlowBlock block;
+        block.top = paragraph.top - kAscent * paragraph.size;
+        block.bottom = paragraph.bottom + kDescent * paragraph.size;
+        block.need = paragraph.firstWord;
+        block.text = std::move(paragraph);
+        return block;
+    }
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
-        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches)) {
-            FlowBlock& block = column.blocks.emplace_back();
-            block.top = paragraph.top - kAscent * paragraph.size;
-            block.bottom = paragraph.bottom + kDescent * paragraph.size;
-            block.need = paragraph.firstWord;
-            block.text = std::move(paragraph);
+        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches))
+            column.blocks.push_back(TextBlockOf(std::move(paragraph)));
+    }
+
+    // A note hangs on the text beside it. The first and the last text of a column may go on elsewhere, so that nothing
+    // comes between.
+    static void AddNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
+        FlowBlock block = TextBlockOf(std::move(note));
+        std::vector<FlowBlock>* blocks = nullptr;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                if (!blocks || (!column.blocks.empty() && column.blocks.front().top < block.top))
+                    blocks = &column.blocks;
+            }
         }
+        if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
+        const auto isText = [](const FlowBlock& one) {
+            return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
+        };
+        const auto last = std::find_if(blocks->rbegin(), blocks->rend(), isText);
+        if (last == blocks->rend()) return blocks->push_back(std::move(block));
+        const auto end = std::prev(last.base());
+        auto place = std::find_if(blocks->begin(), end,
+                                  [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
+        if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+        block.text.block.margin->offset = block.top - place->top;
+        block.top = block.bottom = place->top;
+        blocks->insert(place, std::move(block));
     }
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
