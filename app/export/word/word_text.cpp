@@ -20,6 +20,8 @@ using tavro::BlockPiece;
 using tavro::ParagraphBlock;
 using Align = ParagraphBlock::Align;
 
+constexpr char kColumnBreak[] = R"(<w:r><w:br w:type="column"/></w:r>)";
+
 std::string Attribute(const char* name, int64_t value) {
     return value == 0 ? "" : FillXml(R"( w:{0}="{1}")", {name, value});
 }
@@ -181,10 +183,11 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them.
-        if (surroundings.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
+        if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
     } else if (surroundings.style) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
+    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
@@ -211,16 +214,29 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
     xml += surroundings.section;
-    xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + std::exchange(marks_, {});
+    xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {});
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
     return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
 }
 
-std::string WordText::Nothing(const std::string& section) {
-    return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
-           R"(<w:rPr><w:sz w:val="2"/></w:rPr>)" +
-           section + "</w:pPr></w:p>";
+std::string WordText::Nothing(const std::string& section, double after) {
+    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
+                   R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
+                   {Twips(after), section});
+}
+
+std::string WordText::Anchor() {
+    std::string xml = Nothing();
+    return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
+}
+
+std::string WordText::BreakBefore(const tavro::TableBlock& block) {
+    if (!block.startsPage && !block.startsColumn) return {};
+    return FillXml(
+        R"(<w:p><w:pPr>{0}<w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
+        {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
 }
 
 std::string WordText::Table(const tavro::TableBlock& block) {
@@ -251,6 +267,11 @@ std::string WordText::Table(const tavro::TableBlock& block) {
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid});
 
+    // Small tables stay whole.
+    constexpr double kHighest = 250;
+    double height = 0;
+    for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
+
     std::vector<std::pair<int32_t, int32_t>> spans(
         block.widths.size());  // rows that a cell above still takes, and its columns
     for (size_t i = 0; i < block.rows.size(); ++i) {
@@ -277,7 +298,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                for (const ParagraphBlock& paragraph : next->paragraphs) xml += Paragraph(paragraph);
+                const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
+                for (const ParagraphBlock& paragraph : next->paragraphs)
+                    xml += Paragraph(paragraph, {.keepsNext = keepsNext});
                 spans[column] = {next->rows - 1, next->columns};
                 ++next;
             } else if (goesOn) {
@@ -296,19 +319,22 @@ WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string&
     return {++drawings_, id, block.width, block.height, block.alternate};
 }
 
-std::string WordText::Picture(const tavro::PictureBlock& block, const std::string& section) {
+std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
+    const std::string& section = surroundings.section;
     const std::string id = pictureId_(block);
     if (!id.empty() && block.isBeside) {
         hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, false);
-        return section.empty() ? "" : Nothing(section);
+        return section.empty() ? "" : Nothing(section, surroundings.after);
     }
-    if (id.empty()) return section.empty() ? "" : Nothing(section);
+    if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
     std::string xml = "<w:p><w:pPr>";
+    if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="0"/>)", {Twips(block.before)});
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) + PictureRun(Drawn(block, id)) + "</w:p>";
+    return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
+           PictureRun(Drawn(block, id)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
