@@ -239,10 +239,51 @@ std::string WordText::BreakBefore(const tavro::TableBlock& block) {
         {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
 }
 
+namespace {
+
+// Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
+// from the others.
+std::vector<double> WidthsFor(const tavro::TableBlock& block) {
+    constexpr double kSides = 9, kLetter = 0.5, kFixedLetter = 0.61;  // points, and of the size of letters
+    std::vector<double> least(block.widths.size(), kSides), widths = block.widths;
+    for (const tavro::TableRowBlock& row : block.rows) {
+        for (const tavro::TableCellBlock& cell : row.cells) {
+            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
+            for (const ParagraphBlock& paragraph : cell.paragraphs) {
+                double word = 0;
+                for (const BlockPiece& piece : paragraph.pieces) {
+                    const double letter =
+                        piece.look.size * (piece.look.font == u"Courier New" ? kFixedLetter : kLetter);
+                    for (const char16_t unit : piece.text) {
+                        word = unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'-' ? 0 : word + letter;
+                        double& column = least[static_cast<size_t>(cell.column)];
+                        column = std::max(column, word + paragraph.start + kSides);
+                    }
+                }
+            }
+        }
+    }
+    double missing = 0, free = 0;
+    for (size_t i = 0; i < widths.size(); ++i) {
+        missing += std::max(least[i] - widths[i], 0.0);
+        free += std::max(widths[i] - least[i], 0.0);
+    }
+    if (missing == 0 || free == 0) return widths;
+    const double share = std::min(free / missing, 1.0);
+    for (size_t i = 0; i < widths.size(); ++i) {
+        const double more = least[i] - widths[i];
+        widths[i] += more > 0 ? share * more : more * share * missing / free;
+    }
+    return widths;
+}
+
+}  // namespace
+
 std::string WordText::Table(const tavro::TableBlock& block) {
+    const std::vector<double> widths = WidthsFor(block);
     int64_t width = 0;
     std::string grid;
-    for (const double column : block.widths) {
+    for (const double column : widths) {
         width += Twips(column);
         grid += FillXml(R"(<w:gridCol w:w="{0}"/>)", {Twips(column)});
     }
@@ -273,22 +314,22 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
 
     std::vector<std::pair<int32_t, int32_t>> spans(
-        block.widths.size());  // rows that a cell above still takes, and its columns
+        widths.size());  // rows that a cell above still takes, and its columns
     for (size_t i = 0; i < block.rows.size(); ++i) {
         xml += "<w:tr><w:trPr><w:cantSplit/>";
         if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
         xml += "</w:trPr>";
         const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
         auto next = cells.begin();
-        for (size_t column = 0; column < block.widths.size();) {
+        for (size_t column = 0; column < widths.size();) {
             const bool isOwn = next != cells.end() && static_cast<size_t>(next->column) <= column;
             const bool goesOn = !isOwn && spans[column].first > 0;
-            const size_t count = std::min<size_t>(block.widths.size() - column,
+            const size_t count = std::min<size_t>(widths.size() - column,
                                                   static_cast<size_t>(isOwn    ? std::max(next->columns, 1)
                                                                       : goesOn ? std::max(spans[column].second, 1)
                                                                                : 1));
             int64_t cellWidth = 0;
-            for (size_t k = column; k < column + count; ++k) cellWidth += Twips(block.widths[k]);
+            for (size_t k = column; k < column + count; ++k) cellWidth += Twips(widths[k]);
             xml += FillXml(R"(<w:tc><w:tcPr><w:tcW w:w="{0}" w:type="dxa"/>)", {cellWidth});
             if (count > 1) xml += FillXml(R"(<w:gridSpan w:val="{0}"/>)", {static_cast<int64_t>(count)});
             if (isOwn && next->rows > 1) xml += R"(<w:vMerge w:val="restart"/>)";

@@ -201,7 +201,8 @@ class DocumentArranger {
         }
     }
 
-    DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads) {
+    DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
+                                bool beginsPage) {
         const auto isSameSize = [&](const DocumentSection& section) {
             return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
                    section.isMirrored == sheet.isMirrored;
@@ -215,7 +216,8 @@ class DocumentArranger {
         section.height = sheet.height;
         section.isMirrored = sheet.isMirrored;
         section.columns = static_cast<int32_t>(columns);
-        section.startsPage = document_.sections.empty() || hasNewHeads || !isSameSize(document_.sections.back());
+        section.startsPage =
+            document_.sections.empty() || hasNewHeads || beginsPage || !isSameSize(document_.sections.back());
         const bool isUsual = !sheets_.empty() && std::abs(sheet.width - usualWidth_) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
@@ -246,10 +248,13 @@ class DocumentArranger {
         TakeNotes(bands, sheet.isMirrored);
         bool isFirst = true;
         const bool hasNewHeads = HasNewHeads(bands);
+        const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
+        const bool beginsPage = hasBlocks && BeginsPage(bands[0].columns[0], 0);
         double above = -1;
         roomScale_ = RoomScaleOf(bands);
         for (FlowBand& band : bands) {
-            DocumentSection& section = SectionFor(sheet, band.beside, band, isFirst && hasNewHeads);
+            DocumentSection& section =
+                SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
             const auto [top, bottom] = ExtentOf(band);
             if (section_ != document_.sections.size()) {
                 Close();

@@ -321,7 +321,9 @@ class ParagraphFinder {
             }
             for (const size_t tab : line.tabs) {
                 const SheetWord& word = WordAt(line, tab);
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge;
+                // A long title that fills its line only begins there.
+                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
+                                     2 * (line.right - word.left) < column_.right - column_.left;
                 const double position = (isRight ? line.right : word.left) - column_.left;
                 const auto isThere = [&](const TabStop& stop) {
                     return std::abs(stop.position - position) < kSameEdge;
