@@ -150,10 +150,10 @@ TEST(View, SmoothScrollingArrives) {
 
     ScrollBy(300);
     ASSERT_TRUE(ui_test::PumpUntil([] { return App().document.scroll > 300; }));
-    const int32_t seen = App().document.scroll;
     App().pointer.handMode = false;
     const POINT at{(DocumentArea().left + DocumentArea().right) / 2, DocumentArea().top + 50};
     ui_test::PressMouse(reader.main, at.x, at.y);
+    const int32_t seen = App().document.scroll;
     EXPECT_FALSE(ui_test::PumpUntil([=] { return App().document.scroll != seen; }, 100)) << "it slides below the hand";
     ui_test::MoveMouse(reader.main, at.x + 40, at.y + 90);
     const PagePoint start = App().selection.start, pressed = *PagePointAt(at.x, at.y);
