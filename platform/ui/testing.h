@@ -36,6 +36,8 @@ bool PumpUntil(const std::function<bool()>& condition, int milliseconds = 5000);
 // When none comes, the test program fails.
 void InNextDialog(std::function<void()> action);
 void After(int milliseconds, std::function<void()> action);
+// GetTickCount goes on by this, and from then on by nothing else. Timers keep the real time.
+void PassTicks(int milliseconds);
 
 struct Pixels {
     int width = 0, height = 0;

@@ -249,6 +249,11 @@ void After(int milliseconds, std::function<void()> action) {
     QTimer::singleShot(milliseconds, qApp, std::move(action));
 }
 
+void PassTicks(int milliseconds) {
+    if (!ticksByHand) ticksByHand = GetTickCount();
+    ticksByHand += static_cast<DWORD>(milliseconds);
+}
+
 namespace {
 
 QImage Grab(QWidget* widget) {
