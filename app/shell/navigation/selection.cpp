@@ -127,6 +127,13 @@ void MoveSelection(int x, int y) {
     UpdateLines();
 }
 
+void SelectText(PagePoint start, PagePoint end) {
+    App().selection = {};
+    App().selection.start = start;
+    App().selection.end = end;
+    UpdateLines();
+}
+
 void ClearSelection() {
     if (App().selection.shown) InvalidateDocumentArea();
     App().selection = {};
