@@ -127,13 +127,6 @@ void MoveSelection(int x, int y) {
     UpdateLines();
 }
 
-void SelectText(PagePoint start, PagePoint end) {
-    App().selection = {};
-    App().selection.start = start;
-    App().selection.end = end;
-    UpdateLines();
-}
-
 void ClearSelection() {
     if (App().selection.shown) InvalidateDocumentArea();
     App().selection = {};

@@ -14,7 +14,6 @@ void SetHandMode(bool hand);
 bool HasTextSelection();
 void BeginSelection(int x, int y);  // client coordinates
 void MoveSelection(int x, int y);
-void SelectText(PagePoint start, PagePoint end);
 void ClearSelection();
 void SelectAll();  // of the page in view
 // What is selected, in reading order: a rectangle for each line, and the text with CR LF between the lines.

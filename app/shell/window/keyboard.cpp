@@ -8,7 +8,6 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/find.h"
-#include "app/shell/navigation/key_selection.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/navigation/view_mapping.h"
@@ -88,7 +87,6 @@ void GoToTypedPage() {
 }
 
 void OnOwnKey(const Shortcut& key) {
-    if (SelectByKey(key)) return;
     const ApplicationState& app = App();
     const int step = ArrowStep();
     const bool turn = key.control && key.shift;

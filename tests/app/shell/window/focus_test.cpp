@@ -189,31 +189,6 @@ TEST(Focus, ScreenReadersHearWhatIsSelectedAndReadOnOverThePagesEnd) {
     ui_test::RunScreenReader(false);
 }
 
-TEST(Focus, ShiftWithTheArrowsSelectsText) {
-    const TestFiles files;
-    Reader reader;
-    ASSERT_TRUE(OpenDocument(files.Write(
-        "a.pdf", PagesPdf({{Line(72, 700, "One and two") + Line(72, 680, "Three more words") + Line(72, 660, "The end"),
-                            {}}}))));
-    const auto selected = [](const char* keys) {
-        RunSteps({keys});
-        return base::EncodeUtf8(ExtractSelection());
-    };
-    EXPECT_EQ(selected("key Shift+Right"), "O");
-    EXPECT_EQ(selected("key Ctrl+Shift+Right"), "One");
-    EXPECT_EQ(selected("key Ctrl+Shift+Right"), "One and");
-    EXPECT_EQ(selected("key Shift+Left"), "One an");
-    EXPECT_EQ(selected("key Shift+End"), "One and two");
-    EXPECT_EQ(selected("key Shift+Right"), "One and two\r\nT");
-    EXPECT_EQ(selected("key Shift+Home"), "One and two\r\n");
-    EXPECT_EQ(selected("key Esc"), "");
-
-    SetSearchText(u"more");
-    FindNext(true);
-    EXPECT_EQ(selected("key Ctrl+Shift+Right"), "more words") << "from what was found";
-    EXPECT_EQ(selected("key Shift+Down"), "more words\r\nThe end");
-}
-
 TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
     const TestFiles files;
     Reader reader;
