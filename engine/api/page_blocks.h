@@ -31,6 +31,29 @@ struct BlockLook {
     friend bool operator==(const BlockLook&, const BlockLook&) = default;
 };
 
+// ---- What the tags of a document say
+
+struct TaggedCell {
+    int32_t table = 0;       // from 1; 0 outside of tables
+    int32_t allColumns = 0;  // that the table has
+    int32_t row = 0, column = 0, rows = 0, columns = 0;
+    bool isHeading = false;
+};
+// About marked content of a page.
+struct ContentTag {
+    int32_t page = 0, mark = 0;  // its MCID
+    int32_t order = 0;           // in which the document is read
+    int32_t block = 0;           // from 1: what has the same one is one paragraph
+    int32_t heading = 0;         // its level, or 0 for other text
+    int32_t item = 0;            // from 1: that of a list
+    int32_t listLevel = 0;       // from 1
+    bool isLabel = false;        // it is the mark of that item
+    TaggedCell cell = {};
+    std::u16string alternate = {};  // says what a picture shows
+};
+// In the order of pages and marks; none for a document without tags.
+int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
+
 // ---- Sheets
 
 struct SheetWord {
@@ -42,7 +65,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
-    int32_t tagBlock = 0, tagHeading = 0;        // what that says: ArrangeSheets fills these in
+    const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
     uint32_t start;  // in the sheet's text; up to the next one
@@ -97,16 +120,6 @@ struct SheetPictureFormat {
 int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
 
-// What the tags of a document say about marked content of a page.
-struct ContentTag {
-    int32_t page = 0, mark = 0;     // its MCID
-    int32_t block = 0;              // from 1: what has the same one is one paragraph
-    int32_t heading = 0;            // its level, or 0 for other text
-    std::u16string alternate = {};  // says what a picture shows
-};
-// In the order of pages and marks; none for a document without tags.
-int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
-
 // ---- Blocks
 
 struct BlockPiece {
@@ -134,6 +147,7 @@ struct ParagraphBlock {
     int32_t place = 0;                   // from 1, when links lead to it
     std::vector<int32_t> comments = {};  // that hang on it: of DocumentBlocks::comments
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
+    int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {

@@ -5,6 +5,7 @@
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/document/objects.h"
 #include "engine/document/records/authoring_records.h"
@@ -22,6 +23,36 @@ constexpr std::string_view kInline[] = {"Span",  "Quote", "Note", "Reference", "
                                         "Annot", "Ruby",  "RB",   "RT",        "RP",       "Warichu",  "WT",
                                         "WP",    "Em",    "Sub",  "Lbl",       "Strong",   "NonStruct"};
 
+// Where the cells of a table come to lie.
+class CellPlaces {
+  public:
+    void BeginRow() {
+        ++row_;
+        column_ = 0;
+    }
+    TaggedCell Add(int32_t rows, int32_t columns) {
+        constexpr int32_t kMostColumns = 500, kMostRows = 100'000;
+        while (column_ < std::ssize(freeFrom_) && freeFrom_[static_cast<size_t>(column_)] > row_) ++column_;
+        if (row_ < 0 || column_ >= kMostColumns) return {};
+        TaggedCell cell{.row = row_, .column = column_};
+        cell.rows = std::clamp(rows, 1, kMostRows);
+        cell.columns = std::clamp(columns, 1, kMostColumns - column_);
+        const int32_t end = column_ + cell.columns;
+        if (std::ssize(freeFrom_) < end) freeFrom_.resize(static_cast<size_t>(end));
+        do {
+            ++column_;
+        } while (column_ < end && freeFrom_[static_cast<size_t>(column_)] <= row_);
+        cell.columns = column_ - cell.column;
+        std::fill(freeFrom_.begin() + cell.column, freeFrom_.begin() + column_, row_ + cell.rows);
+        return cell;
+    }
+    int32_t Columns() const { return static_cast<int32_t>(freeFrom_.size()); }
+
+  private:
+    int32_t row_ = -1, column_ = 0;
+    std::vector<int32_t> freeFrom_;  // the row from which on a column has no cell yet
+};
+
 class TagReader {
   public:
     // Pages by the objects that stand for them.
@@ -30,35 +61,43 @@ class TagReader {
 
     std::vector<ContentTag> Read(const IPtr<IPdfDict>& root) {
         roles_ = table_.ResolveKeyDict(root, "RoleMap");
-        std::vector<Element> open{{root, {}}};
-        std::unordered_set<const IPdfDict*> seen{root.get()};
+        std::vector<Kid> open{{root, {}}};
+        std::unordered_set<const IPdfDict*> seen;
         while (!open.empty()) {
-            const Element element = std::move(open.back());
+            const Kid kid = std::move(open.back());
             open.pop_back();
-            const IPtr<IPdfArray> array = table_.ResolveKeyArray(element.dict, "K");
-            for (uint32_t i = array ? static_cast<uint32_t>(array->Size()) : 1; i-- > 0;) {
-                const IPtr<IPdfObj> kid = array ? array->Get(i) : element.dict->Get("K");
-                const IPtr<IPdfDict> dict = table_.ResolveDict(kid);
-                if (!dict) {
-                    Add(element.tag, GetIntOr(table_.Resolve(kid), -1));
-                } else if (dict->Has("MCID")) {
-                    ContentTag tag = element.tag;
-                    if (dict->Has("Pg")) tag.page = PageOf(dict);
-                    // Marks of forms count by themselves.
-                    if (!dict->Has("Stm")) Add(tag, table_.IntKey(dict, "MCID", -1));
-                } else if (dict->Has("S") && seen.insert(dict.get()).second) {
-                    open.push_back({dict, TagOf(dict, element.tag)});
-                }
+            const IPtr<IPdfDict> dict = table_.ResolveDict(kid.object);
+            if (!dict) {
+                Add(kid.parent.tag, GetIntOr(table_.Resolve(kid.object), -1));
+            } else if (dict->Has("MCID")) {
+                ContentTag tag = kid.parent.tag;
+                if (dict->Has("Pg")) tag.page = PageOf(dict);
+                // Marks of forms count by themselves.
+                if (!dict->Has("Stm")) Add(tag, table_.IntKey(dict, "MCID", -1));
+            } else if ((dict == root || dict->Has("S")) && seen.insert(dict.get()).second) {
+                const Element element = dict == root ? Element() : ElementOf(dict, kid.parent);
+                const IPtr<IPdfArray> array = table_.ResolveKeyArray(dict, "K");
+                for (uint32_t i = array ? static_cast<uint32_t>(array->Size()) : 1; i-- > 0;)
+                    open.push_back({array ? array->Get(i) : dict->Get("K"), element});
             }
         }
-        std::ranges::sort(tags_, {}, [](const ContentTag& tag) { return std::tuple(tag.page, tag.mark); });
+        for (ContentTag& tag : tags_) {
+            // What holds other tables lays out a page.
+            if (outerTables_.contains(tag.cell.table)) tag.cell = {};
+            if (tag.cell.table) tag.cell.allColumns = tables_[static_cast<size_t>(tag.cell.table) - 1].Columns();
+        }
+        std::ranges::stable_sort(tags_, {}, [](const ContentTag& tag) { return std::tuple(tag.page, tag.mark); });
         return std::move(tags_);
     }
 
   private:
     struct Element {
-        IPtr<IPdfDict> dict;
-        ContentTag tag;  // what it gives its kids
+        ContentTag tag;     // what it gives its kids
+        int32_t table = 0;  // that it is in, also outside of a cell
+    };
+    struct Kid {
+        IPtr<IPdfObj> object;
+        Element parent;
     };
 
     int32_t PageOf(const IPtr<IPdfDict>& dict) const {
@@ -77,22 +116,53 @@ class TagReader {
         return role;
     }
 
-    ContentTag TagOf(const IPtr<IPdfDict>& dict, const ContentTag& parent) {
-        ContentTag tag = parent;
+    // How many rows or columns a cell spans.
+    int32_t SpanOf(const IPtr<IPdfDict>& dict, const char* key) const {
+        const IPtr<IPdfArray> array = table_.ResolveKeyArray(dict, "A");
+        for (uint32_t i = 0; i < (array ? static_cast<uint32_t>(array->Size()) : 1); ++i) {
+            const IPtr<IPdfDict> attributes = table_.ResolveDict(array ? array->Get(i) : dict->Get("A"));
+            if (attributes && attributes->Has(key)) return static_cast<int32_t>(table_.IntKey(attributes, key, 1));
+        }
+        return 1;
+    }
+
+    Element ElementOf(const IPtr<IPdfDict>& dict, const Element& parent) {
+        Element element = parent;
+        ContentTag& tag = element.tag;
         if (dict->Has("Pg")) tag.page = PageOf(dict);
         if (dict->Has("Alt")) tag.alternate = PdfTextToWide(table_.TextBytes(dict->Get("Alt")));
         const std::string role = RoleOf(dict);
-        if (std::ranges::count(kInline, role)) return tag;
+        if (role == "Lbl") tag.isLabel = true;
+        if (std::ranges::count(kInline, role)) return element;
         tag.block = ++blocks_;
         const bool isLevel = role.size() == 2 && role[0] == 'H' && role[1] >= '1' && role[1] <= '6';
         tag.heading = isLevel ? role[1] - '0' : role == "H" || role == "Title" ? 1 : 0;
-        return tag;
+        if (role == "L") {
+            ++tag.listLevel;
+        } else if (role == "LI" && tag.listLevel > 0) {
+            tag.item = ++items_;
+        } else if (role == "Table") {
+            if (parent.table) outerTables_.insert(parent.table);
+            tables_.emplace_back();
+            element.table = static_cast<int32_t>(tables_.size());
+            tag.cell = {};
+        } else if (role == "TR" && element.table) {
+            tables_[static_cast<size_t>(element.table) - 1].BeginRow();
+        } else if ((role == "TD" || role == "TH") && element.table) {
+            tag.cell =
+                tables_[static_cast<size_t>(element.table) - 1].Add(SpanOf(dict, "RowSpan"), SpanOf(dict, "ColSpan"));
+            if (tag.cell.columns) tag.cell.table = element.table;
+            tag.cell.isHeading = role == "TH";
+            tag.item = tag.listLevel = 0;
+        }
+        return element;
     }
 
     void Add(ContentTag tag, int64_t mark) {
         constexpr int64_t kMostMarks = 1'000'000;
         if (mark < 0 || mark > kMostMarks || tag.page < 1) return;
         tag.mark = static_cast<int32_t>(mark);
+        tag.order = static_cast<int32_t>(tags_.size());
         tags_.push_back(std::move(tag));
     }
 
@@ -100,7 +170,9 @@ class TagReader {
     IPtr<IPdfDict> roles_;
     const std::unordered_map<int32_t, int32_t> pages_;
     std::vector<ContentTag> tags_;
-    int32_t blocks_ = 0;
+    std::vector<CellPlaces> tables_;
+    std::unordered_set<int32_t> outerTables_;
+    int32_t blocks_ = 0, items_ = 0;
 };
 
 }  // namespace

@@ -211,6 +211,25 @@ void PaintPopupConnector(const Painter& painter, const AnnotInfo& record, const 
                  static_cast<COLORREF>(record.HasColor() ? record.color : kUsualColor), kOpacity);
 }
 
+// Which pop-ups stay open and where each one belongs, for the document that is opened anew.
+std::function<void()> HoldPlaces() {
+    std::vector<std::pair<HeldComment, tavro::Point>> places;
+    for (const auto& [id, offset] : *popupOffsets) {
+        if (const std::optional<HeldComment> comment = HoldComment(id)) places.emplace_back(*comment, offset);
+    }
+    std::vector<HeldComment> open;
+    for (const int32_t id : staying) {
+        if (const std::optional<HeldComment> comment = HoldComment(id)) open.push_back(*comment);
+    }
+    return [=, document = DocumentSerial()] {
+        if (document == DocumentSerial()) return;
+        for (const auto& [comment, offset] : places) popupOffsets->emplace(FindAgain(comment), offset);
+        for (const HeldComment& comment : open) staying.insert(FindAgain(comment));
+        popupOffsets->erase(kNoComment);
+        staying.erase(kNoComment);
+    };
+}
+
 }  // namespace
 
 void OpenNotePopup(int32_t id) {
@@ -289,15 +308,17 @@ void RestyleNotePopups() {
 }
 
 std::function<void()> HoldNotePopups() {
-    if (windows.empty() && staying.empty()) return nullptr;
+    if (windows.empty() && staying.empty() && popupOffsets->empty()) return nullptr;
     const auto typed =
         std::ranges::find_if(windows, [](const auto& each) { return each.second->Typing().has_value(); });
     const std::optional<HeldComment> one(HoldComment(single)),
         inHand(typed != windows.end() ? HoldComment(typed->first) : std::nullopt);
     std::pair<int, int> selection;
     if (inHand) selection = *typed->second->Typing();
-    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial(), made = newNote] {
+    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial(), made = newNote,
+            putPlacesBack = HoldPlaces()] {
         if (windows.empty() && staying.empty()) {
+            putPlacesBack();
             areAllOpen = all;
             if (document == DocumentSerial()) staying = stayed;
             single = one ? FindAgain(*one) : kNoComment;

@@ -138,6 +138,17 @@ TEST_F(Popups, StayWhereTheyWereDraggedBesideTheirComment) {
     Run({[] { ScrollToY(0); }});
     EXPECT_TRUE(IsWindowVisible(popup));
     EXPECT_EQ(PlaceOf(popup).top, opened.top + 30);
+    // Also closed, and in a file that is opened anew, as for a signature.
+    Run({"key Ctrl+Enter", "key Ctrl+S", [] { ReopenActive(ActivePath()); }, [] { OpenNotePopup(First().id); }});
+    EXPECT_EQ(PlaceOf(Popup()).left, opened.left + 50);
+    EXPECT_EQ(PlaceOf(Popup()).top, opened.top + 30);
+}
+
+TEST_F(Popups, AllOfThemStayOpenInAFileThatIsOpenedAnew) {
+    Run({"command f-comments-open-all-popups", [] { ReopenActive(ActivePath()); }});
+    EXPECT_TRUE(IsNotePopupOpen(First().id));
+    Run({[] { GoToPage(6); }});
+    EXPECT_TRUE(IsNotePopupOpen(First(6).id));
 }
 
 TEST_F(Popups, AllOfThemStayOpenAndComeIntoViewWithTheirPages) {

@@ -157,11 +157,14 @@ FontFamilyLook FamilyOfFont(const FontDescription& font) {
 }
 
 char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
-    if (unit < 0xF020 || unit > 0xF0FF) return unit;
+    // Some programs give the signs of that font as the letters that stand at their codes.
+    constexpr char16_t kMiddleDot = 0xB7;
+    const bool isWingding = font.signs == SignFont::Wingdings;
+    const bool isLetter = isWingding && unit > u' ' && unit <= 0xFF && unit != kMiddleDot;
+    if (!isLetter && (unit < 0xF020 || unit > 0xF0FF)) return unit;
     const auto code = static_cast<uint8_t>(unit);
-    const char32_t meant = font.signs == SignFont::Wingdings
-                               ? WingdingToUnicode(code)
-                               : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::Symbol)[code]);
+    const char32_t meant =
+        isWingding ? WingdingToUnicode(code) : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::Symbol)[code]);
     return meant > 0 && meant < 0x10000 ? static_cast<char16_t>(meant) : unit;
 }
 

@@ -10,6 +10,7 @@ namespace {
 
 struct OpenList {
     double start;
+    int32_t level;  // by its tags, or 0
     ListMark last;
     std::u16string mark;
     int32_t number;
@@ -43,16 +44,23 @@ void CountLists(DocumentBlocks& document) {
             if (text && text->kind == ParagraphBlock::Kind::Heading) open.clear();
             if (!text || text->kind != ParagraphBlock::Kind::Item) continue;
             const ListMark mark = ParseListMark(text->mark).value_or(ListMark{});
-            while (!open.empty() && open.back().start > text->start + kSameStart) open.pop_back();
+            // How much deeper than a list this item stands
+            const auto depthIn = [&](const OpenList& list) {
+                const double depth = text->start - list.start;
+                if (std::abs(depth) > kSameStart) return depth > 0 ? 1 : -1;
+                // Some lists aren't indented, and some programs tag an inner one as the outer.
+                return list.level && text->tagLevel ? text->tagLevel - list.level : 0;
+            };
+            while (!open.empty() && depthIn(open.back()) < 0) open.pop_back();
             const auto goesOn = [&](const OpenList& list) {
-                if (std::abs(list.start - text->start) > kSameStart) return false;
+                if (depthIn(list) != 0) return false;
                 if (mark.kind == ListMark::Kind::Bullet) return list.mark == text->mark;
                 return list.last.kind == mark.kind && list.last.value + 1 == mark.value &&
                        list.mark.back() == text->mark.back();
             };
             if (open.empty() || !goesOn(open.back())) {
-                if (!open.empty() && std::abs(open.back().start - text->start) <= kSameStart) open.pop_back();
-                open.push_back({text->start, mark, text->mark, ++count});
+                if (!open.empty() && depthIn(open.back()) == 0) open.pop_back();
+                open.push_back({text->start, text->tagLevel, mark, text->mark, ++count});
             }
             open.back().last = mark;
             open.back().mark = text->mark;

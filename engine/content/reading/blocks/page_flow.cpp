@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_columns.h"
+#include "engine/content/reading/blocks/tagged_tables.h"
 
 namespace tavro {
 namespace {
@@ -23,7 +24,9 @@ class PageArranger {
         std::iota(words.begin(), words.end(), 0u);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
-        for (PlacedTable& table : FindRuledTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
+        AddTaggedTables(sheet_, words, measures_.pitches, tables);
+        for (PlacedTable& table : tables) AddTable(std::move(table), words);
         std::vector<Rect> boxes;
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<FlowBand> bands;
@@ -205,7 +208,8 @@ class PageArranger {
         else
             lines.clear();
         for (FlowBlock& block : blocks) {
-            if (block.kind == FlowBlock::Kind::Picture) SetBeside(block, lines, column.sides);
+            const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides);
+            block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
         }
         size_t next = 0;
         std::vector<FlowBlock> beside;
@@ -228,22 +232,21 @@ class PageArranger {
         return column;
     }
 
-    // Lines beside a picture end where it begins, or begin where it ends.
-    static void SetBeside(FlowBlock& block, std::vector<SheetLine>& lines, const TextColumn& sides) {
+    // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
+    static bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides) {
         constexpr double kTouch = 3;
-        const Rect box = BoxOf(block);
         std::vector<SheetLine*> left, right;
         for (SheetLine& line : lines) {
             if (line.y < box.y0 || line.y - 0.7 * line.size > box.y1) continue;
             if (line.right < box.x0 + kTouch) left.push_back(&line);
             if (line.left > box.x1 - kTouch) right.push_back(&line);
         }
-        if (left.size() + right.size() < 2) return;
-        block.picture.isBeside = true;
+        if (left.size() + right.size() < 2) return false;
         for (SheetLine* line : left) line->limit = box.x0 - kTouch;
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) line->left -= start - sides.left;
+        return true;
     }
 
     // Before the text that runs beside it.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 
@@ -23,12 +24,12 @@ class ParagraphFinder {
 
     std::vector<PlacedParagraph> Find() {
         std::vector<PlacedParagraph> paragraphs;
-        for (const SheetLine& line : lines_) marks_.push_back(MarkOf(line));
+        for (size_t i = 0; i < lines_.size(); ++i) marks_.push_back(MarkOf(i));
         // A number without a wide gap behind it is a mark when the text stands below that of another item.
         for (size_t i = 0; i < lines_.size(); ++i) {
             const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(lines_[i]);
             if (marks_[i].isMark && (!marks_[i].isSure || isTitle)) marks_[i].isMark = HasNeighbour(i);
-            if (marks_[i].isMark && IsFirstLineIndented(i)) marks_[i].isMark = false;
+            if (marks_[i].isMark && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isMark = false;
         }
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
@@ -48,16 +49,30 @@ class ParagraphFinder {
 
   private:
     struct LineMark {
-        bool isMark = false, isSure = false;
+        bool isMark = false, isSure = false, isTagged = false;
         ListMark mark;
         double textLeft = 0;
     };
 
     const SheetWord& WordAt(const SheetLine& line, size_t i) const { return sheet_.words[line.words[i]]; }
 
-    LineMark MarkOf(const SheetLine& line) const {
+    // Whether the tags say that an item of a list begins with this line.
+    bool BeginsTaggedItem(size_t i) const {
+        const ContentTag* tag = WordAt(lines_[i], 0).tag;
+        const ContentTag* before = i > 0 ? sheet_.words[lines_[i - 1].words.back()].tag : nullptr;
+        return tag && tag->item && !(before && before->item == tag->item);
+    }
+
+    LineMark MarkOf(size_t i) const {
+        const SheetLine& line = lines_[i];
         if (line.words.size() < 2) return {};
-        const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
+        const bool isTagged = BeginsTaggedItem(i);
+        std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
+        // Word processors have an "o" for a bullet.
+        const ContentTag* next = WordAt(line, 1).tag;
+        if (!mark && isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel) &&
+            TextOfWord(sheet_, line.words[0]).size() == 1)
+            mark = ListMark{};
         if (!mark) return {};
         const SheetWord &first = WordAt(line, 0), &second = WordAt(line, 1);
         const double gap = second.left - first.right;
@@ -68,8 +83,8 @@ class ParagraphFinder {
         // Within a justified text "12. March" is no item.
         const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
                              gap > 1.35 * (WordAt(line, 2).left - second.right);
-        const bool isSure = (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
-        return {true, isSure, *mark, second.left};
+        const bool isSure = isTagged || (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
+        return {true, isSure, isTagged, *mark, second.left};
     }
 
     bool HasNeighbour(size_t i) const {
@@ -153,6 +168,7 @@ class ParagraphFinder {
 
     double RoomAt(size_t i) const {
         const SheetLine& line = lines_[i];
+        if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return 0;
         const bool hasFellow = (i > 0 && AreCentered(i, i - 1)) || (i + 1 < lines_.size() && AreCentered(i, i + 1));
         if (hasFellow) return column_.right - column_.left - line.Width();
         if (IsAtEnd(line) && i + 1 < lines_.size() && IsAtEnd(lines_[i + 1]) &&
@@ -179,7 +195,7 @@ class ParagraphFinder {
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
         if (marks_[i].isMark || WordAt(line, 0).isInitial || AreTaggedApart(before, line)) return true;
         if (std::abs(line.size - before.size) > 0.1 * larger) return true;
-        const double usual = pitches_.Of(before.size);
+        const double usual = std::max(pitches_.Of(before.size), TaggedPitchAt(i));
         if (pitch > usual + std::max(0.13 * larger, 1.0) || pitch < 0) return true;
         if (StandsAtEnd(before) && !IsAtEnd(line) && line.left < before.left - 3 * line.size) return true;
         const double need = NeedOf(line);
@@ -210,8 +226,24 @@ class ParagraphFinder {
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
-        const int32_t last = sheet_.words[before.words.back()].tagBlock, next = WordAt(line, 0).tagBlock;
+        const int32_t last = BlockOf(sheet_.words[before.words.back()]), next = BlockOf(WordAt(line, 0));
         return last && next && last != next;
+    }
+
+    // The least distance of the lines around this one that are tagged as one paragraph with it and the line before, or
+    // 0.
+    double TaggedPitchAt(size_t i) const {
+        constexpr size_t kNear = 3;
+        constexpr double kFarthest = 2.2;  // of the size of letters
+        const int32_t block = BlockOf(WordAt(lines_[i], 0));
+        if (block == 0) return 0;
+        double least = HUGE_VAL;
+        for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear, lines_.size()); ++k) {
+            const bool isInBlock =
+                BlockOf(WordAt(lines_[k], 0)) == block && BlockOf(sheet_.words[lines_[k - 1].words.back()]) == block;
+            if (isInBlock) least = std::min(least, lines_[k].y - lines_[k - 1].y);
+        }
+        return least < kFarthest * lines_[i].size ? least : 0;
     }
 
     // As in a list of contents without dots.
@@ -239,9 +271,12 @@ class ParagraphFinder {
         made.room = RoomAt(end - 1);
         made.firstWord = NeedOf(line);
         const SheetWord& word = WordAt(line, line.words.size() - 1);
-        made.firstTag = word.tagBlock;
-        made.lastTag = sheet_.words[last.words.back()].tagBlock;
-        if (word.tagBlock) block.tagHeading = word.tagHeading;
+        made.firstTag = BlockOf(word);
+        made.lastTag = BlockOf(sheet_.words[last.words.back()]);
+        if (word.tag) {
+            block.tagHeading = word.tag->heading;
+            block.tagLevel = word.tag->listLevel;
+        }
         block.readsLeft = sheet_.isMirrored;
         block.pitch =
             end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);

@@ -14,11 +14,9 @@
 namespace tavro {
 namespace {
 
-constexpr size_t kMostRows = 3;  // of a head or a foot
+using base::IsDigit;
 
-bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
+constexpr size_t kMostRows = 3;  // of a head or a foot
 
 constexpr char16_t kRomanKey[] = u"#i";
 
@@ -87,14 +85,19 @@ class HeadFinder {
         if (words.empty()) return edges;
         std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
         const size_t count = std::min(kMostRows, lines.size());
+        const auto isInTable = [&](const SheetLine& line) {
+            const ContentTag* tag = sheet.words[line.words[0]].tag;
+            return tag && tag->cell.table;
+        };
         const auto add = [&](std::vector<EdgeRow>& rows, size_t line, double gap) {
             rows.push_back({lines[line], KeyOf(TextOfLine(sheet, lines[line])), gap});
         };
-        for (size_t i = 0; i < count; ++i) {
+        for (size_t i = 0; i < count && !isInTable(lines[i]); ++i) {
             add(edges.top, i, i + 1 < lines.size() ? lines[i + 1].y - lines[i].y : HUGE_VAL);
         }
         for (size_t i = 0; i < count; ++i) {
             const size_t line = lines.size() - 1 - i;
+            if (isInTable(lines[line])) break;
             add(edges.bottom, line, line > 0 ? lines[line].y - lines[line - 1].y : HUGE_VAL);
         }
         return edges;

@@ -39,6 +39,8 @@ struct Leader {
     bool IsEmpty() const { return first == end; }
 };
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
+// Whether it ends with a part of a word; `next` is the line below, if there is one.
+bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next);
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
 
 // How an item of a list begins.

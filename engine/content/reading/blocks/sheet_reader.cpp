@@ -84,7 +84,7 @@ class SheetMaker {
           finder_(sheet_.looks) {}
 
     PageSheet Make() {
-        ForEachWord(page_, flow_, [&](const PageWord& word) { words_.push_back(word); });
+        ForEachWord(page_, flow_, [&](const PageWord& word) { TakeWord(word); });
         Orient();
         sheet_.text = flow_.text;
         looks_.assign(flow_.text.size(), 0);
@@ -112,6 +112,27 @@ class SheetMaker {
     }
 
   private:
+    // The text of an item may touch its number: "10." at the side, and the word behind it at a tab stop.
+    void TakeWord(const PageWord& word) {
+        words_.push_back(word);
+        if (word.place > 0 && flow_.text[word.place - 1] != u'\n') return;
+        const size_t length = std::min(word.text.find_first_not_of(u"0123456789"), word.text.size() - 1) + 1;
+        if (length < 2 || length >= word.text.size() || !ParseListMark(word.text.substr(0, length)) ||
+            !base::IsLetterOrDigit(word.text[length]))
+            return;
+        const TextPlace &last = flow_.places[word.place + length - 1], &next = flow_.places[word.place + length];
+        if (last.run < 0 || next.run < 0 || last.run == next.run || next.unit != 0) return;
+        PageWord &mark = words_.back(), text = word;
+        mark.text = word.text.substr(0, length);
+        mark.end = text.start = page_.Run(next.run).At(0, 0);
+        text.text.remove_prefix(length);
+        text.place += length;
+        text.followsBlank = false;
+        text.blanks = 0;
+        text.blankWidth = 0;
+        words_.push_back(text);
+    }
+
     void Orient() {
         size_t characters[kTurns] = {};
         int64_t rightToLeft = 0, others = 0;

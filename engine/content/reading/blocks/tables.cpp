@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/api/page_tables.h"
+#include "engine/content/reading/blocks/cell_tables.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
@@ -21,102 +22,21 @@ Point MiddleOf(const SheetWord& word) {
     return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
 }
 
-std::vector<ParagraphBlock> BlocksOf(std::vector<PlacedParagraph> paragraphs) {
-    std::vector<ParagraphBlock> blocks;
-    for (PlacedParagraph& one : paragraphs) {
-        // Cells have their own distances.
-        one.block.before = blocks.empty() ? 0 : std::max(0.0, one.top - (&one - 1)->bottom - one.block.pitch);
-        blocks.push_back(std::move(one.block));
-    }
-    return blocks;
-}
-
-// Where the texts of a column end at one place and begin at several, they are set to its end.
-Align AlignOfColumn(const std::vector<TextColumn>& texts) {
-    constexpr double kSame = 1;
-    const auto countAt = [&](auto place) {
-        size_t most = 0;
-        for (const TextColumn& one : texts) {
-            most = std::max(most, static_cast<size_t>(std::ranges::count_if(texts, [&](const TextColumn& other) {
-                                return std::abs(place(one) - place(other)) < kSame;
-                            })));
-        }
-        return most;
-    };
-    const size_t lefts = countAt([](const TextColumn& text) { return text.left; });
-    const size_t rights = countAt([](const TextColumn& text) { return text.right; });
-    const size_t middles = countAt([](const TextColumn& text) { return (text.left + text.right) / 2; });
-    if (texts.size() < 2 || lefts >= std::max(rights, middles)) return Align::Start;
-    return rights >= middles ? Align::End : Align::Center;
-}
-
-void SetAlign(TableBlock& table, size_t column, Align align) {
-    for (TableRowBlock& row : table.rows) {
-        for (TableCellBlock& cell : row.cells) {
-            if (static_cast<size_t>(cell.column) != column || cell.columns > 1) continue;
-            for (ParagraphBlock& paragraph : cell.paragraphs) {
-                if (paragraph.kind == ParagraphBlock::Kind::Item) continue;
-                paragraph.align = align;
-                paragraph.start = paragraph.indent = paragraph.end = 0;
-            }
-        }
-    }
-}
-
 // ---- Tables with cells between lines
 
 PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
                         const LinePitches& pitches) {
-    PlacedTable table;
-    table.box = grid.Box();
-    table.block.start = grid.xs.front();
-    table.block.readsLeft = sheet.isMirrored;
-    table.block.hasOuterLines = table.block.hasLevelLines = table.block.hasUprightLines = true;
-    for (size_t i = 1; i < grid.xs.size(); ++i) {
-        table.block.widths.push_back(grid.xs[i] - grid.xs[i - 1]);
-        table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
-    }
-    table.block.rows.resize(grid.ys.size() - 1);
-    std::vector<base::WeightedValue> paddings;
-    std::vector<std::vector<TextColumn>> texts(grid.xs.size() - 1);
+    CellGrid cells{grid.xs, grid.ys, {}, {}};
     for (const TableGrid::Cell& cell : grid.Cells()) {
-        TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
-                            static_cast<int32_t>(cell.rows)};
         const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
                        grid.ys[cell.row + cell.rows]};
-        WordIndices inside;
+        CellGrid::Cell& made = cells.cells.emplace_back(CellGrid::Cell{cell.row, cell.column, cell.rows, cell.columns});
         for (const uint32_t i : words) {
-            if (box.Contains(MiddleOf(sheet.words[i]))) inside.push_back(i);
+            if (box.Contains(MiddleOf(sheet.words[i]))) made.words.push_back(i);
         }
-        table.words.insert(table.words.end(), inside.begin(), inside.end());
-        for (const SheetArea& area : sheet.areas) {
-            if (area.color != 0xFFFFFF && area.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}))
-                made.color = area.color;
-        }
-        if (!inside.empty()) {
-            const std::vector<SheetLine> lines = LinesOfWords(sheet, inside);
-            double left = HUGE_VAL, right = -HUGE_VAL;
-            for (const SheetLine& line : lines) {
-                left = std::min(left, line.left);
-                right = std::max(right, line.right);
-                if (cell.columns == 1) texts[cell.column].push_back({line.left, line.right});
-            }
-            const double pad = std::clamp(left - box.x0, 0.0, 6.0);
-            made.paragraphs =
-                BlocksOf(ParagraphsOf(sheet, lines, {box.x0 + pad, std::max(box.x1 - pad, right)}, pitches));
-            const double height = pitches.Of(lines[0].size) + lines.back().y - lines[0].y;
-            if (cell.rows == 1) paddings.push_back({std::max(0.0, box.Height() - height) / 2, 1});
-        }
-        table.block.rows[cell.row].cells.push_back(std::move(made));
     }
-    for (size_t row = 0; row + 1 < grid.ys.size(); ++row) {
-        table.block.rows[row].height = grid.ys[row + 1] - grid.ys[row];
-        std::ranges::sort(table.block.rows[row].cells, {}, &TableCellBlock::column);
-    }
-    for (size_t column = 0; column < texts.size(); ++column)
-        SetAlign(table.block, column, AlignOfColumn(texts[column]));
-    std::ranges::sort(paddings, {}, &base::WeightedValue::value);
-    if (!paddings.empty()) table.block.padding = paddings[paddings.size() / 4].value;
+    PlacedTable table = TableOfCells(sheet, cells, pitches);
+    table.block.hasOuterLines = table.block.hasLevelLines = table.block.hasUprightLines = true;
     return table;
 }
 
@@ -412,7 +332,8 @@ class PlainTable {
         for (size_t i = 0; i < lines.size(); ++i) {
             const SheetLine& line = lines[i];
             const SheetWord& word = sheet_.words[line.words[0]];
-            if (i == 0 || right - lines[i - 1].right > word.right - word.left + kBlank * line.size) {
+            if (i == 0 || (right - lines[i - 1].right > word.right - word.left + kBlank * line.size &&
+                           !IsWordDivided(sheet_, lines[i - 1], &line))) {
                 ParagraphBlock& text = texts.emplace_back();
                 text.readsLeft = sheet_.isMirrored;
                 text.pitch = linePitch_;
@@ -423,16 +344,7 @@ class PlainTable {
     }
 
     void SetWidths(TableBlock& table) {
-        constexpr double kMargin = 5.4;  // on each side of a cell's text
-        std::vector<double> edges{columns_.front().left - kMargin};
-        for (size_t i = 1; i < columns_.size(); ++i) {
-            const double between = columns_[i].left - columns_[i - 1].right;
-            // Texts that end at one place need the room in front of them.
-            edges.push_back(between > 2 * kMargin
-                                ? std::max(columns_[i - 1].right + kMargin, columns_[i].left - kMargin)
-                                : columns_[i].left - std::max(between, 0.0) / 2);
-        }
-        edges.push_back(columns_.back().right + kMargin);
+        std::vector<double> edges = EdgesOf(columns_);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
         edges_ = std::move(edges);
@@ -647,9 +559,40 @@ void Append(TableRowBlock& row, TableRowBlock next) {
     }
 }
 
+// The same table, by its tags.
+void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
+    size_t row = 0;
+    const TaggedRow last = table.tagRows.back();
+    // Its headings come again.
+    while (row < next.tagRows.size() && next.tagRows[row].row < last.row) ++row;
+    if (table.tagRows.size() == 1 && row < next.tagRows.size() &&
+        TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
+        ++row;
+    table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
+    if (row < next.tagRows.size() && next.tagRows[row].row == last.row) {
+        for (TableCellBlock& cell : next.block.rows[row].cells) {
+            const auto own = std::ranges::find(table.block.rows.back().cells, cell.column, &TableCellBlock::column);
+            if (own == table.block.rows.back().cells.end() || cell.paragraphs.empty()) continue;
+            const auto column = static_cast<size_t>(cell.column);
+            auto from = cell.paragraphs.begin();
+            if (!own->paragraphs.empty() && last.last[column] == next.tagRows[row].first[column])
+                JoinPieces(own->paragraphs.back().pieces, std::move((from++)->pieces));
+            std::move(from, cell.paragraphs.end(), std::back_inserter(own->paragraphs));
+        }
+        ++row;
+    }
+    const auto from = static_cast<ptrdiff_t>(row);
+    std::move(next.block.rows.begin() + from, next.block.rows.end(), std::back_inserter(table.block.rows));
+    std::move(next.tagRows.begin() + from, next.tagRows.end(), std::back_inserter(table.tagRows));
+}
+
 }  // namespace
 
 bool JoinTables(PlacedTable& table, PlacedTable& next) {
+    if (table.tag && table.tag == next.tag) {
+        JoinTaggedTables(table, next);
+        return true;
+    }
     constexpr double kSameEdge = 2;
     if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty())
         return false;

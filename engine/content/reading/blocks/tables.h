@@ -6,11 +6,18 @@
 
 namespace tavro {
 
+// A row of a table that tags tell, with the first and the last tagged block of each of its cells.
+struct TaggedRow {
+    int32_t row;
+    std::vector<int32_t> first, last;
+};
 struct PlacedTable {
     TableBlock block;
     Rect box;
     WordIndices words;                // that stand in it
     std::vector<TextColumn> columns;  // where their cells or texts lie
+    int32_t tag = 0;                  // TaggedCell::table, when its cells come from tags
+    std::vector<TaggedRow> tagRows = {};
 };
 
 // Tables whose cells stand between lines.

@@ -44,7 +44,8 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
     return text;
 }
 
-// The marks of the first page, from 0, are of elements with these roles.
+// The marks of the first page, from 0, are of elements with these roles. One that begins with "<<" is an element
+// itself.
 std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
                        const std::string& annotations = {}) {
     std::string kids;
@@ -64,7 +65,9 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         objects[0] = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot " + std::to_string(objects.size() + 1) + " 0 R>>";
         std::string elements;
         for (size_t i = 0; i < roles.size(); ++i)
-            elements += "<</S/" + roles[i] + "/Pg 5 0 R/Alt(Lamps)/K " + std::to_string(i) + ">>";
+            elements += roles[i].starts_with("<<")
+                            ? roles[i]
+                            : "<</S/" + roles[i] + "/Pg 5 0 R/Alt(Lamps)/K " + std::to_string(i) + ">>";
         objects.push_back("<</Type/StructTreeRoot/RoleMap<</Chapter/H2>>/K[" + elements + "]>>");
     }
     return SmallPdf(objects);
@@ -143,6 +146,10 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 564, "ers."}},
          "The temperature of the harbour was measured by a committee of residents, who went there on Saturdays and by "
          "Nord-Bahn, for morning- and evening trains are full of commuters.\n"},
+        {"a divided word goes on, whatever room is left behind it",
+         {{72, 600, "The temperature of the harbour was mea-"},
+          {72, 588, "sured by a committee, which went there on many a Saturday."}},
+         "The temperature of the harbour was measured by a committee, which went there on many a Saturday.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
@@ -260,6 +267,76 @@ TEST(Blocks, TagsTellParagraphsAndHeadings) {
     for (size_t i = 0; i < lines.size(); ++i)
         torn += "/P <</MCID " + std::to_string(i) + ">> BDC\n" + lines[i].Shown() + "EMC\n";
     EXPECT_EQ(Described({torn}, std::vector<std::string>(8, "P")), text(0, 8));
+}
+
+// Lines in their own marked content, from the MCID `first` on.
+std::string Marked(const std::vector<Line>& lines, int first = 0) {
+    std::string content;
+    for (const Line& line : lines)
+        content += "/X <</MCID " + std::to_string(first++) + ">> BDC\n" + line.Shown() + "EMC\n";
+    return content;
+}
+
+// An element, with the object of its page.
+std::string Element(const std::string& role, const std::string& kids, int page = 5, const std::string& more = {}) {
+    return "<</S/" + role + "/Pg " + std::to_string(page) + " 0 R" + more + "/K[" + kids + "]>>";
+}
+
+TEST(Blocks, TagsTellTablesWithoutLines) {
+    const auto row = [](const std::string& role, const std::vector<std::string>& cells, int page) {
+        std::string kids;
+        for (const std::string& cell : cells) kids += Element(role, Element("P", cell, page), page);
+        return Element("TR", kids, page);
+    };
+    const std::string first = Marked({{72, 660, "Name"},
+                                      {150, 660, "What it is"},
+                                      {72, 640, "Lamp"},
+                                      {150, 640, "A thing that gives light when the sun is away and"},
+                                      {150, 628, "nobody has taken it to the other"},
+                                      {72, 616, "Chair"},
+                                      {150, 616, "To sit on"}});
+    const std::string second =
+        ShownLines({{72, 660, "Name"}, {150, 660, "What it is"}}) +
+        Marked({{150, 640, "while it is dry."}, {72, 620, "Both may be lent for a day"}, {72, 600, "Bed"}}) +
+        Marked(TextFrom(560, 3), 3);
+    const std::string wide = Element("TR", Element("TD", "1", 7, "/A[<</O/Table/ColSpan 2>>]"), 7);
+    const std::string table =
+        Element("Table",
+                row("TH", {"0", "1"}, 5) + row("TD", {"2", "3 4"}, 5) +
+                    Element("TR", Element("TD", "5") + Element("TD", Element("P", "6 <</Type/MCR/Pg 7 0 R/MCID 0>>"))) +
+                    wide + row("TD", {"2", ""}, 7));
+    const std::string text = Element("P", "3 4 5", 7);
+    const std::string lines =
+        TextFrom(560, 3)[0].text + " " + TextFrom(560, 3)[1].text + " " + TextFrom(560, 3)[2].text;
+    EXPECT_EQ(Described({first, second}, {table, text}),
+              "|Name|What it is|\n"
+              "|Lamp|A thing that gives light when the sun is away and nobody has taken it to the other|\n"
+              "|Chair|To sit on while it is dry.|\n"
+              "|Both may be lent for a day|\n"
+              "|Bed||\n" +
+                  lines + "\n");
+    const DocumentBlocks document = BlocksOf({first, second}, {table, text});
+    EXPECT_EQ(std::get<TableBlock>(document.sections.at(0).blocks.at(0)).headingRows, 1);
+
+    // Cells that stand in another order than the tags say
+    const std::string turned =
+        Element("Table", row("TD", {"1", "0"}, 5) + row("TD", {"3 4", "2"}, 5) + row("TD", {"6", "5"}, 5));
+    EXPECT_EQ(Described({first}, {turned}), Described({first}));
+}
+
+TEST(Blocks, TagsTellItemsOfLists) {
+    const std::string page = Marked({{72, 660, "o"},
+                                     {90, 660, "Lamps"},
+                                     {72, 648, "-"},
+                                     {90, 648, "with a shade"},
+                                     {72, 636, "o"},
+                                     {90, 636, "Chairs"},
+                                     {72, 612, "o my lamp"}});
+    const auto item = [](int mark, const std::string& more = {}) {
+        return Element("LI", Element("Lbl", std::to_string(mark)) + Element("LBody", std::to_string(mark + 1) + more));
+    };
+    const std::string list = Element("L", item(0, Element("L", item(2))) + item(4));
+    EXPECT_EQ(Described({page}, {list, Element("P", "6")}), "o Lamps\n>- with a shade\no Chairs\no my lamp\n");
 }
 
 TEST(Blocks, ATableGoesOnOnTheNextPage) {
