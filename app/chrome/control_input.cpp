@@ -63,6 +63,10 @@ HWND KeyboardHolder() {
     return IsWindow(holder) && IsWindowVisible(holder) ? holder : nullptr;
 }
 
+bool HoldsKeyboard(HWND control) {
+    return control == holder;
+}
+
 void PassKeyboardOn(HWND main) {
     const HWND typedInto = KeyboardHolder();
     if (typedInto && GetFocus() == main) SetFocus(typedInto);

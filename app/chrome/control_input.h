@@ -12,9 +12,10 @@ namespace rireriredor {
 // Letters go to what the user types into on the pages, a field, a text or a note, until he begins something else there.
 // Whatever else has the keyboard for a while, as a box of the chrome, a dialog or the ribbon's keys, gives it to the
 // main window afterwards, which passes it on.
-void HoldKeyboard(WindowHandle* control);  // null: nothing is typed on the pages any more
-WindowHandle* KeyboardHolder();
-void PassKeyboardOn(WindowHandle* main);  // when that has it
+void HoldKeyboard(WindowHandle* control);   // null: nothing is typed on the pages any more
+WindowHandle* KeyboardHolder();             // null also while it is out of sight
+bool HoldsKeyboard(WindowHandle* control);  // seen or not
+void PassKeyboardOn(WindowHandle* main);    // when that has it
 // A control beside the pages that borrows the keyboard. What others get, the user has turned to.
 void LendKeyboardTo(WindowHandle* control);
 bool IsKeyboardLentTo(WindowHandle* control);

@@ -107,6 +107,11 @@ bool CommitNotes() {
     return true;
 }
 
+bool OnKeyInNotes(const KeyPress& press) {
+    if (press.control || !IsWritingKey(press.key) || !IsNoteTypedUnseen()) return OnKey(press);
+    return press.key != kKeyEnter || TypeInUnseenNote(u'\r');  // the others type a character, which comes next
+}
+
 void OnLayout() {
     LayoutCommentsPanel();
     RestyleNotePopups();
@@ -138,7 +143,8 @@ FeatureHooks Hooks() {
                     DestroyCommentsPanel();
                     LeaveDocument();
                 },
-            .onKey = OnKey,
+            .onKey = OnKeyInNotes,
+            .onCharacter = TypeInUnseenNote,
             .onMouse = OnMouse,
             .showSelectionMenu = ShowMenuOfSelected,
             .isTyping = IsTypingNote,

@@ -112,11 +112,14 @@ int32_t FindAgain(const HeldComment& held) {
     const AnnotInfo& record = held.record;
     if (held.document == DocumentSerial()) return FindComment(record.id) ? record.id : kNoComment;
     ReadCommentsOfPage(record.page);
+    int32_t found = kNoComment;
     for (const AnnotInfo& now : CommentsOnPage(record.page)) {
         const bool isThere = std::hypot(now.rect.x0 - record.rect.x0, now.rect.y0 - record.rect.y0) < 1;
-        if (isThere && now.type == record.type && now.IsReply() == record.IsReply()) return now.id;
+        if (!isThere || now.type != record.type || now.IsReply() != record.IsReply()) continue;
+        if (now.name == record.name) return now.id;  // replies to one comment lie in one place
+        if (found == kNoComment) found = now.id;
     }
-    return kNoComment;
+    return found;
 }
 
 int32_t SelectedComment() {

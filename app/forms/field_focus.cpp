@@ -176,7 +176,7 @@ bool OnKeyInField(int key) {
         PressBox(next);
     } else {
         // What writes turns no page and changes no zoom, nor does it in a box.
-        return key == kKeySpace || key == kKeyEnter || (key >= '0' && key < kKeyF1) || key > kKeyF24;
+        return IsWritingKey(key);
     }
     return true;
 }

@@ -54,6 +54,13 @@ void Init() {
         const FormField* field = EnsureFormModel() ? FieldAtPoint(at.x, at.y) : nullptr;
         return field ? std::optional(field->rect) : std::nullopt;
     });
+    HoldField.Offer([]() -> std::function<void()> {
+        return [number = EditedField()] {
+            FormModel* model = number && !EditedField() ? EnsureFormModel() : nullptr;
+            const FormField* field = model ? FindField(*model, number) : nullptr;
+            if (field && field->IsFillable()) NoteFocus(*field);
+        };
+    });
     PressFieldAt.Offer([](POINT at) { return EnsureFormModel() && EndFieldEdit() && PressField(at); });
 }
 

@@ -128,14 +128,17 @@ void FactsPanel::Wrap() {
     const int property = std::max(width * 9 / 20, std::min(Scaled(kPropertyWidth), width - widest));
     list_.SetColumnWidth(0, MulDiv(property, 96, WindowDpi()));
     Rows rows;
+    std::vector<std::pair<int, std::u16string>> spoken;  // by the row where each fact begins
     for (const PanelRow& fact : facts_) {
         const size_t indent = std::min(fact[0].find_first_not_of(u' '), fact[0].size());
         const std::vector<std::u16string> names = Wrapped(fact[0], property - padding, indent + 2),
                                           values = Wrapped(fact[1], width - property - 2 * padding);
+        spoken.emplace_back(static_cast<int>(rows.size()), fact[0].substr(indent) + u", " + fact[1]);
         for (size_t i = 0; i < std::max(names.size(), values.size()); ++i)
             rows.push_back({i < names.size() ? names[i] : u"", i < values.size() ? values[i] : u""});
     }
     ShowRows(std::move(rows));
+    for (const auto& [row, fact] : spoken) list_.SetSpokenText(row, fact);
 }
 
 void SecurityPanel::Fill() {

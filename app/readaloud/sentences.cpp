@@ -5,6 +5,8 @@
 namespace rireriredor::readaloud {
 namespace {
 
+using base::IsDigit, base::IsLetter, base::IsLowerCase;
+
 constexpr size_t kNowhere = std::u16string_view::npos;
 constexpr std::u16string_view kWhitespace = u"\t\n\v\f\r \u00A0\u2028\u2029";
 constexpr std::u16string_view kTerminators = u".!?;:\u3002", kClosers = u"\"')]}\u00BB\u2019\u201D";
@@ -14,18 +16,6 @@ constexpr size_t kLongestProbe = 48, kShortestProbe = 3, kMostProbeWords = 6;
 
 bool IsAmong(std::u16string_view characters, char16_t c) {
     return characters.find(c) != kNowhere;
-}
-
-bool IsDigit(char16_t c) {
-    return c >= u'0' && c <= u'9';
-}
-
-bool IsLetter(char16_t c) {
-    return base::IsLetterOrDigit(c) && !IsDigit(c);
-}
-
-bool IsLowerCase(char16_t c) {
-    return IsLetter(c) && base::FoldCase(c) == c;
 }
 
 std::u16string NormalizeSpaces(std::u16string_view text) {

@@ -10,17 +10,13 @@ namespace {
 constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kBlanks = u" \t\r\u00A0", kSpaces = u" \t\r\n\u00A0";
 constexpr size_t kNowhere = std::u16string_view::npos;
 
-bool IsLowerCase(char16_t c) {
-    return base::IsLetterOrDigit(c) && !(c >= u'0' && c <= u'9') && base::FoldCase(c) == c;
-}
-
 // Where the word goes on that the hyphen at `at` divides; kNowhere when it divides none.
 size_t NextPart(std::u16string_view text, size_t at) {
-    if (at == 0 || kHyphens.find(text[at]) == kNowhere || !IsLowerCase(text[at - 1])) return kNowhere;
+    if (at == 0 || kHyphens.find(text[at]) == kNowhere || !base::IsLowerCase(text[at - 1])) return kNowhere;
     const size_t end = text.find_first_not_of(kBlanks, at + 1);
     if (end == kNowhere || text[end] != u'\n') return kNowhere;
     const size_t next = text.find_first_not_of(kBlanks, end + 1);
-    return next != kNowhere && IsLowerCase(text[next]) ? next : kNowhere;
+    return next != kNowhere && base::IsLowerCase(text[next]) ? next : kNowhere;
 }
 
 }  // namespace

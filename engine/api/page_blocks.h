@@ -150,6 +150,7 @@ struct ParagraphBlock {
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
+    bool startsColumn = false;               // likewise
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
@@ -181,7 +182,7 @@ struct TableBlock {
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
     double padding = 0;  // above and below the text of a cell
-    bool startsPage = false;
+    bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};
 };
@@ -189,7 +190,7 @@ struct PictureBlock {
     int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
     double width = 0, height = 0, before = 0, start = 0;
     ParagraphBlock::Align align = ParagraphBlock::Align::Start;
-    bool startsPage = false;
+    bool startsPage = false, startsColumn = false;
     // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and this far below its top.
     bool isBeside = false;
     double offset = 0;
@@ -207,10 +208,12 @@ struct DocumentSection {
     double gap = 0;                 // between columns
     bool areColumnsTurned = false;  // the first one stands at the end
     bool startsPage = true;
+    double before = 0;  // free room above it on its page
     bool isMirrored = false;
-    // Of DocumentBlocks::chapterHeads: what the pages from here on have, and the first of them; -1 for none.
-    int32_t heads = -1, headsOnFirst = -1;
-    bool hasNewHeads = false;
+    // Of DocumentBlocks::chapterHeads: what the pages from here on have, those with even numbers where these are
+    // others, and the first page; -1 for none.
+    int32_t heads = -1, headsOnEven = -1, headsOnFirst = -1;
+    bool hasNewHeads = false, isFirstOther = false;
     int32_t firstNumber = 0;  // of its pages; 0 when they count on
     std::vector<DocumentBlock> blocks = {};
 };
@@ -224,10 +227,12 @@ struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
     std::vector<std::vector<ParagraphBlock>> footnotes = {};
     std::vector<BlockComment> comments = {};
-    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};
+    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};  // even: of the pages' numbers
     bool isFirstOther = false, areEvenOthers = false;
     std::vector<RunningText> chapterHeads = {};  // in place of these where they change with the chapter
     int32_t firstNumber = 1;                     // of the pages, as they count themselves
+    int32_t lineNumberStep = 0;                  // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;          // and not through the document
     BlockLook body = {};                         // of most of the text
     double bodyPitch = 0;
 };

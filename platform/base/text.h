@@ -30,5 +30,14 @@ char16_t FoldCase(char16_t unit);
 std::u16string Folded(std::u16string_view text);  // FoldCase of every unit
 // A letter or digit of any script.
 bool IsLetterOrDigit(char16_t unit);
+inline bool IsDigit(char16_t unit) {
+    return unit >= u'0' && unit <= u'9';
+}
+inline bool IsLetter(char16_t unit) {
+    return IsLetterOrDigit(unit) && !IsDigit(unit);
+}
+inline bool IsLowerCase(char16_t unit) {
+    return IsLetter(unit) && FoldCase(unit) == unit;
+}
 
 }  // namespace base

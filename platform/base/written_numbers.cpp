@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/base/text.h"
+
 namespace base {
 namespace {
 
@@ -25,9 +27,6 @@ constexpr std::u16string_view kCurrencies[] = {
 constexpr std::u16string_view kDebits[][2] = {
     {u"S", u"H"}, {u"DR", u"CR"}, {u"Dr.", u"Cr."}, {u"Dr", u"Cr"}, {u"OD", u""}};
 
-bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
 bool IsOneOf(std::u16string_view set, char16_t unit) {
     return set.find(unit) != std::u16string_view::npos;
 }

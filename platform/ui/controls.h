@@ -204,6 +204,8 @@ constexpr UINT LVM_SETBKCOLOR = 0x1001, LVM_GETITEMCOUNT = 0x1004, LVM_DELETEITE
                LVM_SETITEMW = 0x104C, LVM_INSERTITEMW = 0x104D, LVM_INSERTCOLUMNW = 0x1061, LVM_GETITEMTEXTW = 0x1073,
                LVM_SETITEMTEXTW = 0x1074;
 constexpr LPARAM LVNI_SELECTED = 0x0002;
+// Our own: screen readers say the text in lParam for that row, in place of what its columns hold.
+constexpr UINT LVM_SETSPOKENTEXT = 0x15F5;
 constexpr UINT LVN_ITEMCHANGED = UINT32_MAX - 100, LVN_ITEMACTIVATE = UINT32_MAX - 113;
 // A double click is NM_DBLCLK, Enter on an item LVN_ITEMACTIVATE: whoever handles both acts once.
 struct NMLISTVIEW {  // of LVN_ITEMCHANGED, NM_CLICK, NM_DBLCLK and NM_RCLICK; iItem is -1 beside the items

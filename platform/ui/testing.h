@@ -36,6 +36,8 @@ bool PumpUntil(const std::function<bool()>& condition, int milliseconds = 5000);
 // When none comes, the test program fails.
 void InNextDialog(std::function<void()> action);
 void After(int milliseconds, std::function<void()> action);
+// GetTickCount goes on by this, and from then on by nothing else. Timers keep the real time.
+void PassTicks(int milliseconds);
 
 struct Pixels {
     int width = 0, height = 0;
@@ -49,6 +51,8 @@ Pixels Screenshot(HWND window);
 bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the active window, a dialog or menu included
 
 std::u16string SpokenName(HWND window);  // what a screen reader says when it gets the focus
+// The row of a list or tree that the keys have reached, with its state.
+std::u16string SpokenRow(HWND window);
 // The tabs that a window paints, as a screen reader finds them; the one that is shown is in brackets.
 std::vector<std::u16string> SpokenTabs(HWND window);
 // As if one had been started or ended.

@@ -188,7 +188,10 @@ std::u16string CommentsPanel::TextOf(const CommentsPanelRow& comment) const {
 
 std::optional<ChildWindow::SpokenRow> CommentsPanel::FocusedRow() {
     const size_t row = SelectedRow();
-    if (row >= rows_.size()) return std::nullopt;
+    if (row >= rows_.size()) {
+        const std::u16string count = commentCount_ ? base::IntToWide(commentCount_) : u"no";
+        return SpokenRow{kNoComment, count + (commentCount_ == 1 ? u" comment" : u" comments"), ClientRect()};
+    }
     const CommentsPanelRow& comment = rows_[row];
     std::u16string name = comment.type;
     for (const std::u16string& part : {comment.title, TextOf(comment), comment.rightLabel})
@@ -226,6 +229,7 @@ void CommentsPanel::StepSelection(ptrdiff_t from, int step) {
     for (ptrdiff_t row = from + step; row >= 0 && row < std::ssize(rows_); row += step) {
         const CommentsPanelRow& next = rows_[static_cast<size_t>(row)];
         if (next.IsHeader()) continue;
+        emptied_.reset();
         Select(next.id, true);
         return host_.SelectComment(selected_);
     }
@@ -235,6 +239,8 @@ bool CommentsPanel::OnKey(const KeyPress& press) {
     // The reader's shortcuts go on working: above all undo, right after a row was deleted.
     if (press.control || (press.key >= kKeyF1 && press.key <= kKeyF24 && press.key != kKeyF2)) return false;
     const ptrdiff_t count = std::ssize(rows_), current = static_cast<ptrdiff_t>(SelectedRow());
+    const bool isNone = current == count;
+    const Emptied emptied = emptied_.value_or(Emptied{0, 0});
     switch (press.key) {
         case kKeyEnter:
         case kKeyF2:
@@ -242,6 +248,7 @@ bool CommentsPanel::OnKey(const KeyPress& press) {
             break;
         case kKeyDelete:
             host_.DeleteSelected();
+            if (!isNone && SelectedRow() == rows_.size()) emptied_ = {current, count};
             break;
         case kKeyEscape:
             host_.SelectComment(kNoComment);
@@ -259,10 +266,10 @@ bool CommentsPanel::OnKey(const KeyPress& press) {
             StepSelection(count, -1);
             break;
         case kKeyUp:
-            StepSelection(current, -1);
+            StepSelection(isNone && emptied_ ? std::min(emptied.row + (count >= emptied.rows), count) : current, -1);
             break;
         case kKeyDown:
-            StepSelection(current == count ? -1 : current, 1);
+            StepSelection(isNone ? emptied.row - 1 : current, 1);
             break;
     }
     return true;

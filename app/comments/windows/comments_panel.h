@@ -48,6 +48,7 @@ class CommentsPanel : public ChildWindow {
     bool OnMouse(const MouseInput& mouse) override;
     bool OnKey(const KeyPress& press) override;
     void OnResize() override { Layout(); }
+    void OnFocus() override { emptied_.reset(); }
     void OnScroll(int position) override { ScrollTo(position); }
     int ItemAt(POINT point) const override;  // the sort buttons, and behind them the rows
     void OnClick(int item) override;
@@ -72,6 +73,11 @@ class CommentsPanel : public ChildWindow {
     std::vector<int> tops_{0};  // of each row from the top of the list, and last the bottom of all
     int64_t commentCount_ = 0;
     int32_t selected_ = kNoComment;
+    // Where a comment was deleted, and how many rows there were: the arrows go on from there.
+    struct Emptied {
+        ptrdiff_t row, rows;
+    };
+    std::optional<Emptied> emptied_;
     int scrollPos_ = 0;
     Wheel wheel_;
 };

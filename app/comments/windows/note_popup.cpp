@@ -93,6 +93,26 @@ std::u16string NotePopup::Text() const {
     return WithLineBreaks(edit_.Text(), u"\r\n");
 }
 
+void NotePopup::StepAside() const {
+    const bool isTypedInto = edit_.HoldsKeyboard();
+    GiveUpFocus();
+    Hide();
+    if (isTypedInto) edit_.HoldKeyboard();
+}
+
+void NotePopup::ComeBack(const RECT& place) const {
+    Place(place);
+    edit_.GoOnTyping();
+}
+
+bool NotePopup::IsTypedUnseen() const {
+    return !IsShown() && edit_.HoldsKeyboard();
+}
+
+void NotePopup::Type(char16_t unit) const {
+    edit_.Type(unit);
+}
+
 bool NotePopup::IsChanged() const {
     return Text() != savedText_;
 }

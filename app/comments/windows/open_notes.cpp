@@ -144,7 +144,7 @@ void OnRequest(int32_t id, NotePopup::Request request) {
 void PlaceWindow(int32_t id, const NotePopup& window, const RECT& anchor) {
     const RECT frame = FrameOf(*FindComment(id), anchor), now = window.Frame();
     if (!window.IsShown()) {
-        window.Place(frame);
+        window.ComeBack(frame);
         InvalidateDocumentArea();
     } else if (!EqualRect(&frame, &now)) {
         window.Place(frame, ChildWindow::Order::AsItIs);
@@ -177,12 +177,12 @@ void PlacePopups() {
         if (const std::optional<RECT> anchor = AnchorOf(id)) {
             PlaceWindow(id, *window, *anchor);
         } else if (window->IsShown()) {
-            window->GiveUpFocus();
-            window->Hide();
+            window->StepAside();
         }
     }
     std::erase_if(windows, [](const auto& each) {
-        return each.first != single && !each.second->IsShown() && !each.second->IsChanged();
+        return each.first != single && !each.second->IsShown() && !each.second->IsChanged() &&
+               !each.second->IsTypedUnseen();
     });
     if (staying.empty()) return;
     for (const int32_t page : VisiblePages()) {
@@ -209,6 +209,25 @@ void PaintPopupConnector(const Painter& painter, const AnnotInfo& record, const 
         {tip, (anchor.top + anchor.bottom) / 2.0}, {base, top}, {base, top + Scaled(NotePopup::kHeaderHeight)}};
     painter.Fill(tools::PolylinePath(wedge, true),
                  static_cast<COLORREF>(record.HasColor() ? record.color : kUsualColor), kOpacity);
+}
+
+// Which pop-ups stay open and where each one belongs, for the document that is opened anew.
+std::function<void()> HoldPlaces() {
+    std::vector<std::pair<HeldComment, tavro::Point>> places;
+    for (const auto& [id, offset] : *popupOffsets) {
+        if (const std::optional<HeldComment> comment = HoldComment(id)) places.emplace_back(*comment, offset);
+    }
+    std::vector<HeldComment> open;
+    for (const int32_t id : staying) {
+        if (const std::optional<HeldComment> comment = HoldComment(id)) open.push_back(*comment);
+    }
+    return [=, document = DocumentSerial()] {
+        if (document == DocumentSerial()) return;
+        for (const auto& [comment, offset] : places) popupOffsets->emplace(FindAgain(comment), offset);
+        for (const HeldComment& comment : open) staying.insert(FindAgain(comment));
+        popupOffsets->erase(kNoComment);
+        staying.erase(kNoComment);
+    };
 }
 
 }  // namespace
@@ -256,6 +275,22 @@ bool IsTypingNote() {
     return std::ranges::any_of(windows, [](const auto& each) { return each.second->IsChanged(); });
 }
 
+bool IsNoteTypedUnseen() {
+    return std::ranges::any_of(windows, [](const auto& each) { return each.second->IsTypedUnseen(); });
+}
+
+bool TypeInUnseenNote(char16_t unit) {
+    const auto note = std::ranges::find_if(windows, [](const auto& each) { return each.second->IsTypedUnseen(); });
+    if (note == windows.end()) return false;
+    const int32_t id = note->first;
+    BringCommentIntoView(id);
+    PlacePopups();
+    const auto shown = windows.find(id);
+    if (shown == windows.end() || !shown->second->IsShown()) return false;
+    shown->second->Type(unit);
+    return true;
+}
+
 void SaveNoteTexts() {
     for (const int32_t id : IdsWithWindows()) SaveText(id);
 }
@@ -273,15 +308,17 @@ void RestyleNotePopups() {
 }
 
 std::function<void()> HoldNotePopups() {
-    if (windows.empty() && staying.empty()) return nullptr;
+    if (windows.empty() && staying.empty() && popupOffsets->empty()) return nullptr;
     const auto typed =
         std::ranges::find_if(windows, [](const auto& each) { return each.second->Typing().has_value(); });
     const std::optional<HeldComment> one(HoldComment(single)),
         inHand(typed != windows.end() ? HoldComment(typed->first) : std::nullopt);
     std::pair<int, int> selection;
     if (inHand) selection = *typed->second->Typing();
-    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial(), made = newNote] {
+    return [=, all = areAllOpen, stayed = staying, document = DocumentSerial(), made = newNote,
+            putPlacesBack = HoldPlaces()] {
         if (windows.empty() && staying.empty()) {
+            putPlacesBack();
             areAllOpen = all;
             if (document == DocumentSerial()) staying = stayed;
             single = one ? FindAgain(*one) : kNoComment;

@@ -20,6 +20,9 @@ bool IsNotePopupOpen(int32_t id);
 
 bool IsTypingNote();
 void SaveNoteTexts();
+// The comment of the note that is being typed may have gone out of view. Its next letter brings it back.
+bool IsNoteTypedUnseen();
+bool TypeInUnseenNote(char16_t unit);
 
 void UpdateNotePopups();  // after an edit
 void RestyleNotePopups();

@@ -25,15 +25,11 @@ std::vector<std::u16string_view> LinesOf(std::u16string_view text) {
     return lines;
 }
 
-bool IsLetter(char16_t unit) {
-    return base::IsLetterOrDigit(unit) && (unit < u'0' || unit > u'9');
-}
-
 // Some producers write a whole row at once, with rows of blanks between its cells.
 bool IsRow(std::u16string_view line) {
     const size_t last = line.find_last_of(u' ') + 1;
     const bool endsWithNumber = last > 3 && line.substr(last - 3, 3) == u"   " && last < line.size() &&
-                                std::ranges::none_of(line.substr(last), IsLetter);
+                                std::ranges::none_of(line.substr(last), base::IsLetter);
     return endsWithNumber || line.find(u'\t') != line.npos;
 }
 
@@ -41,7 +37,7 @@ bool IsRow(std::u16string_view line) {
 bool IsMark(std::u16string_view cell) {
     constexpr size_t kLongest = 5;
     return cell.size() <= kLongest &&
-           (cell.ends_with(u'.') || cell.ends_with(u')') || std::ranges::none_of(cell, IsLetter));
+           (cell.ends_with(u'.') || cell.ends_with(u')') || std::ranges::none_of(cell, base::IsLetter));
 }
 
 // Two cells may also be a point of a list, or a term and the text that explains it.
@@ -50,7 +46,7 @@ bool IsCertainRow(std::u16string_view line) {
     const size_t tab = line.find(u'\t');
     if (tab == line.npos || line.find(u'\t', tab + 1) != line.npos) return IsRow(line);
     const std::u16string_view first = line.substr(0, tab), second = line.substr(tab + 1);
-    if (std::ranges::none_of(second, IsLetter)) return true;
+    if (std::ranges::none_of(second, base::IsLetter)) return true;
     return !IsMark(first) && std::max(std::ranges::count(first, u' '), std::ranges::count(second, u' ')) <= kMostBlanks;
 }
 
@@ -100,7 +96,7 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
         const Distance distance = DistanceOf(lines[i - 1], lines[i]);
         const bool isNear = distance.across < kNextRow * distance.height;
         if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear)) break;
-        const bool isTotal = i == end && isNear && std::ranges::none_of(texts[i], IsLetter);
+        const bool isTotal = i == end && isNear && std::ranges::none_of(texts[i], base::IsLetter);
         const bool isRow = IsCertainRow(texts[i]) || isTotal;
         if (isRow) end = i + 1;
         singles = isRow || GoesUp(lines[i - 1], lines[i]) ? 0 : singles + 1;

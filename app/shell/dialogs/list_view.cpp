@@ -182,6 +182,10 @@ void ListView::RemoveTickBox(int row) {
     SetState(row, 0, LVIS_STATEIMAGEMASK);
 }
 
+void ListView::SetSpokenText(int row, const std::u16string& text) const {
+    SendMessageW(window_, LVM_SETSPOKENTEXT, static_cast<WPARAM>(row), reinterpret_cast<LPARAM>(text.c_str()));
+}
+
 bool ListView::IsTicked(int row) const {
     return HasRow(row) && (states_[static_cast<size_t>(row)] & LVIS_STATEIMAGEMASK) == kTicked;
 }

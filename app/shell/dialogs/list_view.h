@@ -48,6 +48,7 @@ class ListView {
     bool IsTicked(int row) const;
     void SetTicked(int row, bool ticked);
     void RemoveTickBox(int row);
+    void SetSpokenText(int row, const std::u16string& text) const;  // for screen readers, in place of its columns
 
     // What the user does; the calls above set off none of them.
     std::function<void(int row)> onChoose, onClick;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -25,5 +26,9 @@ inline Service<void(const std::u16string& text)> SayInPassing;
 inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
 // That press, for whoever is about to move the pages; whether it was in a field.
 inline Service<bool(POINT at)> PressFieldAt;
+
+// For what commits the field that is being typed into, and leaves the user there: the answer takes the next letters to
+// that field.
+inline Service<std::function<void()>()> HoldField;
 
 }  // namespace rireriredor::forms

@@ -148,6 +148,22 @@ void TextArea::ShowFrom(size_t position) const {
     SendMessageW(window_, EM_SCROLLCARET, 0, 0);
 }
 
+bool TextArea::HoldsKeyboard() const {
+    return rireriredor::HoldsKeyboard(window_);
+}
+
+void TextArea::HoldKeyboard() const {
+    rireriredor::HoldKeyboard(window_);
+}
+
+void TextArea::GoOnTyping() const {
+    if (HoldsKeyboard()) PassKeyboardOn(MainWindow());
+}
+
+void TextArea::Type(char16_t unit) const {
+    SendMessageW(window_, WM_CHAR, unit, 1);
+}
+
 intptr_t TextArea::OnNotification(uint32_t message, uintptr_t detail) {
     if ((message != WM_CTLCOLOREDIT && message != WM_CTLCOLORSTATIC) || !brush_) return 0;
     SetTextColor(reinterpret_cast<HDC>(detail), text_);
@@ -163,7 +179,7 @@ intptr_t TextArea::Procedure(WindowHandle* window, uint32_t message, uintptr_t w
         if (area.swallowsCharacter_) return 0;
     }
     if (message == WM_CHAR && std::exchange(area.swallowsCharacter_, false)) return 0;
-    if (message == WM_SETFOCUS && area.isTyping_) HoldKeyboard(window);
+    if (message == WM_SETFOCUS && area.isTyping_) area.HoldKeyboard();
     // The control is still at work, and its owner may want to end it.
     if (message == WM_KILLFOCUS && area.onFocusLost) {
         RunLater([window, &area] {

@@ -83,6 +83,11 @@ class TextArea final : public Control {
     std::pair<int, int> Selected() const;  // from and to; the caret when both are the same
     void Select(std::pair<int, int> selection) const;
     void ShowFrom(size_t position) const;  // with its line at the top
+    // While the user types into it, it holds the keyboard: whatever else has had that for a while gives it back.
+    bool HoldsKeyboard() const;
+    void HoldKeyboard() const;
+    void GoOnTyping() const;  // when it is seen again
+    void Type(char16_t unit) const;
 
     std::function<bool(const KeyPress&)> onKey;  // true: the key is not for the text
     std::function<void()> onFocusLost;           // when all is done that the focus set off

@@ -23,6 +23,10 @@ KeyPress KeyPressOf(WPARAM key) {
     return {static_cast<int>(key), GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0, GetKeyState(VK_SHIFT) < 0};
 }
 
+bool IsWritingKey(int key) {
+    return key == kKeySpace || key == kKeyEnter || (key >= '0' && key < kKeyF1) || key > kKeyF24;
+}
+
 std::optional<MouseInput> MouseInputOf(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     constexpr std::pair<UINT, MouseAction> kActions[] = {{WM_MOUSEMOVE, MouseAction::Move},
                                                          {WM_LBUTTONDOWN, MouseAction::Press},

@@ -41,6 +41,8 @@ struct KeyPress {
     bool control = false, shift = false;  // AltGr is not Ctrl
 };
 
+bool IsWritingKey(int key);  // alone or with Shift; Enter, too
+
 // Press and Release are those of the left button.
 enum class MouseAction : uint8_t { Move, Press, DoubleClick, Release, RightClick, Wheel };
 

@@ -36,15 +36,24 @@ bool IsClick(POINT pressed, int x, int y) {
     return std::max(std::abs(x - pressed.x), std::abs(y - pressed.y)) <= HitReach(kClickTolerance);
 }
 
-constexpr DWORD kPressMatters = 1000;  // milliseconds
-
 struct {
     POINT at;
     std::optional<PagePoint> onPage;
-    DWORD time = 0;
     uint64_t tab = 0;
     bool isOfChrome = false;  // then its release is, too
 } lastPress;
+
+// While one lives, what comes comes for the press: until its release has been answered.
+class AnswerToPress {
+  public:
+    AnswerToPress() { ++count; }
+    ~AnswerToPress() { --count; }
+    AnswerToPress(const AnswerToPress&) = delete;
+    static bool IsUnderWay() { return count > 0; }
+
+  private:
+    static inline int count = 0;
+};
 
 // Nothing when it was in another tab, which a click may have opened or closed.
 std::optional<PagePoint> PressedOnPage() {
@@ -102,7 +111,7 @@ int NotchPixels(int pageLength) {
 }
 
 std::optional<POINT> PressedInView() {
-    if (!PressedOnPage() || GetTickCount() - lastPress.time > kPressMatters) return std::nullopt;
+    if (!AnswerToPress::IsUnderWay() || !PressedOnPage()) return std::nullopt;
     return POINT{lastPress.at.x - DocumentArea().left, lastPress.at.y - DocumentArea().top};
 }
 
@@ -110,7 +119,7 @@ void RevealPressedPlace(int covered) {
     std::optional<POINT> place = PressedInView() ? PlaceNow(PressedOnPage()) : std::nullopt;
     const RECT area = DocumentArea();
     if (!place || area.right - area.left <= 2 * ArrowStep()) return;
-    // No panel moves a place by more than a view: the reader has gone elsewhere since.
+    // No panel moves a place by more than a view: the answer has led elsewhere, as a link does.
     const LONG height = area.bottom - area.top;
     if (place->y < area.top - height || place->y >= area.bottom + height) return;
     place->x -= Uncover(place->x, covered);
@@ -142,11 +151,12 @@ void OnMouseMove(const MouseInput& mouse) {
 }
 
 void OnLeftDown(const MouseInput& mouse) {
+    const AnswerToPress answer;
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
     OnPointerGone();
     if (IsInDocumentArea(x, y)) ScrollToY(app.document.scroll);  // ends smooth scrolling: the pressed place stays there
-    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount(), TabSerial()};
+    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, TabSerial()};
     FocusPages();
     ForgetTypedPage();
     lastPress.isOfChrome = ClickTabStrip(x, y) || chrome::OnLeftDown(x, y);
@@ -175,6 +185,7 @@ void BeginTextDrag(int x, int y) {
 }
 
 void OnDoubleClick(const MouseInput& mouse) {
+    const AnswerToPress answer;
     const auto [x, y] = mouse.at;
     MouseInput meant = mouse;
     meant.at = PlaceOfFirstClick(x, y);
@@ -187,6 +198,7 @@ void OnDoubleClick(const MouseInput& mouse) {
 }
 
 void OnLeftUp(const MouseInput& mouse) {
+    const AnswerToPress answer;
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
     if (std::exchange(app.pointer.panning, false)) {

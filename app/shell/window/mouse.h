@@ -25,7 +25,7 @@ void OnHorizontalWheel(int delta);
 void OnScrollBar(int code, WindowHandle* bar);
 bool OnSetCursor();
 
-// Where the pages were pressed a moment ago, in the view: what a panel that opens for it should leave in place.
+// Where the pages were pressed, in the view, while that is answered: what a panel that opens for it leaves in place.
 std::optional<POINT> PressedInView();
 void RevealPressedPlace(int covered);  // see Uncover
 

@@ -200,4 +200,15 @@ void AssignColumns(std::vector<CellSpan>& spans) {
     ColumnFinder(spans).Run();
 }
 
+bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColumn> next) {
+    constexpr double kSameEdge = 1;
+    const auto isThere = [&](const PageTextColumn& column) {
+        return std::ranges::any_of(columns, [&](const PageTextColumn& own) {
+            return std::min(std::abs(own.left - column.left), std::abs(own.right - column.right)) < kSameEdge;
+        });
+    };
+    const auto same = static_cast<size_t>(std::ranges::count_if(next, isThere));
+    return same > 1 && 5 * same >= 3 * next.size() && 2 * same >= columns.size();
+}
+
 }  // namespace tavro

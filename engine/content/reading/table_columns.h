@@ -2,7 +2,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
+
+#include "engine/api/page_tables.h"
 
 namespace tavro {
 
@@ -19,5 +22,9 @@ struct CellSpan {
 // Finds the columns of one table: places that hold no two cells of a row. The spans come row by row, from left to
 // right.
 void AssignColumns(std::vector<CellSpan>& spans);
+
+// Whether columns begin or end where others do, so that one table goes on in the other. Among many columns some always
+// fit those of another table.
+bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColumn> next);
 
 }  // namespace tavro

@@ -18,10 +18,6 @@ constexpr float kLeastLetterGap = 0.02F, kWidestLetterGap = 0.45F;
 constexpr float kMarkOffset = 0.4F;  // how far the origin of a mark may lie beside its letter
 constexpr float kApart = 1000;
 
-bool IsLetter(char16_t unit) {
-    return base::IsLetterOrDigit(unit) && (unit < u'0' || unit > u'9');
-}
-
 // The gap in front of each piece; kApart at the beginning, at blanks and where the text goes back.
 std::vector<float> GapsOf(const TextLine& line) {
     std::vector<float> gaps(line.size(), kApart);
@@ -48,7 +44,7 @@ float LetterGap(const TextLine& line, std::span<const float> gaps, size_t from, 
         // Formulas and rows of digits have blanks between single characters.
         if (line[i - 1].run == line[i].run) {
             evidence += kWithinString;
-        } else if (IsLetter(line[i - 1].first) && IsLetter(line[i].first)) {
+        } else if (base::IsLetter(line[i - 1].first) && base::IsLetter(line[i].first)) {
             evidence += kBetweenLetters;
         }
     }
@@ -79,13 +75,13 @@ bool EndsInLooseHyphen(const TextLine& line, std::span<const float> gaps) {
     constexpr float kWidest = 0.2F;  // a blank in front of a dash is wider
     constexpr std::u16string_view kHyphens = u"-\u00AD\u2010";
     const LinePiece &letter = line[line.size() - 2], &hyphen = line.back();
-    return kHyphens.find(hyphen.first) != kHyphens.npos && hyphen.run != letter.run && IsLetter(letter.first) &&
+    return kHyphens.find(hyphen.first) != kHyphens.npos && hyphen.run != letter.run && base::IsLetter(letter.first) &&
            gaps.back() < kWidest;
 }
 
 bool StandsOn(const LinePiece& accent, const LinePiece& letter) {
     return accent.Middle() > letter.start && accent.Middle() < letter.end && letter.count == 1 &&
-           IsLetter(letter.first) && !CombiningAccent(letter.first);
+           base::IsLetter(letter.first) && !CombiningAccent(letter.first);
 }
 
 bool IsMark(const LinePiece& piece) {

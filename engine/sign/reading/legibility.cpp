@@ -7,20 +7,17 @@
 
 #include "engine/content/reading/characters.h"
 #include "engine/sign/reading/picture_masks.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
 constexpr size_t kFewPixels = 12;
 
-bool IsDigit(char16_t character) {
-    return character >= u'0' && character <= u'9';
-}
-
 // Dots, dashes and underscores are what one writes on.
 bool IsLetter(char16_t character) {
     const int lower = character | 0x20;
-    return (lower >= 'a' && lower <= 'z') || IsDigit(character) || (character >= 0xC0 && character < 0x2000) ||
+    return (lower >= 'a' && lower <= 'z') || base::IsDigit(character) || (character >= 0xC0 && character < 0x2000) ||
            character > 0x2E00;
 }
 
@@ -207,7 +204,7 @@ std::vector<PageLetter> LettersOf(const PageText& text, const Matrix& toPixels, 
                                     .full = box(-0.3, 1),
                                     .word = word,
                                     .size = size,
-                                    .isDigit = IsDigit(character),
+                                    .isDigit = base::IsDigit(character),
                                     .isLetter = IsLetter(character),
                                     .isUpright = std::abs(toPicture.a) >= std::abs(toPicture.b)};
             if (!IsBlank(character) && !letter.full.Intersected(area).IsEmpty()) letters.push_back(letter);

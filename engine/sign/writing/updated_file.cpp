@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "engine/annots/fields/field_values.h"
+#include "engine/cos/lexer.h"
 #include "engine/cos/security.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/output_records.h"
@@ -26,15 +27,29 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
             security->stringCipher == security->streamCipher);
 }
 
-// Up to the last byte that a signature covers. One with a range that can't be has a say about the whole file.
-int64_t SignedLength(PdfParserContext& file, int64_t fileLength) {
+// A file that was written anew since has the value elsewhere. Some ranges leave out its brackets, too.
+bool IsValueInGap(const IPtr<IPdfStream>& bytes, const TSigFieldInfo& signature) {
+    const int64_t gap = signature.ByteRange[1];
+    for (const int64_t open : {gap, gap - 1}) {
+        CosLexer lexer(bytes);
+        if (open < 0 || open >= bytes->Size()) continue;
+        lexer.Seek(open);
+        const CosToken token = lexer.Next();
+        if (token.kind == CosTokenKind::HexString && token.text == signature.Contents) return true;
+    }
+    return false;
+}
+
+// Up to the last byte that a signature covers. One that is broken otherwise has a say about the whole file.
+int64_t SignedLength(PdfParserContext& file) {
+    const int64_t fileLength = file.FileBytes()->Size();
     int64_t length = 0;
     FormOutline form = EnumSignatureFields(file);
     std::ranges::move(form.strays, std::back_inserter(form.signatureFields));
     for (const SignatureField& field : form.signatureFields) {
         if (!field.value) continue;
         const TSigFieldInfo info = ReadSignatureDictionary(ObjectSource(&file), field.value);
-        if (!HasSignatureValue(info)) continue;
+        if (!HasSignatureValue(info) || !IsValueInGap(file.FileBytes(), info)) continue;
         const int64_t first = info.ByteRange[2], count = info.ByteRange[3];
         const bool isInFile = first > 0 && count >= 0 && first <= fileLength && count <= fileLength - first;
         length = std::max(length, isInFile ? first + count : fileLength);
@@ -64,7 +79,7 @@ void ImportSharedAnnotations(TTavroPdfDoc& doc) {
 }  // namespace
 
 PreparedUpdate::PreparedUpdate(const TTavroPdfDoc& doc)
-    : signedLength(SignedLength(*doc.import->primary->parser, doc.import->primary->parser->FileBytes()->Size())),
+    : signedLength(SignedLength(*doc.import->primary->parser)),
       update(doc.import->primary->parser->FileBytes(), PasswordOf(doc, {.keepsProtection = true}), signedLength),
       edits(AddLaterEdits(doc, update)) {}
 

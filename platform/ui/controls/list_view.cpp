@@ -91,6 +91,9 @@ class ListViewControl final : public Control {
             case LVM_SETITEMTEXTW:
             case LVM_SETITEMSTATE:
                 return SetItem(message, message == LVM_SETITEMW ? list_->topLevelItem(given->iItem) : item, *given);
+            case LVM_SETSPOKENTEXT:
+                if (item) item->setData(0, Qt::AccessibleTextRole, ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                return TRUE;
             case LVM_GETITEMW:
                 return GetItem(*given);
             case LVM_GETITEMTEXTW:

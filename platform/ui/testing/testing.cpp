@@ -249,6 +249,11 @@ void After(int milliseconds, std::function<void()> action) {
     QTimer::singleShot(milliseconds, qApp, std::move(action));
 }
 
+void PassTicks(int milliseconds) {
+    if (!ticksByHand) ticksByHand = GetTickCount();
+    ticksByHand += static_cast<DWORD>(milliseconds);
+}
+
 namespace {
 
 QImage Grab(QWidget* widget) {
@@ -282,11 +287,25 @@ std::u16string SpokenName(HWND handle) {
     if (!seen) return {};
     QAccessibleInterface* painted = seen->focusChild();
     const bool isItemOfControl =
-        painted && painted->role() == QAccessible::ListItem && seen->role() != QAccessible::Client;
+        painted && (seen->role() == QAccessible::List ||
+                    (painted->role() == QAccessible::ListItem && seen->role() != QAccessible::Client));
     if (painted && !painted->object() && !isItemOfControl) seen = painted;
     const QString description = seen->text(QAccessible::Description);
     return ToText((description.isEmpty() ? seen->text(QAccessible::Name) : description) +
                   (seen->state().checked ? ", checked" : ""));
+}
+
+std::u16string SpokenRow(HWND handle) {
+    const Window* window = Find(handle);
+    const QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
+    const QAccessibleInterface* row = seen ? seen->focusChild() : nullptr;
+    if (!row) return {};
+    const QAccessible::State state = row->state();
+    QStringList said(row->text(QAccessible::Name));
+    if (state.expandable) said << (state.expanded ? "expanded" : "collapsed");
+    if (state.checkable) said << (state.checked ? "checked" : "not checked");
+    if (const QString more = row->text(QAccessible::Description); !more.isEmpty()) said << more;
+    return ToText(said.join("; "));
 }
 
 std::vector<std::u16string> SpokenTabs(HWND handle) {

@@ -17,6 +17,8 @@ const QEvent::Type kWake = static_cast<QEvent::Type>(QEvent::registerEventType()
 
 }  // namespace
 
+std::atomic<DWORD> ticksByHand = 0;
+
 MessageLoop* MessageLoop::Current() {
     return current;
 }
@@ -220,6 +222,7 @@ using desktop::MessageLoop;
 
 DWORD GetTickCount() {
     using namespace std::chrono;
+    if (desktop::ticksByHand) return desktop::ticksByHand;
     return static_cast<DWORD>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
 }
 

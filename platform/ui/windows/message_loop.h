@@ -3,6 +3,7 @@
 // The queue of posted messages and timers on top of Qt's event loop. Private to the window layer.
 
 #include <QObject>
+#include <atomic>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -10,6 +11,8 @@
 #include "platform/ui/window.h"
 
 namespace desktop {
+
+extern std::atomic<DWORD> ticksByHand;  // for tests, in place of the clock; 0: it runs
 
 // Our own loops take one message after another (Next). While a loop of Qt's runs instead, for a menu or one of the
 // desktop's dialogs, the messages are dispatched from its events.

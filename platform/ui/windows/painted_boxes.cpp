@@ -14,6 +14,7 @@
 #include "platform/ui/notices.h"
 #include "platform/ui/windows/spoken_page.h"
 #include "platform/ui/windows/spoken_part.h"
+#include "platform/ui/windows/spoken_rows.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -86,11 +87,12 @@ class PaintingWindow final : public QAccessibleWidget {
     void Show(const Box& box) {
         if (box_ && box_->shown == box) return;
         if (box_ && box_->shown.id == box.id) {
-            const bool isPressed = std::exchange(box_->shown, box).isChecked != box.isChecked;
+            const Box before = std::exchange(box_->shown, box);
+            if (before.name != box.name) Tell(box_, QAccessible::NameChanged);
             QAccessible::State changed;
             changed.checked = true;
             QAccessibleStateChangeEvent event(box_, changed);
-            if (isPressed) QAccessible::updateAccessibility(&event);
+            if (before.isChecked != box.isChecked) QAccessible::updateAccessibility(&event);
             return;
         }
         Leave(std::exchange(box_, Register(box, true)));
@@ -207,6 +209,7 @@ Box BoxOf(const PAINTEDCONTROL& control, const Window& window) {
 }
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
+    if (SpokenRows* rows = SpokenRows::Make(object)) return rows;
     auto* widget = qobject_cast<QWidget*>(object);
     const auto* window = widget ? dynamic_cast<OwnWindow*>(WindowOf(widget)) : nullptr;
     if (!window || window->widget != widget) return nullptr;
@@ -225,11 +228,20 @@ bool IsTooEarly(const QAccessibleEvent& event) {
         return !widget->hasFocus();
     const auto* seen =
         event.type() == QAccessible::Focus ? dynamic_cast<PaintingWindow*>(event.accessibleInterface()) : nullptr;
-    return seen && seen->HasPage();  // which is told of soon
+    return seen && (seen->HasPage() || !widget->hasFocus());  // the page is told of soon
+}
+
+// Lists speak for their rows themselves.
+bool IsSaidByRows(const QAccessibleEvent& event) {
+    if (!qobject_cast<QAbstractItemView*>(event.object())) return false;
+    auto* rows = dynamic_cast<SpokenRows*>(QAccessible::queryAccessibleInterface(event.object()));
+    if (!rows) return false;
+    if (event.type() == QAccessible::Focus) rows->TellFocusSoon();
+    return event.type() == QAccessible::Focus || event.type() == QAccessible::TableModelChanged || event.child() >= 0;
 }
 
 void PassOnToScreenReaders(QAccessibleEvent* event) {
-    if (IsTooEarly(*event)) return;
+    if (!QAccessible::isActive() || IsSaidByRows(*event) || IsTooEarly(*event)) return;
     QAccessible::installUpdateHandler(nullptr);
     QAccessible::updateAccessibility(event);
     QAccessible::installUpdateHandler(PassOnToScreenReaders);

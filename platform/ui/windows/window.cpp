@@ -59,8 +59,7 @@ void Destroy(Window* window) {
     if (window->destroying) return;
     window->destroying = true;
     const HWND handle = window->handle;
-    QWidget* focused = QApplication::focusWidget();
-    const bool hadFocus = focused && (focused == window->widget || window->widget->isAncestorOf(focused));
+    const bool hadFocus = window->widget && HasKeyboard(window->widget);
     const bool wasActive = window->IsTopLevel() && window->widget->isActiveWindow();
     if (CapturingWindow() == window) ReleaseCapture();
     if (window->IsTopLevel()) window->widget->hide();
@@ -105,6 +104,11 @@ Window* Find(HWND handle) {
     const uintptr_t slot = (value & ((uintptr_t{1} << kSlotBits) - 1)) - kFirstSlot;
     if (slot >= table.size() || table[slot].uses != value >> kSlotBits) return nullptr;
     return table[slot].window;
+}
+
+bool HasKeyboard(const QWidget* widget) {
+    const QWidget* focused = widget->window()->focusWidget();
+    return focused && (focused == widget || widget->isAncestorOf(focused));
 }
 
 Window* WindowOf(QWidget* widget) {

@@ -99,6 +99,8 @@ class Window {
 
 Window* Find(HWND handle);          // null when it is gone
 Window* WindowOf(QWidget* widget);  // the window that a widget is or belongs to
+// Whether the keyboard is in it, or will be when the user comes back from a dialog or another program.
+bool HasKeyboard(const QWidget* widget);
 const std::vector<Window*>& TopLevelWindows();
 Qt::WindowFlags FrameFlags(const Window& window);
 void BringToFront(QWidget* frame, bool activate = true);

@@ -117,11 +117,8 @@ BOOL ShowWindow(HWND handle, int command) {
     QWidget* widget = window->widget;
     if (!window->IsTopLevel()) {
         if (show == before) return before;
-        if (!show) {
-            QWidget* focused = QApplication::focusWidget();
-            if (focused && (focused == widget || widget->isAncestorOf(focused))) SetFocus(window->parent->handle);
-            if (!Find(handle)) return before;
-        }
+        if (!show && HasKeyboard(widget)) SetFocus(window->parent->handle);
+        if (!Find(handle)) return before;
         window->visible = show;
         widget->setVisible(show);
         Send(window, WM_SHOWWINDOW, show);

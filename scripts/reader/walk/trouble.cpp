@@ -17,7 +17,7 @@ namespace rireriredor::walk {
 namespace {
 
 constexpr const char* kInjected = "TR_INJECT_SAVE_FAIL";
-constexpr int kLookMilliseconds = 5;
+constexpr int kLookMilliseconds = 5, kUntilSeen = 1000;
 
 void LimitFiles(rlim_t bytes) {
     rlimit limit;
@@ -77,6 +77,7 @@ void Trouble::WaitForWork() {
         if (isHeld_ && OpenProgressWindow()) {
             isHeld_ = false;
             hasCome_ = true;
+            desktop::testing::PassTicks(kUntilSeen);
             if (const driver::Plan plan = driver::PlanStep(step_, nullptr); plan.deed.run) plan.deed.run();
             goesOn_.release();
         } else if (isAtWork_) {

@@ -10,9 +10,12 @@
 #include <set>
 #include <sstream>
 
+#include "app/chrome/commands.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/host.h"
 #include "app/shell/state.h"
+#include "app/shell/window/bands.h"
 #include "engine/api/signatures.h"
 #include "folder.h"
 #include "platform/base/numbers.h"
@@ -115,6 +118,15 @@ std::string SignaturesOf(const std::string& path) {
     return EvenedOut(text);
 }
 
+// Tools, panels and the way pages are shown.
+std::string ChosenCommands() {
+    std::string ids;
+    for (const CommandDef& row : CommandTable()) {
+        if (AppHost()->IsChecked(row.number)) ids += std::string(ids.empty() ? ", with " : " ") + row.id;
+    }
+    return ids;
+}
+
 void CompareFiles(const fs::path& first) {
     Words names;
     for (const auto& entry : fs::directory_iterator(first)) {
@@ -186,12 +198,13 @@ void Twin::LookAtWindow() {
         const std::string name = fs::path(FileOf().path).filename();
         const std::vector<UndoEntry>& undo = App().document.undo;
         state = "tab " + base::FormatInt(ActiveTab() + 1) + " of " + base::FormatInt(TabCount()) + ", " + name +
-                ", at " + base::FormatInt(App().document.scroll) + ", page " + base::FormatInt(App().CurrentPage()) +
+                ", at " + base::FormatInt(App().document.scroll) + " " + base::FormatInt(App().view.ScrollX()) +
+                " left of " + base::FormatInt(DocumentArea().right) + ", page " + base::FormatInt(App().CurrentPage()) +
                 " of " + base::FormatInt(PageCount()) + (IsDocumentDirty() ? ", changed" : "") +
                 ", to undo: " + base::FormatInt(std::ssize(undo)) + " " +
                 (undo.empty() ? "" : base::EncodeUtf8(undo.back().label)) +
                 ", to redo: " + base::FormatInt(std::ssize(App().document.redo)) +
-                (IsTyping() ? ", typing " + base::EncodeUtf8(TextInEditor()) : "");
+                (IsTyping() ? ", typing " + base::EncodeUtf8(TextInEditor()) : "") + ChosenCommands();
     }
     Hear(state);
 }

@@ -22,6 +22,7 @@
 #include "platform/base/process.h"
 #include "platform/base/text.h"
 #include "platform/ui/program.h"
+#include "platform/ui/testing.h"
 #include "random_user.h"
 #include "scripts/driver/open_script.h"
 #include "scripts/driver/steps.h"
@@ -52,6 +53,7 @@ void LetNewerFileCome() {
     if (std::exchange(last, now) == now) return;
     for (int look = 0; look < kLooks; ++look) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1001));
+        input::PassTicks(1001);
         TickByHand();
     }
     if (IsActiveFileNewer() && LookOfFile(tab.working.file.path, Accept::OnlyWhole))
@@ -60,6 +62,8 @@ void LetNewerFileCome() {
 
 // With the real clock, a seed would take other steps on a slower machine.
 void PassTime() {
+    constexpr int kForAStep = 1000;
+    input::PassTicks(kForAStep);
     FinishGliding();
     TickByHand();
     LetNewerFileCome();

@@ -67,6 +67,8 @@ TEST_F(Panel, KeysWalkTheRowsAndThePagesFollow) {
     EXPECT_TRUE(OnPage(40).empty());
     Run({"key Ctrl+Z", "key Up"});
     EXPECT_EQ(SelectedComment(), First(40).id);
+    Run({"key Up", "key Delete", "key Down"});
+    EXPECT_EQ(SelectedComment(), First(40).id) << "the arrows go on where the comment was";
 }
 
 TEST_F(Panel, CtrlSelectsFurtherRows) {

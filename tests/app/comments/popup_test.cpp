@@ -71,6 +71,25 @@ TEST_F(Popups, WhatIsBeingTypedSurvivesASaveAndAnotherTab) {
     EXPECT_EQ(WindowText(GetFocus()), u"one\ntwo!!?");
 }
 
+TEST_F(Popups, ANoteIsTypedOnWhileItsPageIsOutOfView) {
+    const std::vector<std::vector<driver::Step>> ways = {{[] { GoToPage(6); }},
+                                                         {"key Ctrl+F", [] { GoToPage(6); }, "key Esc"},
+                                                         {[] { GoToPage(6); }, [] { GoToPage(1); }}};
+    for (const std::vector<driver::Step>& away : ways) {
+        OpenAndType();
+        for (const driver::Step& step : away) Run({step});
+        Run({"type 2?", "key Enter", "type x"});
+        EXPECT_EQ(CurrentPage(), 1) << &away - ways.data();
+        EXPECT_EQ(WindowText(GetFocus()), u"one\ntwo!2?\nx") << &away - ways.data();
+        Run({"key Ctrl+Enter", Undo});
+        if (First().contents != u"one\rtwo") Run({Undo});
+    }
+    OpenAndType();
+    Run({[] { GoToPage(6); }, "page 6 click 20 20", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2) << "he has begun something else";
+    EXPECT_EQ(First().contents, u"one\r\ntwo!");
+}
+
 TEST_F(Popups, ADialogLeavesItOpen) {
     OpenAndType();
     Run({[] { Inform(u"Meanwhile"); }, "press OK", "command f-search-highlight", "press Cancel", "type ?"});
@@ -119,6 +138,17 @@ TEST_F(Popups, StayWhereTheyWereDraggedBesideTheirComment) {
     Run({[] { ScrollToY(0); }});
     EXPECT_TRUE(IsWindowVisible(popup));
     EXPECT_EQ(PlaceOf(popup).top, opened.top + 30);
+    // Also closed, and in a file that is opened anew, as for a signature.
+    Run({"key Ctrl+Enter", "key Ctrl+S", [] { ReopenActive(ActivePath()); }, [] { OpenNotePopup(First().id); }});
+    EXPECT_EQ(PlaceOf(Popup()).left, opened.left + 50);
+    EXPECT_EQ(PlaceOf(Popup()).top, opened.top + 30);
+}
+
+TEST_F(Popups, AllOfThemStayOpenInAFileThatIsOpenedAnew) {
+    Run({"command f-comments-open-all-popups", [] { ReopenActive(ActivePath()); }});
+    EXPECT_TRUE(IsNotePopupOpen(First().id));
+    Run({[] { GoToPage(6); }});
+    EXPECT_TRUE(IsNotePopupOpen(First(6).id));
 }
 
 TEST_F(Popups, AllOfThemStayOpenAndComeIntoViewWithTheirPages) {

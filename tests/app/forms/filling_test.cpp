@@ -409,6 +409,9 @@ TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {
     EXPECT_NE(Value(u"total"), "1800");
     Run({"command f-edit-redo"});
     EXPECT_EQ(Value(u"total"), "1800");
+    Run({"page 1 click 100 250", "key Ctrl+A", "type 40", "key Enter", "type 9", "command f-edit-undo", "type 7",
+         "key Enter"});
+    EXPECT_EQ(Value(u"price"), "407") << "the next letters go there, too";
 }
 
 TEST_F(Filling, LeavesTheMouseToAToolThatBeginsOnAField) {

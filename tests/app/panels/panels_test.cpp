@@ -153,6 +153,22 @@ TEST_F(Panels, TheKeyboardGetsIntoAListAndOutAgain) {
     EXPECT_FALSE(HasDocument());
 }
 
+TEST_F(Panels, ScreenReadersHearEachRowWithItsState) {
+    Open(VariantsPdf());
+    const auto hear = [](const std::string& key) {
+        Run({"key " + key});
+        return base::EncodeUtf8(ui_test::SpokenRow(GetFocus()));
+    };
+    Run({"command 138"});
+    EXPECT_EQ(hear("F6"), "Frame (locked); checked");
+    EXPECT_EQ(hear("Down"), "Variants");
+    EXPECT_EQ(hear("End"), "Two; not checked");
+    EXPECT_EQ(hear("Space"), "Two; checked");
+    Run({"command 141"});
+    EXPECT_EQ(hear("F6"), "Signatures, This document is not signed.") << "in several lines";
+    EXPECT_EQ(ui_test::SpokenName(GetFocus()), u"Digital Signatures");
+}
+
 TEST_F(Panels, AnArticleIsSteppedThrough) {
     Open(RichPdf());
     Run({"command 142"});

@@ -365,6 +365,14 @@ TEST_F(LaterEdits, LeaveNothingOfARemarkThatWasDeletedAndNeverSigned) {
     // A later signature covers it: then it has to stay, and the user is told.
     const std::string twice = SignOnTop("noted.pdf", "twice.pdf", By("ann"));
     EXPECT_TRUE(withoutRemark("twice.pdf", UpdateAnswer::ChangesSignedComments).starts_with(twice));
+
+    // One that was broken when a program wrote the file anew, without what was idle in it, covers nothing.
+    Write("idle.pdf", Contract("", "", {PdfStreamText(std::string(99999, ' '))}));
+    SignOnTop("idle.pdf", "signed.pdf", By("ann"));
+    Shell("qpdf signed.pdf anew.pdf");
+    SignOnTop("anew.pdf", "again.pdf", By("ann"));
+    remark("again.pdf", "noted-again.pdf");
+    EXPECT_FALSE(hasNote(withoutRemark("noted-again.pdf", UpdateAnswer::Possible)));
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "engine/api/pages.h"
@@ -33,6 +34,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
                    const char16_t* done) {
     if (!DoesDiskAnswer(App().document.working)) return false;
     ApplicationState& app = App();
+    const std::function<void()> goOnInField = forms::HoldField();
     if (!CommitTyping()) return false;
     Stack& source = app.document.*from;
     if (!app.hasDocument || source.empty()) return false;
@@ -52,6 +54,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     (app.document.*(ok ? to : from)).push_back(std::move(entry));
     if (ok) {
         BringIntoView(page);
+        if (goOnInField) goOnInField();
     } else {
         Warn(u"\"" + label + u"\" could not be " + done);
     }

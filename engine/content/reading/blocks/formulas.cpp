@@ -68,8 +68,8 @@ class FormulaFinder {
             Strip& strip = strips_.back();
             strip.box = strip.box.United(box);
             const std::u16string_view text = TextOfWord(sheet_, i);
-            const bool isPlain =
-                fonts_[i] == FormulaFont::None && text.size() > 2 && std::ranges::all_of(text.substr(0, 3), IsLetter);
+            const bool isPlain = fonts_[i] == FormulaFont::None && text.size() > 2 &&
+                                 std::ranges::all_of(text.substr(0, 3), base::IsLetter);
             (isPlain ? strip.letters : strip.others) += text.size();
             strip.hasLargeSigns |=
                 fonts_[i] == FormulaFont::LargeSigns || HasAny(text, kLargeSigns) || HasBracketPiece(text);
@@ -78,8 +78,6 @@ class FormulaFinder {
                 !goesOn && text.size() > 2 && text.size() < 9 && text.front() == u'(' && text.back() == u')';
         }
     }
-    static bool IsLetter(char16_t unit) { return base::IsLetterOrDigit(unit) && !(unit >= u'0' && unit <= u'9'); }
-
     static bool IsNear(const Rect& box, const Strip& strip) {
         constexpr double kFarDown = 1.2, kFarAcross = 4;
         const double down = std::max(strip.box.y0 - box.y1, box.y0 - strip.box.y1);

@@ -33,13 +33,17 @@ HeadingLook LookOf(const ParagraphBlock& text) {
     return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold};
 }
 
-// "2.1" and a wide gap in front of a title.
-bool HasOnlyNumberTab(const ParagraphBlock& text) {
-    const std::u16string& start = text.pieces.empty() ? std::u16string() : text.pieces[0].text;
-    const size_t tab = start.find(u'\t');
+// Nothing but a number stands before its only tab: "2.1", "A."
+bool HasNumberAlone(const ParagraphBlock& text) {
     constexpr size_t kLongest = 8;
-    return text.tabs.size() == 1 && !text.tabs[0].isRight && tab != start.npos && tab > 0 && tab <= kLongest &&
-           start.find_first_not_of(u"0123456789.") == tab && start.find(u'\t', tab + 1) == start.npos;
+    std::u16string all;
+    for (const BlockPiece& piece : text.pieces) all += piece.text;
+    const size_t tab = all.find(u'\t');
+    if (text.tabs.size() != 1 || text.tabs[0].isRight || tab == 0 || tab > kLongest || all.rfind(u'\t') != tab)
+        return false;
+    const std::u16string number = all.substr(0, tab);
+    return number.size() < 3 ||
+           std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || (unit >= u'0' && unit <= u'9'); });
 }
 
 bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next) {
@@ -53,7 +57,7 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     // "1. Definitions" is a heading with a number, not an item.
     const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
     if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || text.margin || letters < 2 || length > kLongest ||
-        (!text.tabs.empty() && !HasOnlyNumberTab(text)))
+        (!text.tabs.empty() && !HasNumberAlone(text)))
         return false;
     if (look.size > kLarger * body.size) return true;
     if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)

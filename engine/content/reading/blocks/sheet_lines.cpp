@@ -10,20 +10,12 @@
 namespace tavro {
 namespace {
 
+using base::IsDigit, base::IsLetter, base::IsLowerCase;
+
 constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kDashes = u"\u2013\u2014/";
 constexpr std::u16string_view kBullets =
     u"\u2022\u25E6\u25AA\u25AB\u25CF\u25CB\u25A0\u25A1\u2013\u2014-*\u00B7\u25BA\u25B8\u27A2\u2713\u2714\u2023\u2043"
     u"\u2219\u25C6\u25C7\u2756\u2794\u2192\u25B6\u203A\u2752\u2751";
-
-bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
-bool IsLetter(char16_t unit) {
-    return base::IsLetterOrDigit(unit) && !IsDigit(unit);
-}
-bool IsLowerCase(char16_t unit) {
-    return IsLetter(unit) && base::FoldCase(unit) == unit;
-}
 
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {

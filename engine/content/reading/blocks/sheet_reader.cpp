@@ -91,6 +91,7 @@ class SheetMaker {
         std::vector<Rect> sideways;
         for (const PageWord& word : words_) {
             if (word.size <= 0.01 || !std::isfinite(word.start.x + word.start.y + word.end.x + word.end.y)) continue;
+            if (!isTextAlone_ && IsClippedAway(word)) continue;
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
             if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
@@ -195,6 +196,17 @@ class SheetMaker {
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
+    }
+
+    // Web pages in print keep what was scrolled out of sight.
+    bool IsClippedAway(const PageWord& word) const {
+        const int32_t run = flow_.places[word.place].run;
+        if (run < 0) return false;
+        const Rect box = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
+        const Rect& clip = ink_.ClipOf(page_.Run(run).OpSeq);
+        const double reach = word.size;
+        return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
+               box.y0 - reach > clip.y1;
     }
 
     // Arabic lines are stretched within their words, and some programs don't say what that sign is.

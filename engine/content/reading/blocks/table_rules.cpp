@@ -8,6 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr double kTouch = 2.5, kSamePlace = 2;  // points
+constexpr double kLeastCell = 4.5;              // double lines stand closer
 constexpr size_t kMostRules = 6000;
 
 // One of the two lines has no width or height worth speaking of.
@@ -43,7 +44,7 @@ std::vector<double> Places(std::vector<double> values) {
     std::ranges::sort(values);
     std::vector<double> places;
     for (const double value : values) {
-        if (places.empty() || value - places.back() > kSamePlace) places.push_back(value);
+        if (places.empty() || value - places.back() > kLeastCell) places.push_back(value);
     }
     return places;
 }

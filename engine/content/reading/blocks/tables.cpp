@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "engine/api/page_tables.h"
@@ -226,7 +227,10 @@ class PlainTable {
             const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
             if (next != distances.end()) rowPitch_ = *next;
         }
-        if (hasPadding_ && AreRowsClose()) hasPadding_ = false;
+        if (hasPadding_ && AreRowsClose()) {
+            hasPadding_ = false;
+            rowPitch_ = usual;
+        }
         areRowsDense_ = AreRowsDense();
     }
 
@@ -515,6 +519,7 @@ class PlainTableFinder {
         const std::vector<Rows> parts = PartsOf(rows, columns, between);
         for (const Rows& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(part, columns, column_))) continue;
+            if (!Take(part)) continue;
             std::vector<double> own;
             for (const double rule : rules) {
                 constexpr double kNear = 2;  // text heights
@@ -526,11 +531,23 @@ class PlainTableFinder {
         }
     }
 
+    // A table that stands among the rows of another one is met with the parts of that one, too.
+    bool Take(const Rows& rows) {
+        std::vector<int32_t> words;
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) words.insert(words.end(), cell.words.begin(), cell.words.end());
+        }
+        if (std::ranges::any_of(words, [&](int32_t word) { return taken_.contains(word); })) return false;
+        taken_.insert(words.begin(), words.end());
+        return true;
+    }
+
     const PageSheet& sheet_;
     const TextColumn column_;
     const LinePitches& pitches_;
     const std::vector<double> otherLines_;
     std::vector<PlacedTable> tables_;
+    std::set<int32_t> taken_;  // words
 };
 
 }  // namespace

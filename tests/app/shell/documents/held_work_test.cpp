@@ -96,12 +96,15 @@ TEST_F(HeldWorkTest, PagesStandStillBesideAPanel) {
     EXPECT_EQ(DocumentArea().right, wide.right);
 }
 
-TEST_F(HeldWorkTest, ABandDoesNotLeadBackToAPressFarAway) {
+// However quickly the command follows.
+TEST_F(HeldWorkTest, ABandOfACommandDoesNotLeadBackToTheLastPress) {
     Open(Paper());
-    Run({"page 3 click 300 100"});
-    ScrollToY(30);
-    Run({"command f-view-rulers"});
-    EXPECT_EQ(CurrentPage(), 1);
+    for (const int scroll : {90, 900}) {
+        Run({"command zoom-to 100", "key Home", "page 1 click 300 730"});
+        ScrollToY(scroll);
+        Run({"command f-view-rulers"});
+        EXPECT_EQ(ScrollY(), scroll);
+    }
 }
 
 TEST_F(HeldWorkTest, AShapeStaysInTheHandThatMovesIt) {

@@ -98,14 +98,25 @@ TEST(Focus, ScreenReadersHearOfTabsAndOfTheRowsThatTheKeysReach) {
     };
     RunSteps({"command f-comments-panel"});
     ui_test::Key(kF6);
+    EXPECT_EQ(heard(), u"1 comment");
     ui_test::Key(VK_DOWN);
     EXPECT_EQ(heard(), u"Note, a note, p. 2");
+    ui_test::Key(VK_DELETE);
+    EXPECT_EQ(heard(), u"no comments");
     RunSteps({"command pages-page-thumbnails"});
     GoToPage(1);
     ui_test::Key(kF6);
     EXPECT_EQ(heard(), u"Page 1");
     ui_test::Key(VK_DOWN);
     EXPECT_EQ(heard(), u"Page 2");
+
+    ActivateTab(1);
+    chrome::TogglePanel(kBookmarksPanel);
+    chrome::OnTimer();
+    ui_test::Key(kF6);
+    EXPECT_EQ(ui_test::SpokenRow(GetFocus()), u"Open; expanded");
+    ui_test::Key(VK_DOWN);
+    EXPECT_EQ(ui_test::SpokenRow(GetFocus()), u"Inside; level 2");
 }
 
 TEST(Focus, ScreenReadersReadThePageAndHearOfEachOther) {

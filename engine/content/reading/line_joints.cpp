@@ -1,0 +1,435 @@
+#include "engine/content/reading/line_joints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+#include <optional>
+#include <utility>
+
+#include "engine/content/reading/amounts.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/median.h"
+#include "platform/base/text.h"
+#include "platform/base/written_numbers.h"
+
+namespace tavro {
+namespace {
+
+using base::IsDigit;
+
+constexpr double kSameLine = 0.4, kWordGap = 0.12;  // text heights
+
+// ---- Marks
+
+// Marks of footnotes and exponents stand higher than the line that they belong to, indices lower, and they may be drawn
+// long after it.
+void LevelMarks(std::vector<PageTextItem>& items) {
+    constexpr double kSmaller = 0.87, kLeast = 0.12, kMost = 0.7, kNear = 0.3;  // the last of text heights
+    constexpr size_t kLongest = 4;
+    std::vector<const PageTextItem*> byEnd;
+    for (const PageTextItem& item : items) byEnd.push_back(&item);
+    std::ranges::sort(byEnd, {}, &PageTextItem::right);
+    std::vector<std::pair<size_t, const PageTextItem*>> marks;
+    for (size_t i = 0; i < items.size(); ++i) {
+        const PageTextItem& item = items[i];
+        if (item.text.size() > kLongest) continue;
+        auto other = std::ranges::lower_bound(byEnd, item.left - kNear * item.height, {}, &PageTextItem::right);
+        for (; other != byEnd.end() && (*other)->right < item.left + kNear * item.height; ++other) {
+            const double above = item.y - (*other)->y, height = (*other)->height;
+            const double offset = std::abs(above);
+            if (item.height > kSmaller * height || offset < kLeast * height || offset > kMost * height) continue;
+            marks.emplace_back(i, *other);
+            break;
+        }
+    }
+    for (const auto& [i, other] : marks) {
+        items[i].isRaised = items[i].y > other->y;
+        items[i].y = other->y;
+    }
+}
+
+// ---- Rows
+
+// The blank in front of a word that is read to the left stands at its right: there it belongs to the word before.
+void TurnBlanks(std::span<PageTextItem> line) {
+    if (!HasRightToLeft(line)) return;
+    for (size_t i = line.size(); i-- > 1;) {
+        const PageTextItem& before = line[i - 1];
+        if (line[i].order + 1 != before.order) continue;
+        line[i].followsBlank = before.followsBlank;
+        line[i].blanks = before.blanks;
+        line[i].blankWidth = before.blankWidth;
+    }
+}
+
+// "On one line" is not transitive, so it cannot be the order of a sort: lines are cut from items sorted by height.
+std::vector<ItemLine> SortIntoLines(std::vector<PageTextItem>& items) {
+    std::ranges::stable_sort(items, std::greater(), &PageTextItem::y);
+    std::vector<ItemLine> lines;
+    for (auto first = items.begin(); first != items.end();) {
+        const auto end = std::find_if(first + 1, items.end(), [&](const PageTextItem& item) {
+            return first->y - item.y >= kSameLine * std::max(item.height, first->height);
+        });
+        std::ranges::stable_sort(first, end, {}, &PageTextItem::left);
+        TurnBlanks({first, end});
+        lines.emplace_back(first, end);
+        first = end;
+    }
+    return lines;
+}
+
+// ---- Leaders
+
+bool IsDots(const PageTextItem& item) {
+    return item.text.find_first_not_of(u".\u00B7\u2024\u2026") == std::u16string::npos;
+}
+
+// Rows of dots that lead the eye to a number begin its cell, and are no text themselves.
+void DropLeaders(std::vector<PageTextItem>& items) {
+    constexpr double kFarthestDot = 3;  // text heights
+    constexpr size_t kLeastDots = 4;
+    std::vector<PageTextItem> kept;
+    bool hasLeaders = false;
+    for (size_t first = 0, end = 0; first < items.size(); first = end) {
+        end = first + 1;
+        if (!IsDots(items[first])) {
+            kept.push_back(std::move(items[first]));
+            continue;
+        }
+        const auto goesOn = [&](const PageTextItem& item) {
+            const PageTextItem& before = items[end - 1];
+            return std::abs(item.y - before.y) < kSameLine * before.height &&
+                   std::abs(item.left - before.right) < kFarthestDot * before.height;
+        };
+        size_t dots = items[first].text.size();
+        for (; end < items.size() && IsDots(items[end]) && goesOn(items[end]); ++end) dots += items[end].text.size();
+        const bool isLeader = dots >= kLeastDots;
+        hasLeaders |= isLeader;
+        if (isLeader && end < items.size() && goesOn(items[end])) items[end].opensCell = true;
+        if (!isLeader)
+            std::move(items.begin() + static_cast<ptrdiff_t>(first), items.begin() + static_cast<ptrdiff_t>(end),
+                      std::back_inserter(kept));
+    }
+    // Beside long leaders there are short ones.
+    if (hasLeaders) std::erase_if(kept, IsDots);
+    items = std::move(kept);
+}
+
+// Upright lines and the sides of backgrounds, which part cells.
+class Rules {
+  public:
+    explicit Rules(std::vector<UprightRule> rules) : rules_(std::move(rules)) {
+        std::ranges::sort(rules_, {}, &UprightRule::x);
+    }
+
+    // A mark behind one word is as high as that alone.
+    bool HasBetween(double left, double right, double y, double height) const {
+        constexpr double kLeast = 1.8, kInside = 0.3;  // text heights
+        if (right - left <= 0) return false;
+        double bottom = y, top = y;
+        const auto first = std::ranges::lower_bound(rules_, left - kOverhang, {}, &UprightRule::x);
+        bool grows = false;
+        do {
+            grows = false;
+            for (auto rule = first; rule != rules_.end() && rule->x < right + kOverhang; ++rule) {
+                if (rule->bottom > top + kInside * height || rule->top < bottom - kInside * height) continue;
+                if (rule->bottom >= bottom && rule->top <= top) continue;
+                bottom = std::min(bottom, rule->bottom);
+                top = std::max(top, rule->top);
+                grows = top - bottom < kLeast * height;
+            }
+        } while (grows);
+        return bottom < y + kInside * height && top > y + kInside * height && top - bottom >= kLeast * height;
+    }
+
+  private:
+    static constexpr double kOverhang = 0.2;
+
+    std::vector<UprightRule> rules_;
+};
+
+// Takes out those of which several begin or end below one another, but not behind the same words: lines may begin
+// alike. In front of each stands another item of the page, which begins with `first`.
+std::vector<PageTextItem*> TakeColumns(const PageTextItem* first, std::vector<PageTextItem*>& items) {
+    constexpr double kSameEdge = 0.2;  // points
+    // "11 pcs." and "56 pcs." are not the same.
+    const auto areBehindSame = [first](const PageTextItem* item, const PageTextItem* other) {
+        if ((item - 1)->text != (other - 1)->text) return false;
+        const auto hasMore = [first](const PageTextItem* one) { return one - 1 > first && (one - 1)->blanks > 0; };
+        return !hasMore(item) || !hasMore(other) || (item - 2)->text == (other - 2)->text;
+    };
+    std::vector<PageTextItem*> columns;
+    for (const auto edge : {&PageTextItem::left, &PageTextItem::right}) {
+        std::ranges::sort(items, {}, edge);
+        std::vector<PageTextItem*> rest;
+        for (auto start = items.begin(), end = start; start != items.end(); start = end) {
+            end = std::find_if(start, items.end(),
+                               [&](const PageTextItem* item) { return item->*edge - (*start)->*edge > kSameEdge; });
+            const bool isColumn =
+                std::any_of(start, end, [&](const PageTextItem* item) { return !areBehindSame(item, *start); });
+            std::vector<PageTextItem*>& group = isColumn ? columns : rest;
+            group.insert(group.end(), start, end);
+        }
+        items = std::move(rest);
+    }
+    return columns;
+}
+
+// What a page says about its blanks.
+struct BlankHabits {
+    bool areDrawn = false;  // so that words without one between them were placed apart
+    double width = 0;       // of most that are drawn, in text heights
+};
+// Narrow columns may stand no further apart than words. Where blanks are drawn, these cells are told here.
+BlankHabits FindHabits(std::span<PageTextItem> items) {
+    constexpr double kWidest = 0.7;  // text heights
+    size_t drawn = 0;
+    std::vector<base::WeightedValue> widths;
+    std::vector<PageTextItem*> placed;
+    const auto isWide = [](const PageTextItem* item) {
+        return item->left - (item - 1)->right > kWidest * item->height;
+    };
+    for (size_t i = 1; i < items.size(); ++i) {
+        if (!items[i].followsBlank) continue;
+        if (items[i].blanks == 0) placed.push_back(&items[i]);
+        if (isWide(&items[i])) continue;
+        drawn += items[i].blanks > 0;
+        if (items[i].blanks == 1) widths.push_back({items[i].blankWidth / items[i].height, 1});
+    }
+    const std::vector<PageTextItem*> columns = TakeColumns(items.data(), placed);
+    std::erase_if(placed, isWide);
+    const bool areDrawn = drawn > 4 * placed.size();
+    for (PageTextItem* item : columns) item->opensCell |= areDrawn;
+    return {areDrawn, base::MedianOf(std::move(widths))};
+}
+
+// A number with another sign in it than blanks.
+bool HasDecimals(std::u16string_view text) {
+    const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
+    return number && number->digits.find_first_of(u".,") != std::u16string::npos &&
+           (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+}
+
+// "1,485.1" and "12.50" are sums, "1.0" may be one of a row of numbers.
+bool IsWholeSum(std::u16string_view text) {
+    return HasCents(text) || (HasDecimals(text) && text.find(u',') != text.npos && text.find(u'.') != text.npos);
+}
+
+// In mathematics TeX sets a narrow space behind the comma of "1,200".
+bool GoesOnAsNumber(const PageTextItem& before, const PageTextItem& item, double gap) {
+    constexpr double kThinSpace = 0.22;
+    const size_t length = before.text.size();
+    const auto digits = std::ranges::find_if_not(item.text, IsDigit) - item.text.begin();
+    return length > 1 && before.text[length - 1] == u',' && IsDigit(before.text[length - 2]) && digits == 3 &&
+           gap < kThinSpace * item.height;
+}
+
+// "Oct" in "01 Oct", which stands below other days as if it began a column.
+bool IsMonth(std::u16string_view word) {
+    constexpr std::u16string_view kMonths[] = {
+        u"jan",      u"feb",      u"mar",    u"apr",   u"may",  u"jun",     u"jul",    u"aug",       u"sep",
+        u"sept",     u"oct",      u"nov",    u"dec",   u"mär",  u"mrz",     u"mai",    u"okt",       u"dez",
+        u"january",  u"february", u"march",  u"april", u"june", u"july",    u"august", u"september", u"october",
+        u"november", u"december", u"januar", u"märz",  u"juni", u"februar", u"juli",   u"oktober",   u"dezember"};
+    if (word.ends_with(u'.')) word.remove_suffix(1);
+    const std::u16string folded = base::Folded(word);
+    return std::ranges::any_of(kMonths, [&](std::u16string_view month) { return base::Folded(month) == folded; });
+}
+
+// The joints of a line's items with what stands before them.
+class LineJoints {
+  public:
+    LineJoints(ItemLine line, const BlankHabits& habits, const Rules& rules)
+        : line_(line), readsLeft_(HasRightToLeft(line)), habits_(habits), rules_(rules) {
+        double reach = line[0].right;
+        gaps_.push_back(0);
+        for (size_t i = 1; i < line.size(); ++i) {
+            gaps_.push_back(line[i].left - reach);
+            reach = std::max(reach, line[i].right);
+        }
+        stretches_.resize(line.size());
+        for (size_t first = 1, end = 0; first < line.size(); first = std::max(end, first + 1)) {
+            for (end = first; end < line.size() && line[end].blanks == 1 && FreeAt(end) < kMostStretch; ++end) {
+            }
+            const double stretch = StretchOf(first, end);
+            std::fill(stretches_.begin() + static_cast<ptrdiff_t>(first),
+                      stretches_.begin() + static_cast<ptrdiff_t>(end), stretch);
+        }
+    }
+
+    std::vector<Joint> Find() const {
+        std::vector<Joint> joints{Joint::Cell};
+        for (size_t i = 1; i < line_.size(); ++i) joints.push_back(JointAt(i, joints.back()));
+        return joints;
+    }
+
+  private:
+    // `last` is the one in front of the item before.
+    Joint JointAt(size_t i, Joint last) const {
+        constexpr double kCellGap = 1.2, kUnclearGap = 0.45, kPlacedApart = 0.3;
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        const double gap = gaps_[i], height = std::max(item.height, before.height);
+        if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
+        if (item.opensCell) return Joint::Cell;
+        if (gap > kWordGap * height / 2 && rules_.HasBetween(before.right, item.left, item.y, height))
+            return Joint::Cell;
+        const bool isNext = item.order == before.order + 1 || (readsLeft_ && item.order + 1 == before.order);
+        if (!(item.followsBlank && isNext) && gap <= kWordGap * height) return Joint::Touching;
+        // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
+        const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
+        if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
+        if (IsBlankOfNumber(i)) return Joint::Word;
+        if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
+        if (IsPriceOfQuantity(i)) return Joint::Cell;
+        if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
+        const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
+        return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    static constexpr double kMostStretch = 1.5;  // text heights
+
+    // How much of a gap no blank fills.
+    double FreeAt(size_t i) const { return (gaps_[i] - line_[i].blankWidth) / line_[i].height; }
+
+    // Justified words stand equally far apart, and are words. In a table a blank may end each cell, too.
+    double StretchOf(size_t first, size_t end) const {
+        constexpr size_t kLeastGaps = 4;
+        constexpr double kEqual = 0.15;
+        if (end < first + kLeastGaps) return 0;
+        double least = HUGE_VAL, most = -HUGE_VAL;
+        size_t words = 0;
+        for (size_t i = first; i < end; ++i) {
+            least = std::min(least, FreeAt(i));
+            most = std::max(most, FreeAt(i));
+            words += std::ranges::none_of(line_[i].text, IsDigit);
+        }
+        return most - least < kEqual && 2 * words > end - first ? least : 0;
+    }
+
+    // Columns may be filled up with blanks, and programs end a cell with one.
+    Joint AcrossBlanks(size_t i, double height) const {
+        constexpr double kApart = 0.8, kUnclear = 0.3;  // beyond the blanks
+        constexpr double kFixedWidth = 0.45;
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        const double free = FreeAt(i) - stretches_[i];
+        const bool endsSentence = std::u16string_view(u".!?:").find(before.text.back()) != std::u16string_view::npos;
+        if (IsNextNumber(i, IsWholeSum)) return Joint::Cell;
+        const bool hasFixedWidth = item.blankWidth > kFixedWidth * item.blanks * height;
+        if (free > kApart || item.blanks > 2 || (item.blanks == 2 && hasFixedWidth && !endsSentence))
+            return Joint::Cell;
+        return free > kUnclear ? Joint::Unclear : Joint::Word;
+    }
+
+    // In narrow tables two sums stand no further apart than two words, but no number goes on behind its decimals.
+    bool IsNextNumber(size_t i, bool (*isWhole)(std::u16string_view)) const {
+        if (!isWhole(line_[i].text)) return false;
+        const bool isBehindSign = i > 1 && gaps_[i - 1] <= gaps_[i] + kWordGap * line_[i].height &&
+                                  (base::IsCurrency(line_[i - 1].text) || line_[i - 1].text == u"%");
+        return isWhole(line_[i - (isBehindSign ? 2 : 1)].text);
+    }
+
+    // Thousands that are as far apart as one character, where all have one width. Some programs leave out that blank.
+    bool IsBlankOfNumber(size_t i) const {
+        constexpr double kLeast = 0.5, kSame = 0.04;  // of a text height, and of a character
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        const double character = (item.right - item.left) / static_cast<double>(item.text.size());
+        if (character < kLeast * item.height || std::abs(gaps_[i] - character) > kSame * character) return false;
+        if (!(IsDigit(item.text[0]) || item.text == u"%") || !IsDigit(before.text.back())) return false;
+        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(before.text + u' ' + item.text);
+        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+    }
+
+    // Some programs leave out single blanks, also behind a minus.
+    bool IsLeftOutBlank(size_t i) const {
+        constexpr double kSame = 0.04;
+        const double blank = habits_.width * line_[i].height;
+        return habits_.areDrawn && std::abs(gaps_[i] - blank) < kSame * blank;
+    }
+
+    // A quantity and its price, "1" and "850,00", are no "1 850,00": its blank is narrow, or as wide as all characters.
+    bool IsPriceOfQuantity(size_t i) const {
+        constexpr double kWidestBlank = 0.36, kFixedWidth = 0.55, kAbout = 1.1;  // text heights but for the last
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        if (!HasCents(item.text) || !std::ranges::all_of(before.text, IsDigit)) return false;
+        const double character = (item.right - item.left) / static_cast<double>(item.text.size());
+        const bool isFixed = character > kFixedWidth * item.height;
+        return gaps_[i] > (isFixed ? kAbout * character : kWidestBlank * item.height);
+    }
+
+    // A right-aligned number and the text of the next column may be no further apart than two words.
+    bool IsTextBehindNumber(size_t i) const {
+        const std::u16string& text = line_[i].text;
+        const bool isNumber = base::ParseWrittenNumber(line_[i - 1].text).has_value();
+        return isNumber && base::IsLetterOrDigit(text[0]) && !IsDigit(text[0]) && !IsMonth(text);
+    }
+
+    ItemLine line_;
+    const bool readsLeft_;
+    const BlankHabits& habits_;
+    const Rules& rules_;
+    std::vector<double> gaps_;
+    std::vector<double> stretches_;  // how many text heights a justified line adds to each blank
+};
+
+// ---- Texts
+
+void Trim(std::u16string& text) {
+    text.erase(text.find_last_not_of(u" \t") + 1);
+    text.erase(0, text.find_first_not_of(u" \t"));
+}
+
+// The mark of a footnote behind a number is none of its digits.
+std::u16string Raised(std::u16string_view text) {
+    constexpr std::u16string_view kRaised = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
+    std::u16string raised;
+    for (const char16_t unit : text) {
+        const bool isMinus = unit == u'-' || unit == 0x2212 || unit == 0x2013;
+        raised += IsDigit(unit) ? kRaised[unit - u'0'] : isMinus ? u'\u207B' : unit;
+    }
+    return raised;
+}
+
+}  // namespace
+
+bool HasRightToLeft(ItemLine line) {
+    return std::ranges::any_of(line, [](const PageTextItem& item) {
+        return item.isMirrored || std::ranges::any_of(item.text, IsRightToLeft);
+    });
+}
+
+// Words of Hebrew and Arabic are read in another order than they stand in.
+std::u16string TextOf(ItemLine items, std::span<const Joint> joints) {
+    std::u16string text;
+    if (HasRightToLeft(items)) {
+        std::vector<size_t> read(items.size());
+        std::iota(read.begin(), read.end(), size_t{0});
+        std::ranges::stable_sort(read, {}, [&](size_t i) { return items[i].order; });
+        for (size_t i = 0; i < read.size(); ++i) {
+            const size_t last = i > 0 ? read[i - 1] : 0, next = std::max(last, read[i]);
+            const bool isBeside = i > 0 && next - std::min(last, read[i]) == 1;
+            if (i > 0 && !(isBeside && joints[next] == Joint::Touching)) text += u' ';
+            text += items[read[i]].text;
+        }
+    } else {
+        for (size_t i = 0; i < items.size(); ++i) {
+            const bool isBehind = i > 0 && joints[i] == Joint::Touching;
+            if (i > 0 && !isBehind && !text.ends_with(u' ') && !items[i].text.starts_with(u' ')) text += u' ';
+            text += isBehind && items[i].isRaised ? Raised(items[i].text) : items[i].text;
+        }
+    }
+    Trim(text);
+    return text;
+}
+
+std::vector<JoinedLine> JoinIntoLines(std::vector<PageTextItem>& items, std::vector<UprightRule> rules) {
+    DropLeaders(items);
+    LevelMarks(items);
+    const BlankHabits habits = FindHabits(items);
+    const Rules upright(std::move(rules));
+    std::vector<JoinedLine> lines;
+    for (const ItemLine line : SortIntoLines(items)) lines.push_back({line, LineJoints(line, habits, upright).Find()});
+    return lines;
+}
+
+}  // namespace tavro

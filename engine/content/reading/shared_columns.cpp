@@ -1,0 +1,110 @@
+#include <algorithm>
+#include <map>
+#include <set>
+#include <utility>
+
+#include "engine/api/page_tables.h"
+#include "engine/content/reading/amounts.h"
+#include "engine/content/reading/table_columns.h"
+
+namespace tavro {
+
+bool HasTableOverBreak(const PageTextLayout& page, const PageTextLayout& next) {
+    return std::ranges::any_of(next.tables, [&](const std::vector<PageTextColumn>& table) {
+        return std::ranges::any_of(page.tables, [&](const auto& before) { return GoOn(before, table); });
+    });
+}
+
+namespace {
+
+// A table on one of several pages.
+struct TablePart {
+    PageTextLayout* page;
+    int32_t table;
+};
+
+void ShareColumnsOf(std::span<const TablePart> parts) {
+    struct TableRow {
+        const PageTextLayout* page;
+        PageTextRow* row;
+        bool isAlone = false;  // in its row, but not in its column
+    };
+    // Headings come again on each page. They count as above the numbers of all.
+    std::vector<TableRow> rows, others;
+    std::set<std::pair<const PageTextLayout*, int32_t>> shared;  // columns that rows have among others
+    for (const TablePart& part : parts) {
+        bool isHeading = true;
+        for (PageTextRow& row : part.page->rows) {
+            if (row.table != part.table) continue;
+            isHeading &= std::ranges::none_of(row.cells, [](const PageTextCell& cell) { return IsAmount(cell.text); });
+            (isHeading ? rows : others).push_back({part.page, &row});
+            for (const PageTextCell& cell : row.cells) {
+                if (row.cells.size() > 1) shared.emplace(part.page, cell.column);
+            }
+        }
+    }
+    rows.insert(rows.end(), others.begin(), others.end());
+    std::vector<CellSpan> spans;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const std::vector<PageTextCell>& cells = rows[i].row->cells;
+        rows[i].isAlone = cells.size() == 1 && shared.contains({rows[i].page, cells[0].column});
+        if (rows[i].isAlone) continue;
+        for (const PageTextCell& cell : cells) {
+            const bool isNumber = IsAmount(cell.text);
+            spans.push_back({cell.left, cell.right, i, isNumber, isNumber && HasCents(cell.text)});
+        }
+    }
+    if (spans.empty()) return;
+    AssignColumns(spans);
+    std::map<std::pair<const PageTextLayout*, int32_t>, int32_t> renamed;
+    size_t next = 0;
+    for (const TableRow& each : rows) {
+        int32_t before = -1;
+        for (PageTextCell& cell : each.row->cells) {
+            if (each.isAlone) continue;
+            const int32_t column = std::max(spans[next++].column, before + 1);
+            renamed[{each.page, cell.column}] = column;
+            cell.column = before = column;
+        }
+    }
+    for (const TableRow& each : rows) {
+        if (!each.isAlone) continue;
+        const auto found = renamed.find({each.page, each.row->cells[0].column});
+        if (found != renamed.end()) each.row->cells[0].column = found->second;
+    }
+}
+
+}  // namespace
+
+void ShareColumns(std::span<PageTextLayout* const> pages) {
+    std::vector<std::vector<TablePart>> chains;
+    for (PageTextLayout* page : pages) {
+        std::vector<std::vector<TablePart>> next;
+        for (size_t table = 0; table < page->tables.size(); ++table) {
+            const auto goesOn = [&](const std::vector<TablePart>& chain) {
+                const TablePart& last = chain.back();
+                return last.page != page &&
+                       GoOn(last.page->tables[static_cast<size_t>(last.table)], page->tables[table]);
+            };
+            const auto chain = std::ranges::find_if(chains, goesOn);
+            std::vector<TablePart> parts;
+            if (chain != chains.end()) parts = std::exchange(*chain, {{page, 0}});
+            parts.push_back({page, static_cast<int32_t>(table)});
+            next.push_back(std::move(parts));
+        }
+        for (const std::vector<TablePart>& chain : chains) {
+            if (chain.size() > 1) ShareColumnsOf(chain);
+        }
+        chains = std::move(next);
+    }
+    for (const std::vector<TablePart>& chain : chains) {
+        if (chain.size() > 1) ShareColumnsOf(chain);
+    }
+    for (PageTextLayout* page : pages) {
+        for (const PageTextRow& row : page->rows) {
+            page->columnCount = std::max(page->columnCount, row.cells.back().column + 1);
+        }
+    }
+}
+
+}  // namespace tavro
