@@ -191,7 +191,8 @@ struct PictureBlock {
     double width = 0, height = 0, before = 0, start = 0;
     ParagraphBlock::Align align = ParagraphBlock::Align::Start;
     bool startsPage = false, startsColumn = false;
-    // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and this far below its top.
+    // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and `offset` below what
+    // stands above that one.
     bool isBeside = false;
     double offset = 0;
     bool isWholePage = false;

@@ -284,19 +284,25 @@ class PageArranger {
         for (SheetLine* line : left) line->limit = box.x0 - kTouch;
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
-        for (SheetLine* line : right) line->left -= start - sides.left;
+        for (SheetLine* line : right) {
+            line->left -= start - sides.left;
+            line->shift += start - sides.left;
+        }
         return true;
     }
 
     // Before the text that runs beside it.
     static void Hang(FlowBlock block, FlowColumn& column) {
+        constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
         auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
-            return other.kind == FlowBlock::Kind::Text && other.bottom > block.top;
+            return other.kind == FlowBlock::Kind::Text && other.bottom > block.top + kLeast * other.text.size;
         });
         if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
+        // It counts from where the text above ends: the room between is that paragraph's.
+        const double top = place == column.blocks.begin() ? place->top : std::prev(place)->bottom;
         block.picture.start -= column.sides.left;
-        block.picture.offset = block.top - place->top;
-        block.bottom = block.top = place->top;
+        block.picture.offset = std::max(block.top - top, 0.0);
+        block.bottom = block.top = top;
         column.blocks.insert(place, std::move(block));
     }
 

@@ -85,7 +85,7 @@ class ParagraphFinder {
         const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
                              gap > 1.35 * (WordAt(line, 2).left - second.right);
         const bool isSure = isTagged || (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
-        return {true, isSure, isTagged, *mark, second.left};
+        return {true, isSure, isTagged, *mark, second.left - line.shift};
     }
 
     bool HasNeighbour(size_t i) const {
@@ -134,7 +134,7 @@ class ParagraphFinder {
             if (std::ranges::count(next.tabs, i)) break;
             right = WordAt(next, i).right;
         }
-        return right - next.left + BlankOf(next);
+        return right - next.shift - next.left + BlankOf(next);
     }
 
     bool IsCentered(const SheetLine& line) const {
@@ -196,7 +196,7 @@ class ParagraphFinder {
             same += std::abs(other.right - line.right) < 0.7;
             beyond += other.right > line.right + 0.7;
         }
-        if (same > 2 && beyond == 0) return line.right;
+        if (beyond == 0 && (same > 2 || pitches_.IsCommonEnd(line.right))) return line.right;
         double ragged = RaggedEndAt(i);
         if (!EndsSentence(line)) ragged -= kLeftFree * line.size;
         return std::min({column_.right, line.limit, ragged});
@@ -267,7 +267,7 @@ class ParagraphFinder {
         // The first line of a paragraph that hangs, or one line followed by an indented paragraph.
         if (!before.tabs.empty()) {
             for (const size_t tab : before.tabs) {
-                if (std::abs(WordAt(before, tab).left - line.left) < kSameEdge) return false;
+                if (std::abs(WordAt(before, tab).left - before.shift - line.left) < kSameEdge) return false;
             }
         }
         return i + 1 >= lines_.size() || std::abs(lines_[i + 1].left - line.left) > kSameEdge ||
@@ -350,7 +350,7 @@ class ParagraphFinder {
                 SheetLine text = line;
                 std::erase_if(text.tabs, [&](size_t tab) {
                     return block.indent >= 0 ||
-                           std::abs(WordAt(line, tab).left - column_.left - block.start) > kSameEdge;
+                           std::abs(WordAt(line, tab).left - line.shift - column_.left - block.start) > kSameEdge;
                 });
                 return writer.AddLine(text);
             }
@@ -359,7 +359,7 @@ class ParagraphFinder {
                 // A long title that fills its line only begins there.
                 const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
                                      2 * (line.right - word.left) < column_.right - column_.left;
-                const double position = (isRight ? line.right : word.left) - column_.left;
+                const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
                 const auto isThere = [&](const TabStop& stop) {
                     return std::abs(stop.position - position) < kSameEdge;
                 };
@@ -376,7 +376,7 @@ class ParagraphFinder {
         std::erase_if(text.tabs, [&](size_t tab) { return tab >= leader.first; });
         number.tabs.clear();
         for (const size_t tab : text.tabs) {
-            const double position = WordAt(line, tab).left - column_.left;
+            const double position = WordAt(line, tab).left - line.shift - column_.left;
             const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
             if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
         }
@@ -472,6 +472,8 @@ class ParagraphFinder {
 }  // namespace
 
 void LinePitches::Add(const std::vector<SheetLine>& lines) {
+    for (const SheetLine& line : lines) ++ends_[std::llround(line.right)];
+    lines_ += lines.size();
     for (size_t i = 1; i < lines.size(); ++i) {
         const SheetLine &before = lines[i - 1], &line = lines[i];
         const double pitch = line.y - before.y;
@@ -502,6 +504,16 @@ void LinePitches::Finish() {
     }
     if (!ratios.empty()) ratio_ = base::MedianOf(std::move(ratios));
     samples_.clear();
+}
+
+bool LinePitches::IsCommonEnd(double x) const {
+    constexpr size_t kLeastLines = 10, kLeastPart = 12;  // one in so many
+    size_t count = 0;
+    for (const int64_t place : {std::llround(x - 0.5), std::llround(x + 0.5)}) {
+        const auto found = ends_.find(place);
+        if (found != ends_.end()) count += found->second;
+    }
+    return count >= kLeastLines && kLeastPart * count >= lines_;
 }
 
 double LinePitches::Of(double size) const {
