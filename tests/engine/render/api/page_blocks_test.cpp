@@ -253,7 +253,8 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         std::vector<Line> lines = TextFrom(620, i % 3 == 2 ? 5 : 40);
         lines.push_back({72, 670, i < 3 ? "Harbours" : "Libraries", 8});
         lines.push_back(
-            {240, 40, i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2), 8});
+            {240, 40,
+             "Water " + (i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2)), 8});
         pages.push_back(ShownLines(lines));
     }
     const DocumentBlocks document = BlocksOf(pages);
@@ -264,7 +265,7 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         heads += TextOf(text.head.at(0)) + TextOf(text.foot.at(0)) + (text.hasRomanNumbers ? " i" : " 1") + " from " +
                  std::to_string(section.firstNumber) + '\n';
     }
-    EXPECT_EQ(heads, "Harbours# i from 1\nLibraries# 1 from 1\n");
+    EXPECT_EQ(heads, "HarboursWater # i from 1\nLibrariesWater # 1 from 1\n");
 }
 
 // Even pages name the book and have their numbers at the left, odd ones the chapter.
@@ -587,6 +588,17 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
               "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(TextOf(document.footnotes[0][0]) + TextOf(document.footnotes[1][0]), "Five degrees.Nobody knows why.");
+}
+
+// A short line above text of the usual size is no footnote's, and "1.3" no mark.
+TEST(Blocks, TextBelowALineStaysText) {
+    std::vector<Line> lines{
+        {72, 600, "The harbour"}, {138, 604, "1", 6}, {144, 600, "is cold."}, {72, 400, "1.3 Lakes", 10, "B"}};
+    for (const Line& line : TextFrom(380, 4)) lines.push_back(line);
+    lines.insert(lines.end(), {{72, 100, "1", 5}, {76, 97, "Five degrees.", 8}});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
+    ASSERT_EQ(document.footnotes.size(), 1u);
+    EXPECT_EQ(TextOf(document.footnotes[0][0]), "Five degrees.");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
