@@ -309,6 +309,21 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
     }
 }
 
+// A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
+TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
+    const std::string frame =
+        Rule(200, 590, 150, 0.5) + Rule(200, 608, 150, 0.5) + Rule(200, 590, 0.5, 18) + Rule(350, 590, 0.5, 18);
+    const char kField[] = "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/MK<</BC[0]>>/Rect[200 590 350 608]>>";
+    const std::string label = ShownLines({{72, 620, "Harbour"}, {72, 596, "Name"}, {72, 560, "The end."}});
+    for (const DocumentBlocks& document : {BlocksOf({label + frame}), BlocksOf({label}, {}, kField)}) {
+        const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+        ASSERT_EQ(blocks.size(), 4u);
+        EXPECT_EQ(Describe(blocks[1]) + Describe(blocks[2]), "picture\nName\n");
+        EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
+    }
+    EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
