@@ -18,11 +18,14 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
+    std::vector<Rect> fields;  // of a form, when they have frames: whoever knows them adds these
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID
     };
-    std::vector<Mark> textMarks;                     // in rising order
+    std::vector<Mark> textMarks;  // in rising order
+    // What the clips leave of a text, which may be nothing.
+    const Rect& ClipOf(int32_t place) const;
     std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
@@ -44,6 +47,10 @@ class PageInk final : public ContentObserver {
     void AddPoint(Point point);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
+    struct TextClip {
+        int32_t place;  // the first operator that it holds for
+        Rect box;
+    };
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_;
@@ -60,6 +67,7 @@ class PageInk final : public ContentObserver {
     Point start_, at_;
     bool clips_ = false, isHidden_ = false;
     std::vector<int32_t> marks_;  // marked content that is open
+    std::vector<TextClip> textClips_;
 };
 
 }  // namespace tavro

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/api/text.h"
 #include "opened_pdf.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
@@ -253,7 +254,8 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         std::vector<Line> lines = TextFrom(620, i % 3 == 2 ? 5 : 40);
         lines.push_back({72, 670, i < 3 ? "Harbours" : "Libraries", 8});
         lines.push_back(
-            {240, 40, i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2), 8});
+            {240, 40,
+             "Water " + (i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2)), 8});
         pages.push_back(ShownLines(lines));
     }
     const DocumentBlocks document = BlocksOf(pages);
@@ -264,7 +266,7 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         heads += TextOf(text.head.at(0)) + TextOf(text.foot.at(0)) + (text.hasRomanNumbers ? " i" : " 1") + " from " +
                  std::to_string(section.firstNumber) + '\n';
     }
-    EXPECT_EQ(heads, "Harbours# i from 1\nLibraries# 1 from 1\n");
+    EXPECT_EQ(heads, "HarboursWater # i from 1\nLibrariesWater # 1 from 1\n");
 }
 
 // Even pages name the book and have their numbers at the left, odd ones the chapter.
@@ -306,6 +308,21 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
         EXPECT_EQ(document.lineNumberStep, 5);
         EXPECT_EQ(document.areLinesCountedByPage, isAnew);
     }
+}
+
+// A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
+TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
+    const std::string frame =
+        Rule(200, 590, 150, 0.5) + Rule(200, 608, 150, 0.5) + Rule(200, 590, 0.5, 18) + Rule(350, 590, 0.5, 18);
+    const char kField[] = "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/MK<</BC[0]>>/Rect[200 590 350 608]>>";
+    const std::string label = ShownLines({{72, 620, "Harbour"}, {72, 596, "Name"}, {72, 560, "The end."}});
+    for (const DocumentBlocks& document : {BlocksOf({label + frame}), BlocksOf({label}, {}, kField)}) {
+        const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+        ASSERT_EQ(blocks.size(), 4u);
+        EXPECT_EQ(Describe(blocks[1]) + Describe(blocks[2]), "picture\nName\n");
+        EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
+    }
+    EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -589,6 +606,17 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
     EXPECT_EQ(TextOf(document.footnotes[0][0]) + TextOf(document.footnotes[1][0]), "Five degrees.Nobody knows why.");
 }
 
+// A short line above text of the usual size is no footnote's, and "1.3" no mark.
+TEST(Blocks, TextBelowALineStaysText) {
+    std::vector<Line> lines{
+        {72, 600, "The harbour"}, {138, 604, "1", 6}, {144, 600, "is cold."}, {72, 400, "1.3 Lakes", 10, "B"}};
+    for (const Line& line : TextFrom(380, 4)) lines.push_back(line);
+    lines.insert(lines.end(), {{72, 100, "1", 5}, {76, 97, "Five degrees.", 8}});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
+    ASSERT_EQ(document.footnotes.size(), 1u);
+    EXPECT_EQ(TextOf(document.footnotes[0][0]), "Five degrees.");
+}
+
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
 TEST(Blocks, NotesTakeRoomFromThePage) {
     const auto startsPage = [](double lastLine) {
@@ -613,13 +641,16 @@ TEST(Blocks, StretchedWordsAreWhole) {
         "<04> <0647> <05> <0640> <06> <0020> endbfchar";
     std::string widths;
     for (int i = 0; i < 64; ++i) widths += "600 ";
+    const auto file = [&](const std::string& codes) {
+        return SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+             "<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 0/LastChar 63/Widths[" + widths +
+                 "]/ToUnicode 6 0 R>>",
+             PdfStreamText("BT /F 10 Tf 72 600 Td <" + codes + "> Tj ET"), PdfStreamText(meanings)});
+    };
     const auto read = [&](const std::string& codes) {
-        const OpenedPdf opened(
-            SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
-                      "<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 0/LastChar 63/Widths[" + widths +
-                          "]/ToUnicode 6 0 R>>",
-                      PdfStreamText("BT /F 10 Tf 72 600 Td <" + codes + "> Tj ET"), PdfStreamText(meanings)}));
+        const OpenedPdf opened(file(codes));
         std::vector<PageSheet> sheets(1);
         EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
         const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
@@ -634,6 +665,14 @@ TEST(Blocks, StretchedWordsAreWhole) {
         << "a digit that is said to be one";
     EXPECT_EQ(read("41424243"), "ABBC\n") << "no Arabic";
     EXPECT_EQ(read("0504"), "\u0647\u0640\n") << "an abbreviation";
+
+    // To find and to copy; 29 is the code of a bracket.
+    const OpenedPdf opened(file("0229290102"));
+    const char16_t* text = nullptr;
+    uint32_t length = 0;
+    ASSERT_EQ(pdfExtractShownText(opened.document, 1, &text, &length), -1);
+    EXPECT_EQ(std::u16string_view(text, length).substr(0, 5), u"\u0643\u0628\u0640\u0640\u0643");
+    EXPECT_EQ(pdfFindPageWithText(opened.document, 1, 0, u"\u0643\u0628\u0643", 3), 1);
 }
 
 TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
@@ -650,6 +689,18 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+}
+
+// Programs that print a part of a web page write all of it. Whoever asks for text alone gets that.
+TEST(Blocks, TextThatClipsHideStaysOut) {
+    const std::string content = "q 60 560 400 60 re W n\n" +
+                                ShownLines({{72, 640, "Scrolled away."}, {72, 600, "In sight."}, {72, 500, "Below."}}) +
+                                "Q\n" + ShownLines({{72, 400, "Not clipped."}});
+    EXPECT_EQ(Described({content}), "In sight.\nNot clipped.\n");
+    const OpenedPdf opened(DocumentOf({content}));
+    PageSheet sheet;
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, true), -1);
+    EXPECT_EQ(sheet.words.size(), 7u);
 }
 
 TEST(Blocks, MarginNotesStandBesideTheText) {
