@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <variant>
 #include <vector>
@@ -64,6 +65,7 @@ struct SheetWord {
     bool followsBlank = false;                   // on its line
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
+    bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
@@ -132,6 +134,10 @@ struct TabStop {
     double position;  // from where the paragraph's column begins
     bool isRight = false, hasDots = false;
 };
+struct MarginPlace {
+    double start, width;  // from the edge of the paper
+    double offset;        // below the top of the next paragraph
+};
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
@@ -143,9 +149,11 @@ struct ParagraphBlock {
     double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
-    bool startsPage = false;             // whatever room is left on the page before
-    int32_t place = 0;                   // from 1, when links lead to it
-    std::vector<int32_t> comments = {};  // that hang on it: of DocumentBlocks::comments
+    bool startsPage = false;                 // whatever room is left on the page before
+    bool startsColumn = false;               // likewise
+    int32_t place = 0;                       // from 1, when links lead to it
+    std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
+    std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
@@ -174,7 +182,7 @@ struct TableBlock {
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
     double padding = 0;  // above and below the text of a cell
-    bool startsPage = false;
+    bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};
 };
@@ -182,8 +190,9 @@ struct PictureBlock {
     int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
     double width = 0, height = 0, before = 0, start = 0;
     ParagraphBlock::Align align = ParagraphBlock::Align::Start;
-    bool startsPage = false;
-    // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and this far below its top.
+    bool startsPage = false, startsColumn = false;
+    // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and `offset` below what
+    // stands above that one.
     bool isBeside = false;
     double offset = 0;
     bool isWholePage = false;
@@ -200,10 +209,12 @@ struct DocumentSection {
     double gap = 0;                 // between columns
     bool areColumnsTurned = false;  // the first one stands at the end
     bool startsPage = true;
+    double before = 0;  // free room above it on its page
     bool isMirrored = false;
-    // Of DocumentBlocks::chapterHeads: what the pages from here on have, and the first of them; -1 for none.
-    int32_t heads = -1, headsOnFirst = -1;
-    bool hasNewHeads = false;
+    // Of DocumentBlocks::chapterHeads: what the pages from here on have, those with even numbers where these are
+    // others, and the first page; -1 for none.
+    int32_t heads = -1, headsOnEven = -1, headsOnFirst = -1;
+    bool hasNewHeads = false, isFirstOther = false;
     int32_t firstNumber = 0;  // of its pages; 0 when they count on
     std::vector<DocumentBlock> blocks = {};
 };
@@ -217,10 +228,12 @@ struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
     std::vector<std::vector<ParagraphBlock>> footnotes = {};
     std::vector<BlockComment> comments = {};
-    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};
+    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};  // even: of the pages' numbers
     bool isFirstOther = false, areEvenOthers = false;
     std::vector<RunningText> chapterHeads = {};  // in place of these where they change with the chapter
     int32_t firstNumber = 1;                     // of the pages, as they count themselves
+    int32_t lineNumberStep = 0;                  // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;          // and not through the document
     BlockLook body = {};                         // of most of the text
     double bodyPitch = 0;
 };

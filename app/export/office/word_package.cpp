@@ -77,7 +77,7 @@ std::string PictureRun(const WordPicture& picture) {
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, bool isOnPaper) {
     return FillXml(kFloatingPictureRun,
                    {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture), Emu(x), Emu(y),
-                    isOnPaper ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="bothSides"/>)", isOnPaper ? 1 : 0,
+                    isOnPaper ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isOnPaper ? 1 : 0,
                     isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
 }
 

@@ -141,7 +141,8 @@ class WordDocumentWriter {
                                                    hasChapters ? WriteChapterMargins(blocks, blocks.sections[i])
                                                    : i == 0    ? margins
                                                                : "");
-            AppendSection(body, text, blocks.sections[i], isLast ? "" : section);
+            AppendSection(body, text, blocks.sections[i], isLast ? "" : section,
+                          isLast ? 0 : blocks.sections[i + 1].before);
             if (isLast) body += section;
         }
         package_.DeclareType(kDocumentPart, kType + std::string("document.main"));
@@ -152,13 +153,21 @@ class WordDocumentWriter {
                      PartXml("<w:document {0}><w:body>{1}</w:body></w:document>", {kWordNamespaces, body}));
     }
 
+    static bool IsShort(const ParagraphBlock& paragraph) {
+        constexpr size_t kLongest = 300;
+        size_t length = 0;
+        for (const tavro::BlockPiece& piece : paragraph.pieces) length += piece.text.size();
+        return length < kLongest;
+    }
+
     // All but the last section end with a paragraph that has their properties.
-    static void AppendSection(std::string& body, WordText& text, const DocumentSection& section,
-                              const std::string& end) {
+    static void AppendSection(std::string& body, WordText& text, const DocumentSection& section, const std::string& end,
+                              double after) {
         const std::vector<tavro::DocumentBlock>& blocks = section.blocks;
         for (size_t i = 0; i < blocks.size(); ++i) {
             const bool isLast = i + 1 == blocks.size();
             const std::string own = isLast ? end : "";
+            const double below = isLast ? after : 0;
             if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
                 text.Mark(place);
             for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
@@ -166,18 +175,29 @@ class WordDocumentWriter {
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
                 // A table has no room above it by itself.
                 const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
-                const bool endsPage =
-                    !isLast && std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]);
-                body += text.Paragraph(*paragraph,
-                                       {.after = table ? table->before : 0, .section = own, .endsPage = endsPage});
+                const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
+                const bool isAlone =
+                    !isLast &&
+                    (std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]) ||
+                     (next && next->kind == ParagraphBlock::Kind::Heading && next->level <= paragraph->level));
+                body += text.Paragraph(*paragraph, {.after = table ? table->before : below,
+                                                    .section = own,
+                                                    .isAlone = isAlone,
+                                                    .keepsNext = table && !table->startsPage && IsShort(*paragraph)});
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
-                body += text.Picture(*picture, own);
+                // What is written below a picture stays with it.
+                const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
+                const bool keepsNext = next && next->kind == ParagraphBlock::Kind::Text && !next->startsPage &&
+                                       !next->startsColumn && IsShort(*next);
+                body += text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
             } else {
-                body += text.Table(std::get<tavro::TableBlock>(blocks[i]));
-                if (isLast || std::holds_alternative<tavro::TableBlock>(blocks[i + 1])) body += WordText::Nothing(own);
+                const auto& rows = std::get<tavro::TableBlock>(blocks[i]);
+                body += WordText::BreakBefore(rows) + text.Table(rows);
+                const auto* next = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
+                if (isLast || next) body += WordText::Nothing(own, next ? next->before : below);
             }
         }
-        if (blocks.empty() && !end.empty()) body += WordText::Nothing(end);
+        if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);
     }
 
     void WriteFootnotes(const DocumentBlocks& blocks) {
@@ -224,7 +244,6 @@ class WordDocumentWriter {
                           const char* pages, bool isNeeded = false) {
         const bool hasPictures = kind == "header" && !blocks.running.pictures.empty();
         if (paragraphs.empty() && !hasPictures && !isNeeded) return {};
-        if (paragraphs.empty()) paragraphs.emplace_back();
         std::string images;
         WordText text(blocks, [&](const tavro::PictureBlock& picture) {
             const std::string id = PictureId(picture);
@@ -236,6 +255,7 @@ class WordDocumentWriter {
         for (const tavro::PictureBlock& picture : blocks.running.pictures) {
             if (hasPictures) text.HangOnPaper(picture);
         }
+        if (paragraphs.empty()) xml += text.Anchor();
         const char* style = kind == "header" ? "Header" : "Footer";
         for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, {.style = style});
         const std::string id = kind + base::FormatInt(++margins_);
@@ -252,8 +272,11 @@ class WordDocumentWriter {
             references += AddMargin(blocks, blocks.runningOnEven.head, "header", "even") +
                           AddMargin(blocks, blocks.runningOnEven.foot, "footer", "even");
         }
-        if (blocks.isFirstOther && !blocks.running.pictures.empty() && blocks.running.pictures[0].page == 1)
-            references += AddMargin(blocks, {}, "header", "first");
+        if (!blocks.isFirstOther) return references;
+        const bool hasPictures = !blocks.running.pictures.empty() && blocks.running.pictures[0].page == 1;
+        if (hasPictures || !blocks.runningOnFirst.head.empty())
+            references += AddMargin(blocks, blocks.runningOnFirst.head, "header", "first");
+        references += AddMargin(blocks, blocks.runningOnFirst.foot, "footer", "first");
         return references;
     }
 
@@ -266,15 +289,19 @@ class WordDocumentWriter {
                    AddMargin(blocks, text.foot, "footer", pages, true);
         };
         std::string references = write(section.heads, "default");
-        if (section.headsOnFirst != section.heads) references += write(section.headsOnFirst, "first");
+        if (blocks.areEvenOthers) references += write(section.headsOnEven, "even");
+        if (section.isFirstOther) references += write(section.headsOnFirst, "first");
         return references;
     }
 
     static std::string SectionXml(const DocumentBlocks& blocks, size_t index, const std::string& references) {
         const DocumentSection& section = blocks.sections[index];
         const auto paper = [](double length) { return Twips(std::clamp(length, kLeastPaper, kMostPaper)); };
-        const double head = blocks.running.head.empty() ? 36 : blocks.running.headTop;
-        const double foot = blocks.running.foot.empty() ? 36 : blocks.running.footBottom;
+        constexpr double kUsual = 36, kNarrow = 0.5;  // of the margin
+        const double head =
+            blocks.running.head.empty() ? std::min(kUsual, kNarrow * section.top) : blocks.running.headTop;
+        const double foot =
+            blocks.running.foot.empty() ? std::min(kUsual, kNarrow * section.bottom) : blocks.running.footBottom;
         std::string xml = "<w:sectPr>" + references;
         if (!section.startsPage) xml += R"(<w:type w:val="continuous"/>)";
         xml += FillXml(R"(<w:pgSz w:w="{0}" w:h="{1}"{2}/>)",
@@ -287,6 +314,10 @@ class WordDocumentWriter {
         xml += FillXml(
             R"(<w:pgMar w:top="{0}" w:right="{1}" w:bottom="{2}" w:left="{3}" w:header="{4}" w:footer="{5}" w:gutter="0"/>)",
             {margin(section.top), margin(right), margin(section.bottom), margin(left), margin(head), margin(foot)});
+        if (blocks.lineNumberStep > 0) {
+            xml += FillXml(R"(<w:lnNumType w:countBy="{0}" w:restart="{1}"/>)",
+                           {blocks.lineNumberStep, blocks.areLinesCountedByPage ? "newPage" : "continuous"});
+        }
         const bool hasChapters = !blocks.chapterHeads.empty();
         const bool isRoman =
             section.heads >= 0 && blocks.chapterHeads[static_cast<size_t>(section.heads)].hasRomanNumbers;
@@ -297,9 +328,7 @@ class WordDocumentWriter {
         }
         if (section.columns > 1)
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
-        const bool isFirstOther = hasChapters ? section.hasNewHeads && section.headsOnFirst != section.heads
-                                              : index == 0 && blocks.isFirstOther;
-        if (isFirstOther) xml += "<w:titlePg/>";
+        if (hasChapters ? section.isFirstOther : index == 0 && blocks.isFirstOther) xml += "<w:titlePg/>";
         if (section.isMirrored && !section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";
     }

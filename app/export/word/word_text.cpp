@@ -20,6 +20,8 @@ using tavro::BlockPiece;
 using tavro::ParagraphBlock;
 using Align = ParagraphBlock::Align;
 
+constexpr char kColumnBreak[] = R"(<w:r><w:br w:type="column"/></w:r>)";
+
 std::string Attribute(const char* name, int64_t value) {
     return value == 0 ? "" : FillXml(R"( w:{0}="{1}")", {name, value});
 }
@@ -181,11 +183,16 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them.
-        if (surroundings.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
+        if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
     } else if (surroundings.style) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
+    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if (block.margin)
+        xml +=
+            FillXml(R"(<w:framePr w:w="{0}" w:wrap="around" w:vAnchor="text" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
+                    {Twips(block.margin->width), Twips(block.margin->start), Twips(block.margin->offset)});
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
@@ -211,22 +218,76 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
     xml += surroundings.section;
-    xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + std::exchange(marks_, {});
+    xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {});
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
     return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
 }
 
-std::string WordText::Nothing(const std::string& section) {
-    return R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
-           R"(<w:rPr><w:sz w:val="2"/></w:rPr>)" +
-           section + "</w:pPr></w:p>";
+std::string WordText::Nothing(const std::string& section, double after) {
+    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
+                   R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
+                   {Twips(after), section});
 }
 
+std::string WordText::Anchor() {
+    std::string xml = Nothing();
+    return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
+}
+
+std::string WordText::BreakBefore(const tavro::TableBlock& block) {
+    if (!block.startsPage && !block.startsColumn) return {};
+    return FillXml(
+        R"(<w:p><w:pPr>{0}<w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
+        {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
+}
+
+namespace {
+
+// Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
+// from the others.
+std::vector<double> WidthsFor(const tavro::TableBlock& block) {
+    constexpr double kSides = 9, kLetter = 0.5, kFixedLetter = 0.61;  // points, and of the size of letters
+    std::vector<double> least(block.widths.size(), kSides), widths = block.widths;
+    for (const tavro::TableRowBlock& row : block.rows) {
+        for (const tavro::TableCellBlock& cell : row.cells) {
+            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
+            for (const ParagraphBlock& paragraph : cell.paragraphs) {
+                double word = 0;
+                for (const BlockPiece& piece : paragraph.pieces) {
+                    const double letter =
+                        piece.look.size * (piece.look.font == u"Courier New" ? kFixedLetter : kLetter);
+                    for (const char16_t unit : piece.text) {
+                        word = unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'-' ? 0 : word + letter;
+                        double& column = least[static_cast<size_t>(cell.column)];
+                        column = std::max(column, word + paragraph.start + kSides);
+                    }
+                }
+            }
+        }
+    }
+    double missing = 0, free = 0;
+    for (size_t i = 0; i < widths.size(); ++i) {
+        missing += std::max(least[i] - widths[i], 0.0);
+        free += std::max(widths[i] - least[i], 0.0);
+    }
+    if (missing == 0 || free == 0) return widths;
+    const double share = std::min(free / missing, 1.0);
+    for (size_t i = 0; i < widths.size(); ++i) {
+        const double more = least[i] - widths[i];
+        widths[i] += more > 0 ? share * more : more * share * missing / free;
+    }
+    return widths;
+}
+
+}  // namespace
+
 std::string WordText::Table(const tavro::TableBlock& block) {
+    const std::vector<double> widths = WidthsFor(block);
     int64_t width = 0;
     std::string grid;
-    for (const double column : block.widths) {
+    for (const double column : widths) {
         width += Twips(column);
         grid += FillXml(R"(<w:gridCol w:w="{0}"/>)", {Twips(column)});
     }
@@ -251,23 +312,28 @@ std::string WordText::Table(const tavro::TableBlock& block) {
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid});
 
+    // Small tables stay whole.
+    constexpr double kHighest = 250;
+    double height = 0;
+    for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
+
     std::vector<std::pair<int32_t, int32_t>> spans(
-        block.widths.size());  // rows that a cell above still takes, and its columns
+        widths.size());  // rows that a cell above still takes, and its columns
     for (size_t i = 0; i < block.rows.size(); ++i) {
         xml += "<w:tr><w:trPr><w:cantSplit/>";
         if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
         xml += "</w:trPr>";
         const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
         auto next = cells.begin();
-        for (size_t column = 0; column < block.widths.size();) {
+        for (size_t column = 0; column < widths.size();) {
             const bool isOwn = next != cells.end() && static_cast<size_t>(next->column) <= column;
             const bool goesOn = !isOwn && spans[column].first > 0;
-            const size_t count = std::min<size_t>(block.widths.size() - column,
+            const size_t count = std::min<size_t>(widths.size() - column,
                                                   static_cast<size_t>(isOwn    ? std::max(next->columns, 1)
                                                                       : goesOn ? std::max(spans[column].second, 1)
                                                                                : 1));
             int64_t cellWidth = 0;
-            for (size_t k = column; k < column + count; ++k) cellWidth += Twips(block.widths[k]);
+            for (size_t k = column; k < column + count; ++k) cellWidth += Twips(widths[k]);
             xml += FillXml(R"(<w:tc><w:tcPr><w:tcW w:w="{0}" w:type="dxa"/>)", {cellWidth});
             if (count > 1) xml += FillXml(R"(<w:gridSpan w:val="{0}"/>)", {static_cast<int64_t>(count)});
             if (isOwn && next->rows > 1) xml += R"(<w:vMerge w:val="restart"/>)";
@@ -277,7 +343,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                for (const ParagraphBlock& paragraph : next->paragraphs) xml += Paragraph(paragraph);
+                const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
+                for (const ParagraphBlock& paragraph : next->paragraphs)
+                    xml += Paragraph(paragraph, {.keepsNext = keepsNext});
                 spans[column] = {next->rows - 1, next->columns};
                 ++next;
             } else if (goesOn) {
@@ -296,19 +364,22 @@ WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string&
     return {++drawings_, id, block.width, block.height, block.alternate};
 }
 
-std::string WordText::Picture(const tavro::PictureBlock& block, const std::string& section) {
+std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
+    const std::string& section = surroundings.section;
     const std::string id = pictureId_(block);
     if (!id.empty() && block.isBeside) {
         hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, false);
-        return section.empty() ? "" : Nothing(section);
+        return section.empty() ? "" : Nothing(section, surroundings.after);
     }
-    if (id.empty()) return section.empty() ? "" : Nothing(section);
+    if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
     std::string xml = "<w:p><w:pPr>";
+    if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="0"/>)", {Twips(block.before)});
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + std::exchange(marks_, {}) + PictureRun(Drawn(block, id)) + "</w:p>";
+    return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
+           PictureRun(Drawn(block, id)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

@@ -33,7 +33,8 @@ struct ParagraphSurroundings {
     double after = 0;          // free room below it
     std::string section = {};  // the properties of one that ends with it
     const char* style = nullptr;
-    bool endsPage = false;
+    bool isAlone = false;    // a heading that no text follows
+    bool keepsNext = false;  // on its page
 };
 
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
@@ -45,14 +46,17 @@ class WordText {
 
     std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
-    std::string Picture(const tavro::PictureBlock& block, const std::string& section = {});
+    std::string Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings = {});
     // The next paragraph gets a picture that stands on the paper itself.
     void HangOnPaper(const tavro::PictureBlock& block);
     // Links lead to what is written next.
     void Mark(int32_t place);
     void Comment(int32_t number);  // hangs on it
     // One that is there for what hangs on it.
-    static std::string Nothing(const std::string& section = {});
+    static std::string Nothing(const std::string& section = {}, double after = 0);
+    std::string Anchor();  // likewise, with the pictures that hang on the next paragraph
+    // What makes a page or a column begin there, with a paragraph of its own before a table.
+    static std::string BreakBefore(const tavro::TableBlock& block);
 
     WordLinks links;
 

@@ -3,16 +3,20 @@
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <tuple>
 #include <utility>
 
 #include "engine/api/page_blocks.h"
 #include "engine/content/reading/blocks/headings.h"
+#include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
+#include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -26,8 +30,10 @@ class DocumentArranger {
 
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
+        TakeLineNumbers(sheets_, document_);
         Measure();
         heads_ = TakeRunningHeads(sheets_, measures_.pitches, document_);
+        for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides();
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
@@ -45,8 +51,11 @@ class DocumentArranger {
             sheet = {};
         }
         Close();
+        SetHeads();
         FindBody();
         FindHeadings(document_);
+        SetRoomOfTops();
+        SetAlignOfShortTexts();
         CountLists(document_);
         places_.Link(document_);
         for (auto& [page, comment] : comments_) places_.Hang(document_, page, std::move(comment));
@@ -96,6 +105,7 @@ class DocumentArranger {
             if (sheet.look != PageSheet::Look::Text) continue;
             WordIndices words(sheet.words.size());
             std::iota(words.begin(), words.end(), 0u);
+            std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
             const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
             for (const SheetLine& line : lines) {
                 lefts.push_back(line.left);
@@ -140,36 +150,62 @@ class DocumentArranger {
     bool AreRoman(int32_t heads) const {
         return heads >= 0 && document_.chapterHeads[static_cast<size_t>(heads)].hasRomanNumbers;
     }
+    // Facing pages may have heads of their own: then these are two sides.
+    size_t SideOf(size_t page) const {
+        const int64_t first = AreRoman(HeadsOf(page)) ? 1 : heads_.firstNumber;
+        return heads_.areEvenOthers && (static_cast<int64_t>(page) + first) % 2 == 0;
+    }
+    // What most pages of a side have, from the second one of a chapter on; -1 for none.
+    int32_t UsualHeads(size_t first, size_t end, size_t side) const {
+        std::map<int32_t, size_t> counts;
+        for (size_t page = first + 1; page < end; ++page) {
+            if (HeadsOf(page) >= 0 && SideOf(page) == side) ++counts[HeadsOf(page)];
+        }
+        if (counts.empty()) return SideOf(first) == side ? HeadsOf(first) : -1;
+        return std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; })->first;
+    }
 
     // Whether a page begins a chapter with heads of its own. Where they change in the middle of a text, it stays whole.
     bool HasNewHeads(const std::vector<FlowBand>& bands) const {
         if (heads_.texts.empty() || bands.empty() || bands[0].columns.empty() || bands[0].columns[0].blocks.empty())
             return false;
-        if (page_ == 0 || document_.sections.empty()) return true;
-        const int32_t now = document_.sections[chapter_].heads, own = HeadsOf(page_), next = HeadsOf(page_ + 1);
-        if (own == now && (next < 0 || next == now)) return false;
-        return BeginsPage(bands[0].columns[0], 0) || (own >= 0 && AreRoman(own) != AreRoman(now));
+        if (chapters_.empty()) return true;
+        constexpr size_t kFarthest = 20;
+        const size_t first = std::max(chapters_.back().page, page_ - std::min(page_, kFarthest));
+        const auto isOther = [&](size_t page) {
+            const int32_t now = UsualHeads(first, page_, SideOf(page)), own = HeadsOf(page);
+            return now >= 0 && own != now && (own >= 0 || page == page_);
+        };
+        const bool areOthers = isOther(page_) || isOther(page_ + 1) || (heads_.areEvenOthers && isOther(page_ + 2));
+        if (!areOthers) return false;
+        const int32_t own = HeadsOf(page_);
+        return BeginsPage(bands[0].columns[0], 0) || (own >= 0 && AreRoman(own) != AreRoman(HeadsOf(page_ - 1)));
     }
 
-    void SetHeads(DocumentSection& section) {
-        const int32_t own = HeadsOf(page_), next = HeadsOf(page_ + 1);
-        const bool isFirst = document_.sections.size() == 1;
-        DocumentSection& before = document_.sections[chapter_];
-        // A chapter of one page has but those.
-        if (!isFirst && chapterPage_ + 1 == page_) before.heads = before.headsOnFirst;
-        const bool wereRoman = !isFirst && AreRoman(before.heads);
-        section.hasNewHeads = true;
-        section.headsOnFirst = own;
-        section.heads = next >= 0 ? next : own;
-        const bool areRoman = AreRoman(section.heads);
-        const auto page = static_cast<int32_t>(page_);
-        if (isFirst || areRoman != wereRoman) section.firstNumber = areRoman ? page + 1 : page + heads_.firstNumber;
-        section.firstNumber = std::max(section.firstNumber, 0);
-        chapter_ = document_.sections.size() - 1;
-        chapterPage_ = page_;
+    void SetHeads() {
+        bool wereRoman = false;
+        for (size_t i = 0; i < chapters_.size(); ++i) {
+            const bool isLast = i + 1 == chapters_.size();
+            const size_t first = chapters_[i].page, end = isLast ? heads_.texts.size() : chapters_[i + 1].page;
+            const int32_t sides[] = {UsualHeads(first, end, 0), UsualHeads(first, end, 1)};
+            DocumentSection& section = document_.sections[chapters_[i].section];
+            section.hasNewHeads = true;
+            section.headsOnFirst = HeadsOf(first);
+            section.heads = sides[0] < 0 ? sides[1] : sides[0];
+            section.headsOnEven = sides[1] < 0 ? sides[0] : sides[1];
+            section.isFirstOther = section.headsOnFirst != (SideOf(first) ? section.headsOnEven : section.heads);
+            const bool areRoman = AreRoman(section.heads);
+            const auto page = static_cast<int32_t>(first);
+            if (i == 0 || areRoman != wereRoman) section.firstNumber = areRoman ? page + 1 : page + heads_.firstNumber;
+            section.firstNumber = std::max(section.firstNumber, 0);
+            wereRoman = areRoman;
+            const size_t next = isLast ? document_.sections.size() : chapters_[i + 1].section;
+            for (size_t k = chapters_[i].section + 1; k < next; ++k) document_.sections[k].heads = section.heads;
+        }
     }
 
-    DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads) {
+    DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
+                                bool beginsPage) {
         const auto isSameSize = [&](const DocumentSection& section) {
             return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
                    section.isMirrored == sheet.isMirrored;
@@ -183,7 +219,8 @@ class DocumentArranger {
         section.height = sheet.height;
         section.isMirrored = sheet.isMirrored;
         section.columns = static_cast<int32_t>(columns);
-        section.startsPage = document_.sections.empty() || hasNewHeads || !isSameSize(document_.sections.back());
+        section.startsPage =
+            document_.sections.empty() || hasNewHeads || beginsPage || !isSameSize(document_.sections.back());
         const bool isUsual = !sheets_.empty() && std::abs(sheet.width - usualWidth_) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
@@ -202,11 +239,7 @@ class DocumentArranger {
         // A single page ends where its text does, and has room below.
         if (pageCount_ == 1) section.bottom = std::min(section.bottom, std::max({section.top, section.start, 36.0}));
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
-        if (hasNewHeads) {
-            SetHeads(added);
-        } else if (chapter_ + 1 < document_.sections.size()) {
-            added.heads = document_.sections[chapter_].heads;
-        }
+        if (hasNewHeads) chapters_.push_back({document_.sections.size() - 1, page_});
         return added;
     }
 
@@ -218,46 +251,155 @@ class DocumentArranger {
         TakeNotes(bands, sheet.isMirrored);
         bool isFirst = true;
         const bool hasNewHeads = HasNewHeads(bands);
+        const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
+        const bool beginsPage = hasBlocks && BeginsPage(bands[0].columns[0], 0);
+        double above = -1;
+        roomScale_ = RoomScaleOf(bands);
         for (FlowBand& band : bands) {
-            DocumentSection& section = SectionFor(sheet, band.beside, band, isFirst && hasNewHeads);
-            if (section_ != document_.sections.size()) Close();
-            for (FlowColumn& column : band.columns) {
-                AddColumn(section, column, isFirst, sheet);
-                isFirst = false;
+            DocumentSection& section =
+                SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            const auto [top, bottom] = ExtentOf(band);
+            if (section_ != document_.sections.size()) {
+                Close();
+                if (above >= 0 && !section.startsPage) section.before = roomScale_ * std::max(top - above, 0.0);
+                above = -1;
             }
+            const bool isLast = &band == &bands.back();
+            for (FlowColumn& column : band.columns) {
+                // Word processors fill one column after the other, or make those that end with the section equally
+                // long.
+                const bool isAnother = &column != &band.columns.front();
+                startsColumn_ = isAnother && !column.blocks.empty() && (!isLast || HasRoomFor(column, 0));
+                AddColumn(section, column, isFirst, sheet, above);
+                isFirst = startsColumn_ = false;
+                above = -1;
+            }
+            above = bottom;
             section_ = document_.sections.size();
         }
     }
 
+    // Title pages may reach into the margins that all others have. They stay whole when there is less room between
+    // their texts.
+    double RoomScaleOf(const std::vector<FlowBand>& bands) const {
+        constexpr double kLeast = 0.3;
+        double first = HUGE_VAL, last = -1, rooms = 0;
+        for (const FlowBand& band : bands) {
+            const auto [top, bottom] = ExtentOf(band);
+            if (bottom < 0) continue;
+            if (last >= 0) rooms += std::max(top - last, 0.0);
+            first = std::min(first, top);
+            last = bottom;
+            if (band.columns.size() > 1) continue;
+            const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
+            for (size_t i = 1; i < blocks.size(); ++i) rooms += std::max(blocks[i].top - blocks[i - 1].bottom, 0.0);
+        }
+        const double excess = last - first - (measures_.bottom - measures_.top);
+        if (excess <= 1) return 1;
+        return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+    }
+
+    static std::pair<double, double> ExtentOf(const FlowBand& band) {
+        double top = HUGE_VAL, bottom = -1;
+        for (const FlowColumn& column : band.columns) {
+            for (const FlowBlock& block : column.blocks) {
+                top = std::min(top, block.top);
+                bottom = std::max(bottom, block.bottom);
+            }
+        }
+        return {top, bottom};
+    }
+
     // ---- Blocks
 
-    void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, const PageSheet& sheet) {
-        size_t skipped = 0;
-        double bottom = -1;
-        for (size_t i = 0; i < column.blocks.size(); ++i) {
+    // `bottom` is where what stands above it in the same section ends, or -1.
+    void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, const PageSheet& sheet,
+                   double bottom) {
+        size_t first = 0;
+        if (!column.blocks.empty() && Continue(column.blocks[0])) {
+            const FlowBlock& block = column.blocks[0];
+            bottom = block.bottom;
+            isOpen_ = true;
+            AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
+            first = 1;
+        } else {
+            first = SkipFigures(column, sheet, bottom);
+        }
+        if (first > 0) startsColumn_ = false;
+        for (size_t i = first; i < column.blocks.size(); ++i) {
             FlowBlock& block = column.blocks[i];
             const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
-            if (i == skipped && Continue(block)) {
-                bottom = block.bottom;
-                isOpen_ = true;
-                AddPlace(sheet, box);
-                if (block.kind == FlowBlock::Kind::Picture) ++skipped;
-                continue;
-            }
-            const double before = bottom < 0 ? 0 : std::max(0.0, block.top - bottom);
+            const double before = bottom < 0 ? 0 : roomScale_ * std::max(0.0, block.top - bottom);
             const bool isAtTop = i == 0 && startsPage;
             const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
             const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
             const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-            Push(section, std::move(block),
-                 bottom < 0 ? (isLowered ? std::max(0.0, block.top - measures_.top) : 0) : before, isNewPage,
-                 i + 1 == column.blocks.size());
+            Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - measures_.top) : 0) : before,
+                 isNewPage, i + 1 == column.blocks.size());
+            if (bottom < 0 && !isLowered) tops_.emplace_back(into_, document_.sections[into_].blocks.size());
             bottom = last_.bottom;
             AddPlace(sheet, box);
         }
         // Notes take room from the text, wherever on the page they stand.
         if (bottom >= 0 || column.notes.empty()) pageBottom_ = bottom;
         pageBottom_ += column.notesHeight;
+    }
+
+    // Figures at the top of a column may part a text. They are written below it, and it goes on; so it does behind a
+    // page that has nothing else. Returns how many blocks that were.
+    size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom) {
+        const size_t end = FindBehindFigures(column.blocks);
+        const bool isAll = end == column.blocks.size();
+        if (end == 0 || (!isAll && !Continue(column.blocks[end]))) return 0;
+        const double room = isAll ? 0 : std::max(column.blocks[end].top - column.blocks[end - 1].bottom, 0.0);
+        for (size_t i = 0; i < end; ++i) {
+            FlowBlock& figure = column.blocks[i];
+            const Rect box{column.sides.left, figure.top, column.sides.right, figure.bottom};
+            places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
+            const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
+            bottom = figure.bottom;
+            SetRoom(figure, before, false);
+            figures_.push_back(std::move(figure));
+        }
+        roomOfFigures_ = std::max(room, measures_.bodySize);
+        isOpen_ = true;
+        if (isAll) return end;
+        const FlowBlock& text = column.blocks[end];
+        bottom = text.bottom;
+        AddPlace(sheet, {column.sides.left, text.top, column.sides.right, text.bottom});
+        return end + 1;
+    }
+
+    // Where the text goes on that the last column ended with, behind figures and what is written about them: 0 if it
+    // doesn't, the number of all blocks if there is nothing else.
+    size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const {
+        constexpr size_t kMostTexts = 2, kMostLines = 6;  // for each figure; of such a text
+        if (!hasLast_ || !isOpen_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
+        const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
+        constexpr std::u16string_view kEnds = u".:!?";
+        constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        if (pieces.empty() || pieces.back().text.empty() || kEnds.find(pieces.back().text.back()) != kEnds.npos)
+            return 0;
+        size_t figures = 0, texts = 0;
+        for (size_t i = 0; i < blocks.size(); ++i) {
+            const FlowBlock& block = blocks[i];
+            if (block.kind != FlowBlock::Kind::Text) {
+                figures += block.picture.isWholePage ? 0 : 1;
+                continue;
+            }
+            const char16_t letter = block.text.block.pieces.empty() || block.text.block.pieces[0].text.empty()
+                                        ? u'\0'
+                                        : block.text.block.pieces[0].text[0];
+            const bool isSmall =
+                letter < kLastWithCase && base::IsLetterOrDigit(letter) && base::FoldCase(letter) == letter;
+            if (figures > 0 && isSmall && std::abs(block.text.size - last_.text.size) < 0.3) return i;
+            const auto isFigure = [&](size_t k) {
+                return k < blocks.size() && blocks[k].kind != FlowBlock::Kind::Text;
+            };
+            const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
+            if (++texts > kMostTexts * (figures + 1) || block.text.lines > kMostLines || !isBeside) return 0;
+        }
+        return figures > 0 && texts <= kMostTexts * figures ? blocks.size() : 0;
     }
 
     // Of the last block, which will be the next one of its section.
@@ -340,7 +482,17 @@ class DocumentArranger {
         if (IsEmpty()) return false;
         constexpr double kLowered = 60;
         const FlowBlock& block = column.blocks[i];
-        if (block.top - measures_.top > kLowered || block.picture.isWholePage) return true;  // as on a title page
+        if (block.picture.isWholePage) return true;
+        // As the title of a chapter, behind a page that may be full. Above other text there may have been a figure.
+        constexpr double kTitle = 1.1;
+        const bool isTitle = block.kind != FlowBlock::Kind::Text || block.text.size > kTitle * measures_.bodySize ||
+                             block.text.block.align == Align::Center;
+        if (block.top - measures_.top > kLowered && isTitle) return true;
+        return HasRoomFor(column, i);
+    }
+    // On the page or in the column before.
+    bool HasRoomFor(const FlowColumn& column, size_t i) const {
+        const FlowBlock& block = column.blocks[i];
         double need = block.bottom - block.top;
         if (block.kind == FlowBlock::Kind::Text) {
             need = std::min(need, 2.2 * block.text.block.pitch);
@@ -359,6 +511,7 @@ class DocumentArranger {
             return JoinTables(last_.table, block.table);
         }
         if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
+        if (block.text.block.margin || last_.text.block.margin) return false;
         PlacedParagraph &before = last_.text, &text = block.text;
         if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
         if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
@@ -374,6 +527,11 @@ class DocumentArranger {
         };
         if (isBold(before.block) != isBold(text.block)) return false;
         JoinPieces(before.block.pieces, std::move(text.block.pieces));
+        if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
+            // Only the lines behind the first one tell where that is indented.
+            before.block.indent += before.block.start - text.block.start;
+            before.block.start = text.block.start;
+        }
         if (text.lines > before.lines) {
             before.block.align = text.block.align;
             before.block.pitch = text.block.pitch;
@@ -385,8 +543,19 @@ class DocumentArranger {
         return true;
     }
 
-    void Push(DocumentSection& section, FlowBlock block, double before, bool startsPage, bool isOpen) {
-        Close(&section);
+    void Push(FlowBlock block, double before, bool startsPage, bool isOpen) {
+        if (!figures_.empty()) before = std::max(before, roomOfFigures_);
+        Close();
+        SetRoom(block, before, startsPage);
+        last_ = std::move(block);
+        last_.text.block.startsColumn = last_.table.block.startsColumn = last_.picture.startsColumn = startsColumn_;
+        startsColumn_ = false;
+        hasLast_ = true;
+        isOpen_ = isOpen;
+        into_ = document_.sections.size() - 1;
+    }
+
+    static void SetRoom(FlowBlock& block, double before, bool startsPage) {
         const auto set = [&](auto& one, double room) {
             one.before = room;
             one.startsPage = startsPage;
@@ -405,26 +574,96 @@ class DocumentArranger {
         } else {
             set(block.picture, before);
         }
-        last_ = std::move(block);
-        hasLast_ = true;
-        isOpen_ = isOpen;
-        into_ = document_.sections.size() - 1;
     }
 
     // What is complete goes to the others.
-    void Close(const DocumentSection* = nullptr) {
+    void Close() {
         if (!hasLast_) return;
-        std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
-        if (last_.kind == FlowBlock::Kind::Text) {
-            blocks.emplace_back(std::move(last_.text.block));
-        } else if (last_.kind == FlowBlock::Kind::Table) {
-            blocks.emplace_back(std::move(last_.table.block));
-        } else {
-            if (const ContentTag* tag = FindTag(tags_, last_.picture.page, last_.pictureMark))
-                last_.picture.alternate = tag->alternate;
-            blocks.emplace_back(std::move(last_.picture));
-        }
+        Write(std::move(last_));
+        for (FlowBlock& figure : figures_) Write(std::move(figure));
+        figures_.clear();
         hasLast_ = false;
+    }
+    void Write(FlowBlock block) {
+        std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
+        if (block.kind == FlowBlock::Kind::Text) {
+            blocks.emplace_back(std::move(block.text.block));
+        } else if (block.kind == FlowBlock::Kind::Table) {
+            blocks.emplace_back(std::move(block.table.block));
+        } else {
+            if (const ContentTag* tag = FindTag(tags_, block.picture.page, block.pictureMark))
+                block.picture.alternate = tag->alternate;
+            blocks.emplace_back(std::move(block.picture));
+        }
+    }
+
+    // Pages begin elsewhere as soon as somebody writes on. Then what was at the top of one needs the room that others
+    // of its kind have above them.
+    void SetRoomOfTops() {
+        using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
+        const auto kindOf = [](const DocumentBlock& block) {
+            const auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text || text->pieces.empty()) return Kind{block.index(), {}, 0, 0, false};
+            const bool isHeading = text->kind == ParagraphBlock::Kind::Heading;
+            return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
+                        !isHeading && text->indent > 0};
+        };
+        const auto roomOf = [](DocumentBlock& block) -> double& {
+            return std::visit([](auto& one) -> double& { return one.before; }, block);
+        };
+        std::ranges::sort(tops_);
+        std::map<Kind, std::vector<base::WeightedValue>> rooms;
+        for (size_t section = 0; section < document_.sections.size(); ++section) {
+            std::vector<DocumentBlock>& blocks = document_.sections[section].blocks;
+            for (size_t i = 1; i < blocks.size(); ++i) {
+                if (std::ranges::binary_search(tops_, std::pair(section, i)) ||
+                    std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
+                    continue;
+                rooms[kindOf(blocks[i])].push_back({roomOf(blocks[i]), 1});
+            }
+        }
+        std::map<Kind, double> usual;
+        for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
+        for (const auto& [section, i] : tops_) {
+            std::vector<DocumentBlock>& blocks = document_.sections[section].blocks;
+            if (i == 0 || i >= blocks.size()) continue;
+            const auto isFigure = [&](size_t k) {
+                return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
+            };
+            const auto room = usual.find(kindOf(blocks[i]));
+            if (room != usual.end()) roomOf(blocks[i]) = room->second;
+            // With what is written above it
+            if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), measures_.bodySize);
+        }
+    }
+
+    // One line doesn't tell whether its paragraph is justified; the others of the document do.
+    void SetAlignOfShortTexts() {
+        std::vector<ParagraphBlock*> shortTexts;
+        size_t even = 0, all = 0;
+        for (DocumentSection& section : document_.sections) {
+            for (DocumentBlock& block : section.blocks) {
+                auto* text = std::get_if<ParagraphBlock>(&block);
+                if (!text || text->kind == ParagraphBlock::Kind::Heading || text->pieces.empty() ||
+                    text->pieces[0].look.font != document_.body.font)
+                    continue;
+                constexpr size_t kLong = 200;
+                size_t length = 0;
+                for (const BlockPiece& piece : text->pieces) length += piece.text.size();
+                const bool isWhole =
+                    text->tabs.empty() && std::ranges::all_of(text->pieces, [](const BlockPiece& piece) {
+                        return piece.text.find_first_of(u"\t\n") == piece.text.npos;
+                    });
+                if (length >= kLong) {
+                    ++all;
+                    even += text->align == Align::Justify;
+                } else if (isWhole && text->align == Align::Start) {
+                    shortTexts.push_back(text);
+                }
+            }
+        }
+        if (all == 0 || 5 * even < 4 * all) return;
+        for (ParagraphBlock* text : shortTexts) text->align = Align::Justify;
     }
 
     void FindBody() {
@@ -463,12 +702,19 @@ class DocumentArranger {
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     PageHeads heads_;
     size_t page_ = 0;
-    size_t chapter_ = 0, chapterPage_ = 0;  // the section with which the last heads began, and its page
+    struct Chapter {
+        size_t section, page;
+    };
+    std::vector<std::pair<size_t, size_t>> tops_;  // sections and their blocks that stand at the top of a column
+    std::vector<Chapter> chapters_;                // that have heads of their own
     size_t pageCount_ = 0, section_ = 0, into_ = 0;
     double usualWidth_ = 0, pageBottom_ = 0;
+    double roomScale_ = 1;  // of the rooms between the blocks of a page
 
     FlowBlock last_;  // that what comes next may go on with
-    bool hasLast_ = false, isOpen_ = false;
+    bool hasLast_ = false, isOpen_ = false, startsColumn_ = false;
+    std::vector<FlowBlock> figures_;  // that come after it
+    double roomOfFigures_ = 0;        // below them
 };
 
 }  // namespace

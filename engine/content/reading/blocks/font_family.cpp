@@ -153,6 +153,9 @@ FontFamilyLook FamilyOfFont(const FontDescription& font) {
         look.isItalic |= row.isItalic;
         return found(row.family);
     }
+    // As typesetting programs name their typewriter letters: "t1xtt", "ectt1095"
+    const std::string_view letters = name.substr(0, name.find_last_not_of("0123456789") + 1);
+    if (name == lower && letters.ends_with("tt")) return found(kFixed);
     return found(FamilyInPlace(lower, font.substituteStyle.family));
 }
 

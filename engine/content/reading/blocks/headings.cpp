@@ -33,6 +33,19 @@ HeadingLook LookOf(const ParagraphBlock& text) {
     return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold};
 }
 
+// Nothing but a number stands before its only tab: "2.1", "A."
+bool HasNumberAlone(const ParagraphBlock& text) {
+    constexpr size_t kLongest = 8;
+    std::u16string all;
+    for (const BlockPiece& piece : text.pieces) all += piece.text;
+    const size_t tab = all.find(u'\t');
+    if (text.tabs.size() != 1 || text.tabs[0].isRight || tab == 0 || tab > kLongest || all.rfind(u'\t') != tab)
+        return false;
+    const std::u16string number = all.substr(0, tab);
+    return number.size() < 3 ||
+           std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || (unit >= u'0' && unit <= u'9'); });
+}
+
 bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next) {
     constexpr size_t kLongest = 200;
     constexpr double kLarger = 1.07;
@@ -43,8 +56,8 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     }
     // "1. Definitions" is a heading with a number, not an item.
     const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
-    if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || letters < 2 || length > kLongest ||
-        !text.tabs.empty())
+    if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || text.margin || letters < 2 || length > kLongest ||
+        (!text.tabs.empty() && !HasNumberAlone(text)))
         return false;
     if (look.size > kLarger * body.size) return true;
     if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)

@@ -7,6 +7,7 @@
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -84,7 +85,7 @@ class ParagraphFinder {
         const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
                              gap > 1.35 * (WordAt(line, 2).left - second.right);
         const bool isSure = isTagged || (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
-        return {true, isSure, isTagged, *mark, second.left};
+        return {true, isSure, isTagged, *mark, second.left - line.shift};
     }
 
     bool HasNeighbour(size_t i) const {
@@ -133,12 +134,20 @@ class ParagraphFinder {
             if (std::ranges::count(next.tabs, i)) break;
             right = WordAt(next, i).right;
         }
-        return right - next.left + BlankOf(next);
+        return right - next.shift - next.left + BlankOf(next);
     }
 
     bool IsCentered(const SheetLine& line) const {
         const double left = line.left - column_.left, right = column_.right - line.right;
         return left > 1.5 * line.size && std::abs(left - right) < 3;
+    }
+    // The longest line of a title page may fill its column.
+    bool IsAsWideAsAmongCentered(size_t i) const {
+        constexpr double kSame = 3;
+        const SheetLine& line = lines_[i];
+        return std::abs(line.left - column_.left) < 1.5 * line.size &&
+               std::abs(line.left - column_.left - column_.right + line.right) < kSame && line.tabs.empty() &&
+               (i == 0 || IsCentered(lines_[i - 1])) && i + 1 < lines_.size() && IsCentered(lines_[i + 1]);
     }
     // Lines with one middle and different ends. One of them may be as wide as the column.
     bool AreCentered(size_t i, size_t k) const {
@@ -187,7 +196,47 @@ class ParagraphFinder {
             same += std::abs(other.right - line.right) < 0.7;
             beyond += other.right > line.right + 0.7;
         }
-        return same > 2 && beyond == 0 ? line.right : std::min(column_.right, line.limit);
+        if (beyond == 0 && (same > 2 || pitches_.IsCommonEnd(line.right))) return line.right;
+        double ragged = RaggedEndAt(i);
+        if (!EndsSentence(line)) ragged -= kLeftFree * line.size;
+        return std::min({column_.right, line.limit, ragged});
+    }
+
+    bool EndsSentence(const SheetLine& line) const {
+        const std::u16string_view last = TextOfWord(sheet_, line.words.back());
+        return last.empty() || std::u16string_view(u".:!?").find(last.back()) != std::u16string_view::npos;
+    }
+
+    // Text with uneven ends may be narrower than its column, too: then hardly a line of it has room for the next word
+    // before the longest one's end, but for what typesetting programs leave free for the sake of the lines below.
+    static constexpr double kLeftFree = 1.5;  // of the size of letters
+    double RaggedEndAt(size_t i) const {
+        constexpr size_t kFarthest = 8;
+        constexpr int kLeastPairs = 4;
+        const auto goesOn = [&](size_t k) {  // from the line before
+            const SheetLine &before = lines_[k - 1], &line = lines_[k];
+            return std::abs(line.size - before.size) < 0.5 && line.y - before.y < 1.15 * pitches_.Of(line.size) &&
+                   std::abs(line.left - before.left) < 3 * line.size && !marks_[k].isMark;
+        };
+        size_t first = i, end = i + 1;
+        while (first > 0 && i - first < kFarthest && goesOn(first)) --first;
+        while (end < lines_.size() && end - i <= kFarthest && goesOn(end)) ++end;
+        double right = 0;
+        size_t words = 0;
+        for (size_t k = first; k < end; ++k) {
+            right = std::max(right, lines_[k].right);
+            words += lines_[k].words.size();
+        }
+        constexpr size_t kLeastWords = 5;  // on a line: those of a program are short
+        if (words < kLeastWords * (end - first)) return HUGE_VAL;
+        int pairs = 0, full = 0, capitals = 0;
+        for (size_t k = first + 1; k < end; ++k) {
+            const char16_t letter = TextOfWord(sheet_, lines_[k].words[0])[0];
+            ++pairs;
+            full += right - lines_[k - 1].right < NeedOf(lines_[k]) + kLeftFree * lines_[k].size;
+            capitals += base::FoldCase(letter) != letter;  // as the lines of poems have
+        }
+        return pairs >= kLeastPairs && 5 * full >= 4 * pairs && 3 * capitals < 2 * pairs ? right : HUGE_VAL;
     }
 
     bool Begins(size_t first, size_t i) const {
@@ -218,7 +267,7 @@ class ParagraphFinder {
         // The first line of a paragraph that hangs, or one line followed by an indented paragraph.
         if (!before.tabs.empty()) {
             for (const size_t tab : before.tabs) {
-                if (std::abs(WordAt(before, tab).left - line.left) < kSameEdge) return false;
+                if (std::abs(WordAt(before, tab).left - before.shift - line.left) < kSameEdge) return false;
             }
         }
         return i + 1 >= lines_.size() || std::abs(lines_[i + 1].left - line.left) > kSameEdge ||
@@ -301,14 +350,16 @@ class ParagraphFinder {
                 SheetLine text = line;
                 std::erase_if(text.tabs, [&](size_t tab) {
                     return block.indent >= 0 ||
-                           std::abs(WordAt(line, tab).left - column_.left - block.start) > kSameEdge;
+                           std::abs(WordAt(line, tab).left - line.shift - column_.left - block.start) > kSameEdge;
                 });
                 return writer.AddLine(text);
             }
             for (const size_t tab : line.tabs) {
                 const SheetWord& word = WordAt(line, tab);
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge;
-                const double position = (isRight ? line.right : word.left) - column_.left;
+                // A long title that fills its line only begins there.
+                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
+                                     2 * (line.right - word.left) < column_.right - column_.left;
+                const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
                 const auto isThere = [&](const TabStop& stop) {
                     return std::abs(stop.position - position) < kSameEdge;
                 };
@@ -325,7 +376,7 @@ class ParagraphFinder {
         std::erase_if(text.tabs, [&](size_t tab) { return tab >= leader.first; });
         number.tabs.clear();
         for (const size_t tab : text.tabs) {
-            const double position = WordAt(line, tab).left - column_.left;
+            const double position = WordAt(line, tab).left - line.shift - column_.left;
             const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
             if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
         }
@@ -359,7 +410,7 @@ class ParagraphFinder {
         if (mark.isMark) {
             block.start = mark.textLeft - column_.left;
             block.indent = line.left - mark.textLeft;
-        } else if (centered == count) {
+        } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
             block.align = Align::Center;
             return;
         } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
@@ -371,14 +422,43 @@ class ParagraphFinder {
             block.indent = line.left - base;
             made.isIndented = block.indent > 0.5 * line.size || (count == 1 && block.start > 0.5 * line.size);
         }
+        constexpr double kNarrower = 3;
         // The last line of a justified paragraph ends where it likes.
         const bool isEven = count > 1 && atRight + 1 >= count && atRight > (count > 2 ? 1u : 0u);
-        if (isEven && right > lines_[end - 1].right - 0.7) {
+        if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
+        } else if (const double ragged = RaggedEndAt(first);
+                   count > 2 && ragged < column_.right - kNarrower * line.size && right < ragged + kSameEdge) {
+            block.end = column_.right - ragged;
         }
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
+    }
+
+    // Whether lines end at one place because their blanks are as wide as that takes, or because the text around them
+    // does so. Lines of a program may be equally long, too.
+    bool AreStretched(size_t first, size_t end, double right) const {
+        constexpr double kLeast = 0.02;  // of the size of letters
+        constexpr std::ptrdiff_t kLeastLines = 4;
+        std::vector<double> blanks;
+        for (size_t i = first; i < end; ++i) {
+            std::vector<base::WeightedValue> gaps;
+            for (size_t k = 1; k < lines_[i].words.size(); ++k) {
+                const SheetWord& word = WordAt(lines_[i], k);
+                if (word.followsBlank && !std::ranges::count(lines_[i].tabs, k))
+                    gaps.push_back({word.left - WordAt(lines_[i], k - 1).right, 1});
+            }
+            if (gaps.size() > 1) blanks.push_back(base::MedianOf(std::move(gaps)));
+        }
+        const auto same =
+            std::ranges::count_if(lines_, [&](const SheetLine& line) { return std::abs(line.right - right) < 0.7; });
+        // The longer one of two lines always ends where both do.
+        if (end - first == 2 && same == 1 && column_.right - right > 0.7) return false;
+        if (blanks.size() < 2) return true;
+        const auto [least, most] = std::ranges::minmax(blanks);
+        if (most - least > kLeast * lines_[first].size) return true;
+        return same >= kLeastLines && LookOfWord(sheet_, lines_[first].words[0]).font != u"Courier New";
     }
 
     const PageSheet& sheet_;
@@ -392,6 +472,8 @@ class ParagraphFinder {
 }  // namespace
 
 void LinePitches::Add(const std::vector<SheetLine>& lines) {
+    for (const SheetLine& line : lines) ++ends_[std::llround(line.right)];
+    lines_ += lines.size();
     for (size_t i = 1; i < lines.size(); ++i) {
         const SheetLine &before = lines[i - 1], &line = lines[i];
         const double pitch = line.y - before.y;
@@ -422,6 +504,16 @@ void LinePitches::Finish() {
     }
     if (!ratios.empty()) ratio_ = base::MedianOf(std::move(ratios));
     samples_.clear();
+}
+
+bool LinePitches::IsCommonEnd(double x) const {
+    constexpr size_t kLeastLines = 10, kLeastPart = 12;  // one in so many
+    size_t count = 0;
+    for (const int64_t place : {std::llround(x - 0.5), std::llround(x + 0.5)}) {
+        const auto found = ends_.find(place);
+        if (found != ends_.end()) count += found->second;
+    }
+    return count >= kLeastLines && kLeastPart * count >= lines_;
 }
 
 double LinePitches::Of(double size) const {

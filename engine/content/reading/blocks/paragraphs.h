@@ -1,24 +1,30 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <vector>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
 
 namespace tavro {
 
-// How far lines of a size are apart within a paragraph, all over a document.
+// How far lines of a size are apart within a paragraph, all over a document, and where they end.
 class LinePitches {
   public:
     void Add(const std::vector<SheetLine>& lines);
     void Finish();
     double Of(double size) const;
+    // Whether many lines end there, as those of justified text do.
+    bool IsCommonEnd(double x) const;
 
   private:
     struct Sample {
         double size, pitch, weight;
     };
     std::vector<Sample> samples_;
-    std::vector<Sample> usual_;  // by size
+    std::vector<Sample> usual_;       // by size
+    std::map<int64_t, size_t> ends_;  // lines by theirs, in points
+    size_t lines_ = 0;
     double ratio_ = 1.2;
 };
 

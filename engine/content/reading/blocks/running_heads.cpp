@@ -71,7 +71,8 @@ class HeadFinder {
         Tell(document);
         TakePictures(document);
         for (size_t page = 0; page < sheets_.size(); ++page) Remove(page);
-        return {std::move(heads_), static_cast<int32_t>(std::clamp<int64_t>(firstNumber_.value_or(1), -99999, 99999))};
+        return {std::move(heads_), static_cast<int32_t>(std::clamp<int64_t>(firstNumber_.value_or(1), -99999, 99999)),
+                document.areEvenOthers};
     }
 
   private:
@@ -129,29 +130,50 @@ class HeadFinder {
                  ++other)
                 isFound |= other != page && isRepeated(other);
             // "Chapter 1" above the text of a short chapter is its title.
-            constexpr double kTitle = 1.3;
-            if (!isFound || rows[i].line.size > kTitle * usualSize_) break;
+            constexpr double kTitle = 1.3, kNumberedHead = 1.5;
+            if (!isFound || rows[i].line.size > (HasOuterNumber(page, rows[i]) ? kNumberedHead : kTitle) * usualSize_)
+                break;
             if (IsApart(rows[i])) running = i + 1;
         }
         for (size_t i = 0; i < running; ++i) rows[i].isRunning = true;
     }
 
+    // Whether the page's number stands at the outer side of a row.
+    bool HasOuterNumber(size_t page, const EdgeRow& row) const {
+        constexpr double kMargin = 0.2;  // of the page
+        const PageSheet& sheet = sheets_[page];
+        const auto isNumber = [&](uint32_t word) { return std::ranges::all_of(TextOfWord(sheet, word), IsDigit); };
+        return row.line.words.size() > 1 &&
+               ((isNumber(row.line.words.front()) && row.line.left < kMargin * sheet.width) ||
+                (isNumber(row.line.words.back()) && row.line.right > (1 - kMargin) * sheet.width));
+    }
+
     // The head of a short chapter comes only once, but where all others stand.
     void FindAtKnownPlaces(Edge edge) {
         const bool isTop = edge == &PageEdges::top;
-        std::map<std::pair<int64_t, int64_t>, size_t> places;
-        const auto placeOf = [&](const PageEdges& page, const EdgeRow& row) {
-            return std::pair(std::llround(isTop ? row.line.y : page.height - row.line.y),
-                             std::llround(2 * row.line.size));
+        struct Place {
+            const PageEdges* page;
+            const EdgeRow* row;
+            size_t count;
+        };
+        std::vector<Place> places;
+        const auto find = [&](const PageEdges& page, const EdgeRow& row) {
+            return std::ranges::find_if(
+                places, [&](const Place& place) { return IsAlike(page, row, *place.page, *place.row, isTop); });
         };
         for (const PageEdges& page : edges_) {
-            if (!(page.*edge).empty() && (page.*edge)[0].isRunning) ++places[placeOf(page, (page.*edge)[0])];
+            if ((page.*edge).empty() || !(page.*edge)[0].isRunning) continue;
+            const auto place = find(page, (page.*edge)[0]);
+            if (place == places.end())
+                places.push_back({&page, &(page.*edge)[0], 1});
+            else
+                ++place->count;
         }
         for (PageEdges& page : edges_) {
             if ((page.*edge).empty()) continue;
             EdgeRow& row = (page.*edge)[0];
-            const auto known = places.find(placeOf(page, row));
-            if (known != places.end() && 5 * known->second > edges_.size() && known->second > 2 && IsApart(row))
+            const auto known = find(page, row);
+            if (known != places.end() && 5 * known->count > edges_.size() && known->count > 2 && IsApart(row))
                 row.isRunning = true;
         }
     }
@@ -209,53 +231,72 @@ class HeadFinder {
         return digits.empty() || digits.size() > kLongest ? std::nullopt : base::ParseInteger(digits);
     }
 
+    // Numbers may stand at the outer side of facing pages.
     std::u16string SignatureOf(size_t page) {
+        constexpr double kMiddle = 0.08;  // of the page
         std::u16string text;
-        ForEachRunning(page, [&](const EdgeRow& row) { text += row.key + u'\n'; });
+        ForEachRunning(page, [&](const EdgeRow& row) {
+            const double place = (row.line.left + row.line.right) / 2 / sheets_[page].width - 0.5;
+            text += row.key + (place < -kMiddle ? u'<' : place > kMiddle ? u'>' : u'|') + u'\n';
+        });
         return text;
     }
 
     void Tell(DocumentBlocks& document) {
+        std::vector<std::u16string> signatures;
         std::map<std::u16string, std::vector<size_t>> all, bySide[2];
+        size_t count = 0;
         for (size_t page = 0; page < edges_.size(); ++page) {
-            const std::u16string signature = SignatureOf(page);
+            const std::u16string& signature = signatures.emplace_back(SignatureOf(page));
             if (signature.empty()) continue;
             all[signature].push_back(page);
-            bySide[page % 2][signature].push_back(page);
+            bySide[(static_cast<int64_t>(page) + firstNumber_.value_or(1)) % 2 == 0][signature].push_back(page);
+            ++count;
         }
         if (all.empty()) return;
-        const auto usual = [](const std::map<std::u16string, std::vector<size_t>>& signatures) {
-            return std::ranges::max_element(signatures, {}, [](const auto& entry) { return entry.second.size(); });
+        const auto usual = [](const std::map<std::u16string, std::vector<size_t>>& pages) {
+            return std::ranges::max_element(pages, {}, [](const auto& entry) { return entry.second.size(); });
         };
         document.firstNumber = static_cast<int32_t>(std::clamp<int64_t>(firstNumber_.value_or(1), 0, 99999));
         // Facing pages have heads of their own when both are common.
+        constexpr double kMost = 0.8;
         const auto odd = usual(bySide[0]), even = usual(bySide[1]);
-        const bool areOthers = odd != bySide[0].end() && even != bySide[1].end() && odd->first != even->first &&
-                               odd->second.size() > 1 && even->second.size() > 1 && !bySide[0].contains(even->first) &&
-                               !bySide[1].contains(odd->first);
-        document.areEvenOthers = areOthers;
+        const bool areOthers =
+            odd != bySide[0].end() && even != bySide[1].end() && odd->first != even->first && odd->second.size() > 1 &&
+            even->second.size() > 1 && !bySide[0].contains(even->first) && !bySide[1].contains(odd->first) &&
+            static_cast<double>(odd->second.size() + even->second.size()) > kMost * static_cast<double>(count);
+        document.areEvenOthers = areOthers || DoSidesDiffer(signatures);
         document.running = TextOf(areOthers ? odd->second[0] : usual(all)->second[0]);
         if (areOthers) document.runningOnEven = TextOf(even->second[0]);
-        document.isFirstOther = edges_.size() > 1 && SignatureOf(0).empty();
-        if (!areOthers && all.size() > 1) TellChapters(document);
+        const auto& ownSide = firstNumber_.value_or(1) % 2 == 0 ? even : odd;
+        document.isFirstOther =
+            edges_.size() > 1 && (signatures[0].empty() || (areOthers && signatures[0] != ownSide->first));
+        if (document.isFirstOther && !signatures[0].empty()) document.runningOnFirst = TextOf(0);
+        if (!areOthers && all.size() > 1) TellChapters(signatures, document);
+    }
+
+    // Whether heads come again on every other page, and not on the next one.
+    static bool DoSidesDiffer(const std::vector<std::u16string>& signatures) {
+        size_t onNext = 0, onNextButOne = 0;
+        for (size_t page = 0; page + 1 < signatures.size(); ++page) {
+            if (signatures[page].empty() || signatures[page + 1].empty()) continue;
+            const bool isSame = signatures[page] == signatures[page + 1];
+            onNext += isSame;
+            onNextButOne += !isSame && page + 2 < signatures.size() && signatures[page] == signatures[page + 2];
+        }
+        return onNextButOne > 1 && onNextButOne > 3 * onNext;
     }
 
     // Heads that change with the chapter.
-    void TellChapters(DocumentBlocks& document) {
+    void TellChapters(const std::vector<std::u16string>& signatures, DocumentBlocks& document) {
         std::map<std::u16string, int32_t> known;
-        for (size_t page = 0; page < edges_.size(); ++page) {
-            const std::u16string signature = SignatureOf(page);
+        for (size_t page = 0; page < signatures.size(); ++page) {
             heads_.push_back(-1);
-            if (signature.empty()) continue;
-            const auto [place, isNew] = known.try_emplace(signature, static_cast<int32_t>(known.size()));
+            if (signatures[page].empty()) continue;
+            const auto [place, isNew] = known.try_emplace(signatures[page], static_cast<int32_t>(known.size()));
             if (isNew) document.chapterHeads.push_back(TextOf(page));
             heads_.back() = place->second;
         }
-        // A dictionary has other heads on each page.
-        constexpr size_t kMost = 100;
-        if (known.size() <= kMost) return;
-        heads_.clear();
-        document.chapterHeads.clear();
     }
 
     RunningText TextOf(size_t page) {
@@ -354,7 +395,12 @@ class HeadFinder {
             const std::u16string text = pieces[i].text;
             for (size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
                 const size_t end = at + digits.size();
-                if ((at > 0 && IsDigit(text[at - 1])) || (end < text.size() && IsDigit(text[end]))) continue;
+                // "Name2" has no page number.
+                const auto goesOn = [&](size_t k) {
+                    constexpr char16_t kLastOfAlphabets = 0x590;
+                    return k < text.size() && text[k] < kLastOfAlphabets && base::IsLetterOrDigit(text[k]);
+                };
+                if (goesOn(at - 1) || goesOn(end)) continue;
                 BlockPiece field{digits, pieces[i].look};
                 field.field = BlockPiece::Field::PageNumber;
                 const BlockPiece rest{text.substr(end), pieces[i].look};

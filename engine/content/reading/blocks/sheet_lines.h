@@ -17,6 +17,7 @@ struct SheetLine {
     std::vector<uint32_t> words;  // in the order in which they are read
     std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
     double limit = 1e9;           // where a picture beside it ends its room
+    double shift = 0;             // how much further from the start its words stand, behind such a picture
 
     double Width() const { return right - left; }
 };

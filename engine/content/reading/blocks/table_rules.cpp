@@ -8,6 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr double kTouch = 2.5, kSamePlace = 2;  // points
+constexpr double kLeastCell = 4.5;              // double lines stand closer
 constexpr size_t kMostRules = 6000;
 
 // One of the two lines has no width or height worth speaking of.
@@ -43,7 +44,7 @@ std::vector<double> Places(std::vector<double> values) {
     std::ranges::sort(values);
     std::vector<double> places;
     for (const double value : values) {
-        if (places.empty() || value - places.back() > kSamePlace) places.push_back(value);
+        if (places.empty() || value - places.back() > kLeastCell) places.push_back(value);
     }
     return places;
 }
@@ -147,6 +148,33 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
         grids.push_back(std::move(grid));
     }
     return grids;
+}
+
+std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
+    constexpr double kSameEnd = 1.5;
+    constexpr size_t kLeastRules = 3;
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels;
+    for (const Rect& rule : sheet.rules) {
+        if (IsLevel(rule)) levels.push_back(rule);
+    }
+    levels = Joined(std::move(levels), true);
+    std::ranges::sort(levels, {}, &Rect::y0);
+    std::vector<Rect> frames;
+    std::vector<bool> taken(levels.size());
+    for (size_t i = 0; i < levels.size(); ++i) {
+        if (taken[i]) continue;
+        Rect frame = levels[i];
+        size_t count = 0;
+        for (size_t k = i; k < levels.size(); ++k) {
+            if (std::abs(levels[k].x0 - frame.x0) > kSameEnd || std::abs(levels[k].x1 - frame.x1) > kSameEnd) continue;
+            taken[k] = true;
+            frame.y1 = levels[k].y1;
+            ++count;
+        }
+        if (count >= kLeastRules) frames.push_back(frame);
+    }
+    return frames;
 }
 
 }  // namespace tavro

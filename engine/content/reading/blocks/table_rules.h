@@ -24,4 +24,8 @@ struct TableGrid {
 // Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 
+// What stands between level lines that begin and end at the same places: tables of papers have one above, one below and
+// one under their headings.
+std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
+
 }  // namespace tavro

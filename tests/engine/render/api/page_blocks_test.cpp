@@ -166,6 +166,29 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "The temperature of the harbour was measured by others that went there by trains on every Saturday of "
          "last Winter, though nobody had asked them to do it and the trains had by then ceased to run from the "
          "town.\n"},
+        {"uneven lines that are narrower than others, and break early",
+         {{72, 640, "The heading of this paper runs over the width of all of it."},
+          {72, 600, "the temperature of the harbour was measured"},
+          {72, 588, "by a committee of residents, who went there on"},
+          {72, 576, "many a Saturday by the trains from the town"},
+          {72, 564, "that went there, though nobody had ever asked"},
+          {72, 552, "them to do so and there was nothing to pay"},
+          {72, 540, "for it but time."}},
+         "The heading of this paper runs over the width of all of it.\n"
+         "the temperature of the harbour was measured by a committee of residents, who went there on many a Saturday "
+         "by the trains from the town that went there, though nobody had ever asked them to do so and there was "
+         "nothing to pay for it but time.\n"},
+        {"poems keep their lines",
+         {{72, 640, "The heading of this paper runs over the width of all of it."},
+          {72, 600, "The harbour lay as cold as lead and slate,"},
+          {72, 588, "And nobody would measure it by night;"},
+          {72, 576, "The trains had left the town a little late"},
+          {72, 564, "With people who had never seen the light,"},
+          {72, 552, "And so the water waited for the end"}},
+         "The heading of this paper runs over the width of all of it.\n"
+         "The harbour lay as cold as lead and slate,\nAnd nobody would measure it by night;\n"
+         "The trains had left the town a little late\nWith people who had never seen the light,\n"
+         "And so the water waited for the end\n"},
         {"a number at the right above a title",
          {{390, 600, "No. 63"},
           {198, 588, "THE HARBOUR COURT"},
@@ -242,6 +265,82 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
                  std::to_string(section.firstNumber) + '\n';
     }
     EXPECT_EQ(heads, "Harbours# i from 1\nLibraries# 1 from 1\n");
+}
+
+// Even pages name the book and have their numbers at the left, odd ones the chapter.
+TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 12; ++i) {
+        std::vector<Line> lines = TextFrom(620, i % 6 == 5 ? 5 : 40);
+        const std::string number = std::to_string(i + 7);
+        const bool isEven = i % 2 == 1;
+        if (i % 6) lines.push_back({isEven ? 72.0 : 360.0, 670, isEven ? "On water" : i < 6 ? "Harbours" : "Lakes", 8});
+        lines.push_back({isEven ? 72.0 : 420.0, 40, number, 8});
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_TRUE(document.areEvenOthers);
+    std::string heads;
+    for (const DocumentSection& section : document.sections) {
+        for (const int32_t one : {section.headsOnFirst, section.heads, section.headsOnEven}) {
+            const RunningText& text = document.chapterHeads.at(static_cast<size_t>(one));
+            heads += (text.head.empty() ? "-" : TextOf(text.head[0])) + (one == section.headsOnEven ? '\n' : ',');
+        }
+        EXPECT_TRUE(section.isFirstOther);
+    }
+    EXPECT_EQ(heads, "-,Harbours,On water\n-,Lakes,On water\n");
+}
+
+TEST(Blocks, NumbersOfLinesAreNoText) {
+    const auto page = [](int first, bool isCounted) {
+        std::vector<Line> lines = TextFrom(620, 20);
+        for (int i = 4; i < 20 && isCounted; i += 5)
+            lines.push_back({450, 620.0 - 12 * i, std::to_string(first + i), 8});
+        return ShownLines(lines);
+    };
+    const std::string plain = Described({page(0, false), page(0, false)});
+    for (const bool isAnew : {true, false}) {
+        const std::vector<std::string> pages{page(1, true), page(isAnew ? 1 : 21, true)};
+        EXPECT_EQ(Described(pages), plain);
+        const DocumentBlocks document = BlocksOf(pages);
+        EXPECT_EQ(document.lineNumberStep, 5);
+        EXPECT_EQ(document.areLinesCountedByPage, isAnew);
+    }
+}
+
+TEST(Blocks, TextGoesOnBehindAFigure) {
+    const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
+    std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
+    next.push_back({190, 550, "Figure 1: Lamps", 8});
+    next.push_back({72, 482, "The end."});
+    std::string text = Described({ShownLines(first)});
+    text.back() = ' ';
+    text += Described({ShownLines(TextFrom(530, 3))}) + "picture\nFigure 1: Lamps\nThe end.\n";
+    EXPECT_EQ(Described({ShownLines(first), kDrawing + ShownLines(next)}), text);
+
+    // A sentence that ended is followed by the figure.
+    first.back().text.back() = '.';
+    const std::string ended = Described({ShownLines(first), kDrawing + ShownLines(next)});
+    EXPECT_LT(ended.find("picture"), ended.rfind("abcd")) << ended;
+}
+
+// What stood at the top of a page needs room above it once pages begin elsewhere.
+TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
+    std::vector<Line> first = TextFrom(620, 15), next = TextFrom(600, 10);
+    first.push_back({72, 410, "Harbours", 14, "B"});
+    for (const Line& line : TextFrom(390, 28)) first.push_back(line);
+    next.push_back({72, 620, "Lakes", 14, "B"});
+    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(next)});
+    std::vector<double> rooms;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.kind != ParagraphBlock::Kind::Heading) continue;
+        EXPECT_FALSE(text.startsPage);
+        rooms.push_back(text.before);
+    }
+    ASSERT_EQ(rooms.size(), 2u);
+    EXPECT_GT(rooms[0], 10);
+    EXPECT_EQ(rooms[1], rooms[0]);
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
@@ -405,6 +504,28 @@ TEST(Blocks, TextBetweenRowsPartsTables) {
     EXPECT_NE(text.find("|Two visits|2,00|37,50|75,00|\n|Lamps|2,00|37,50|75,00|\n"), text.npos) << text;
 }
 
+// What stands around tables may look like the rows of another one that reaches over them.
+TEST(Blocks, EachTableIsThereOnce) {
+    const struct {
+        double left, y, right;
+        std::string text;
+    } words[] = {
+        {30, 415, 50, "5.1."},    {56, 415, 91, "Tables"},    {151, 395, 179, "table"},  {399, 395, 462, "floats"},
+        {201, 297, 230, "Data2"}, {255, 297, 291, "0.67890"}, {201, 284, 230, "Data3"},  {255, 284, 291, "0.54321"},
+        {201, 270, 230, "Data4"}, {255, 270, 291, "0.09876"}, {201, 112, 230, "Data5"},  {255, 112, 291, "0.11111"},
+        {30, 56, 35, "a"},        {40, 56, 53, "bit"},        {58, 56, 102, "cramped."}, {110, 56, 129, "You"},
+        {134, 56, 150, "can"},    {155, 56, 172, "add"},      {177, 56, 202, "extra"},   {206, 56, 232, "space"},
+        {237, 56, 264, "above"},  {269, 56, 278, "or"},       {283, 56, 310, "below"},   {315, 56, 320, "a"},
+        {325, 56, 342, "row"},    {347, 56, 372, "using"},    {444, 56, 462, "and"},     {388, 17, 392, "4"}};
+    std::string content;
+    for (const auto& [left, y, right, text] : words) {
+        const double width = 6.0 * static_cast<double>(text.size());
+        content += std::to_string(100 * (right - left) / width) + " Tz " + Line{left, y, text}.Shown();
+    }
+    const std::string text = Described({content});
+    EXPECT_EQ(text.find("Data4"), text.rfind("Data4")) << text;
+}
+
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
     std::vector<Line> lines = TextFrom(680, 2);
     lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
@@ -531,6 +652,60 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
 }
 
+TEST(Blocks, MarginNotesStandBesideTheText) {
+    const std::vector<Line> text = TextFrom(640, 12, 40);
+    std::string joined;
+    for (const Line& line : text) joined += line.text + ' ';
+    joined.back() = '\n';
+    std::vector<Line> lines = text;
+    lines.push_back({412, 604, "A remark for", 8});
+    lines.push_back({412, 594, "patient ones", 8});
+    EXPECT_EQ(Described({ShownLines(lines)}), "A remark for patient ones\n" + joined);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& note = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_TRUE(note.margin);
+    EXPECT_NEAR(note.margin->start, 412, 1);
+    EXPECT_NEAR(note.margin->offset, 36, 3);
+
+    // Prices stand beside the things that they are for.
+    lines.clear();
+    for (int i = 0; i < 10; ++i) {
+        lines.push_back({40, 640.0 - 12 * i, "Lamp with a shade and number " + std::to_string(10 + i)});
+        lines.push_back({412, 640.0 - 12 * i, std::to_string(10 + i) + " pounds"});
+    }
+    for (const Line& line : TextFrom(500, 12, 40)) lines.push_back(line);
+    EXPECT_NE(Described({ShownLines(lines)}).find("|Lamp with a shade and number 10|10 pounds|"), std::string::npos);
+}
+
+// Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, TablesMayReachOverColumns) {
+    std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
+    const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
+        lines.push_back({44, y, name});
+        for (size_t i = 0; i < idea.size(); ++i) lines.push_back({150, y - 12 * static_cast<double>(i), idea[i]});
+        for (size_t i = 0; i < drawback.size(); ++i)
+            lines.push_back({330, y - 12 * static_cast<double>(i), drawback[i]});
+    };
+    row(640, "Wait", {"Nobody does a thing", "until it is too late"}, {"It is mostly late", "by then"});
+    row(616, "Hurry", {"All do what they can", "at the same time"}, {"It is loud"});
+    row(592, "Ask", {"Somebody may know it", "already"}, {"He may not say it", "to all"});
+    std::string left, right;
+    for (int i = 0; i < 14; ++i) {
+        lines.push_back({40, 540.0 - 12 * i, "left column of thirty letters"});
+        lines.push_back({260, 540.0 - 12 * i, "the right one has thirty, too"});
+        left += "left column of thirty letters ";
+        right += "the right one has thirty, too ";
+    }
+    right.pop_back();
+    EXPECT_EQ(Described({ShownLines(lines) + Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1)}),
+              "|Method|Idea|Drawback|\n"
+              "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
+              "|Hurry|All do what they can at the same time|It is loud|\n"
+              "|Ask|Somebody may know it already|He may not say it to all|\n"
+              "2 columns:\n" +
+                  left + right + "\n");
+}
+
 // A small table and formulas among the lines of one of them don't join the columns.
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
@@ -545,8 +720,8 @@ TEST(Blocks, ColumnsMayHoldSmallTables) {
             for (int k = 0; k < 3; ++k)
                 lines.push_back({260.0 + 60 * k, y, std::to_string(10 + i) + "," + std::to_string(k)});
         } else {
-            lines.push_back({260, y, "the right one has thirty, too"});
-            right += "the right one has thirty, too ";
+            lines.push_back({260, y, "The right one has thirty, too"});
+            right += "The right one has thirty, too ";
         }
     }
     const std::string text = Described({ShownLines(lines)});

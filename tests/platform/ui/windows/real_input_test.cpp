@@ -157,6 +157,10 @@ TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
     EXPECT_EQ(SendMessageW(box, CB_GETCURSEL, 0, 0), 1);
     User(At(box, 50, 13) + "click 1 sleep 0.5 click 1 sleep 0.3");
     EXPECT_FALSE(IsMenuOpen()) << "its own box closes it";
+    User(At(box, 50, 13) + "click 1 sleep 0.5 " + At(window.window, 100, 300) + "click 5 sleep 0.3");
+    EXPECT_FALSE(IsMenuOpen());
+    EXPECT_EQ(window.Count(WM_MOUSEWHEEL), 1u) << "so does the wheel, which turns what lies there";
+    EXPECT_EQ(SendMessageW(box, CB_GETCURSEL, 0, 0), 1);
 
     int opened = 0;
     window.on[WM_LBUTTONDOWN] = [&](WPARAM, LPARAM) {
