@@ -662,6 +662,16 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+
+    // A column that the tags name later stands beside the text.
+    lines.erase(lines.begin());
+    std::string first, second;
+    for (int i = 0; i < 24; i += 2) first += std::to_string(i) + ' ', second += std::to_string(i + 1) + ' ';
+    left.pop_back();
+    EXPECT_EQ(Described({Marked(lines)}, {Element("P", second), Element("P", first)}),
+              "2 columns:\n" + right + "\n" + left + "\n");
+    EXPECT_EQ(Described({Marked(lines)}, {Element("P", first), Element("P", second)}),
+              "2 columns:\n" + left + "\n" + right + "\n");
 }
 
 // Programs that print a part of a web page write all of it. Whoever asks for text alone gets that.
