@@ -81,6 +81,7 @@ struct SheetPicture {
     Rect box;
     bool isPhoto = false;  // nothing but images: small without sharp edges
     int32_t mark = -1;     // as those of words
+    bool isBox = false;    // an empty one, in which something is to be written
 };
 // What somebody has written beside a page.
 struct BlockComment {

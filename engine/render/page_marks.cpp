@@ -54,6 +54,7 @@ class MarkCollector {
                                                   "Circle", "Polygon", "PolyLine", "Caret"};
         const std::string subtype = source.NameKey(annotation, "Subtype");
         if (subtype == "Link") return AddLink(source, annotation);
+        if (subtype == "Widget") return AddField(source, annotation);
         const bool isMark = std::ranges::count(kKinds, subtype, [](const auto& row) { return row.subtype; }) > 0;
         if (isMark || subtype == "Text" || std::ranges::count(kDrawings, subtype)) AddComment(source, annotation);
         if (std::ranges::count(kDrawings, subtype)) {
@@ -68,6 +69,12 @@ class MarkCollector {
     }
 
   private:
+    void AddField(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+        const IPtr<IPdfDict> look = source.ResolveKeyDict(annotation, "MK");
+        if (look && !source.Numbers(look->Get("BC")).empty())
+            marks_.fields.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+    }
+
     // "D:20260312093000+01'00'" is half past nine where it was written.
     static std::string DateOf(std::string_view date) {
         constexpr size_t kDigits = 14;

@@ -135,6 +135,10 @@ class DocumentArranger {
             return *place;
         };
         measures_.sides = {at(lefts, lefts.size() > 100 ? 0.01 : 0), at(rights, rights.size() > 100 ? 0.99 : 1)};
+        const double middle = at(tops, 0.5);
+        const auto same =
+            std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures_.bodySize; });
+        if (tops.size() > 3 && 2 * same > std::ssize(tops)) usualTop_ = middle;
         measures_.top = at(tops, tops.size() > 10 ? 0.1 : 0);
         measures_.bottom = at(bottoms, bottoms.size() > 10 ? 0.95 : 1);
         // When hardly a page is full, the longest one must not flow over for a hair.
@@ -248,6 +252,7 @@ class DocumentArranger {
             pageCount_ = sheets_.size();
             usualWidth_ = sheet.width;
         }
+        inkTop_ = InkTopOf(sheet);
         TakeNotes(bands, sheet.isMirrored);
         bool isFirst = true;
         const bool hasNewHeads = HasNewHeads(bands);
@@ -277,6 +282,20 @@ class DocumentArranger {
             above = bottom;
             section_ = document_.sections.size();
         }
+    }
+
+    // An empty frame may stand above the text.
+    double InkTopOf(const PageSheet& sheet) const {
+        constexpr double kReach = 5;
+        double top = HUGE_VAL;
+        const auto add = [&](const Rect& box) {
+            if (box.y0 > measures_.top - kReach) top = std::min(top, box.y0);
+        };
+        for (const Rect& rule : sheet.rules) add(rule);
+        for (const SheetArea& area : sheet.areas) {
+            if (area.color != 0xFFFFFF) add(area.box);
+        }
+        return top;
     }
 
     // Title pages may reach into the margins that all others have. They stay whole when there is less room between
@@ -483,11 +502,9 @@ class DocumentArranger {
         constexpr double kLowered = 60;
         const FlowBlock& block = column.blocks[i];
         if (block.picture.isWholePage) return true;
-        // As the title of a chapter, behind a page that may be full. Above other text there may have been a figure.
-        constexpr double kTitle = 1.1;
-        const bool isTitle = block.kind != FlowBlock::Kind::Text || block.text.size > kTitle * measures_.bodySize ||
-                             block.text.block.align == Align::Center;
-        if (block.top - measures_.top > kLowered && isTitle) return true;
+        // As the title of a chapter, behind a page that may be full
+        const double top = std::min(block.top, inkTop_);
+        if (usualTop_ > 0 ? top - usualTop_ > kLowered / 2 : top - measures_.top > kLowered) return true;
         return HasRoomFor(column, i);
     }
     // On the page or in the column before.
@@ -713,6 +730,8 @@ class DocumentArranger {
     std::vector<Chapter> chapters_;                // that have heads of their own
     size_t pageCount_ = 0, section_ = 0, into_ = 0;
     double usualWidth_ = 0, pageBottom_ = 0;
+    double usualTop_ = 0;   // where most pages begin, if they do
+    double inkTop_ = 0;     // where lines and colours of a page begin
     double roomScale_ = 1;  // of the rooms between the blocks of a page
 
     FlowBlock last_;  // that what comes next may go on with

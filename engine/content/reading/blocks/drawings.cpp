@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <numeric>
 
+#include "engine/content/reading/blocks/table_rules.h"
+
 namespace tavro {
 namespace {
 
@@ -241,6 +243,7 @@ void JoinRows(PageSheet& sheet) {
             if (!areRow(pictures[i].box, pictures[k].box)) continue;
             pictures[i].box = pictures[i].box.United(pictures[k].box);
             pictures[i].isPhoto &= pictures[k].isPhoto;
+            pictures[i].isBox &= pictures[k].isBox;
             pictures.erase(pictures.begin() + static_cast<ptrdiff_t>(k));
             k = i;
         }
@@ -250,7 +253,7 @@ void JoinRows(PageSheet& sheet) {
 }  // namespace
 
 void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
-                  const std::vector<Rect>& formulas) {
+                  const std::vector<Rect>& formulas, const std::vector<Rect>& fields) {
     constexpr double kLeastSide = 4, kWholePage = 0.8;
     const double pageArea = sheet.width * sheet.height;
     std::vector<Rect> photos, strokes = shapes;
@@ -288,6 +291,12 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         // A stroke by itself, such as a curved line below a heading.
         if (!group.images && std::min(group.box.Width(), group.box.Height()) < kLeastSide) continue;
         sheet.pictures.push_back({group.box.Intersected({0, 0, sheet.width, sheet.height}), group.shapes == 0});
+    }
+    for (const Rect& box : FindEmptyBoxes(sheet, fields)) {
+        constexpr double kLine = 1;
+        if (std::ranges::none_of(sheet.pictures, [&](const SheetPicture& one) { return Overlap(one.box, box); }))
+            sheet.pictures.push_back(
+                {{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}, false, -1, true});
     }
     JoinRows(sheet);
     for (Rect formula : formulas) {

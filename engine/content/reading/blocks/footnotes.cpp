@@ -24,8 +24,11 @@ std::u16string_view MarkAt(std::u16string_view text) {
     if (end == 0) {
         while (end < text.size() && kSigns.find(text[end]) != kSigns.npos) ++end;
     }
+    // "1.3" is the number of a heading.
+    const bool goesOn = end > 0 && end + 1 < text.size() && (text[end] == u'.' || text[end] == u',') &&
+                        text[end + 1] >= u'0' && text[end + 1] <= u'9';
     constexpr size_t kLongest = 4;
-    return end > kLongest ? std::u16string_view() : text.substr(0, end);
+    return end > kLongest || goesOn ? std::u16string_view() : text.substr(0, end);
 }
 
 std::set<std::u16string, std::less<>> RaisedTexts(const PageSheet& sheet) {
@@ -65,12 +68,13 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     std::set<std::u16string, std::less<>> marks = RaisedTexts(sheet);
     marks.insert(waiting.begin(), waiting.end());
     if (lines.size() < 2 || marks.empty()) return {};
-    // A short line parts them from the text.
-    double rule = HUGE_VAL;
+    // A short line parts them from the text: the last one of the page.
+    double rule = -1;
     for (const Rect& one : sheet.rules) {
         const bool isShort = one.Width() > one.Height() && one.Width() < 0.6 * (column.right - column.left);
-        if (isShort && std::abs(one.x0 - column.left) < 4 && one.y0 > lines[0].y) rule = one.y0;
+        if (isShort && std::abs(one.x0 - column.left) < 4 && one.y0 > lines[0].y) rule = std::max(rule, one.y0);
     }
+    if (rule < 0) rule = HUGE_VAL;
     size_t first = lines.size();
     while (first > 1 && (lines[first - 1].size < kSmaller * bodySize || lines[first - 1].y > rule)) --first;
     const auto markOf = [&](const SheetLine& line) {

@@ -46,6 +46,19 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || (unit >= u'0' && unit <= u'9'); });
 }
 
+// "2.2.1 Authors" in other letters than the text has
+bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
+    constexpr size_t kLongest = 100;
+    std::u16string all;
+    for (const BlockPiece& piece : text.pieces) {
+        all += piece.text;
+        if (piece.look.font == body.font) return false;
+    }
+    const size_t end = all.find_first_not_of(u"0123456789.");
+    return end != all.npos && end > 2 && all.size() < kLongest && all.substr(1, end - 1).find(u'.') != all.npos &&
+           all[0] != u'.' && (all[end] == u' ' || all[end] == u'\t');
+}
+
 bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next) {
     constexpr size_t kLongest = 200;
     constexpr double kLarger = 1.07;
@@ -60,6 +73,9 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
         (!text.tabs.empty() && !HasNumberAlone(text)))
         return false;
     if (look.size > kLarger * body.size) return true;
+    if (IsNumberedTitle(text, body) && look.size > body.size - 0.3 && next &&
+        std::holds_alternative<ParagraphBlock>(*next))
+        return true;
     if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)
         return false;
     // Bold letters of the usual size: only above other text.

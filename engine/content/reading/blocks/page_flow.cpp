@@ -247,7 +247,10 @@ class PageArranger {
         else
             lines.clear();
         for (FlowBlock& block : blocks) {
-            const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides);
+            // What a box is for may stand before it.
+            const bool isBox = block.kind == FlowBlock::Kind::Picture &&
+                               sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+            const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
         }
         size_t next = 0;
@@ -272,7 +275,7 @@ class PageArranger {
     }
 
     // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
-    static bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides) {
+    static bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) {
         constexpr double kTouch = 3;
         std::vector<SheetLine*> left, right;
         for (SheetLine& line : lines) {
@@ -280,7 +283,7 @@ class PageArranger {
             if (line.right < box.x0 + kTouch) left.push_back(&line);
             if (line.left > box.x1 - kTouch) right.push_back(&line);
         }
-        if (left.size() + right.size() < 2) return false;
+        if (left.size() + right.size() < least) return false;
         for (SheetLine* line : left) line->limit = box.x0 - kTouch;
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);

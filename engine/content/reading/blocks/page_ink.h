@@ -18,6 +18,7 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
+    std::vector<Rect> fields;  // of a form, when they have frames: whoever knows them adds these
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID

@@ -24,17 +24,41 @@ bool IsRoman(std::u16string_view text) {
     return !text.empty() && text.find_first_not_of(u"ivxlc") == std::u16string::npos;
 }
 
-// The text with "#" in place of every number, and another sign for small Roman ones that stand alone.
+int64_t RomanValue(std::u16string_view text) {
+    constexpr std::pair<char16_t, int64_t> kDigits[] = {{u'i', 1}, {u'v', 5}, {u'x', 10}, {u'l', 50}, {u'c', 100}};
+    int64_t value = 0, last = 0;
+    for (size_t i = text.size(); i-- > 0;) {
+        const auto digit = std::ranges::find(kDigits, text[i], &std::pair<char16_t, int64_t>::first);
+        if (digit == std::end(kDigits)) return 0;
+        value += digit->second < last ? -digit->second : digit->second;
+        last = std::max(last, digit->second);
+    }
+    return value;
+}
+
+// The small Roman number with which a row begins or ends.
+std::u16string_view RomanAtEnds(std::u16string_view text) {
+    const std::u16string_view first = text.substr(0, text.find_first_of(u" \t"));
+    if (IsRoman(first)) return first;
+    const std::u16string_view last = text.substr(text.find_last_of(u" \t") + 1);
+    return IsRoman(last) ? last : std::u16string_view();
+}
+
+// The text with "#" in place of every number, and another sign for small Roman ones at its ends.
 std::u16string KeyOf(const std::u16string& text) {
     std::u16string key;
-    for (const char16_t unit : text) {
-        if (!IsDigit(unit)) {
-            key += unit;
+    const std::u16string_view roman = RomanAtEnds(text);
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (!roman.empty() && text.data() + i == roman.data()) {
+            key += kRomanKey;
+            i += roman.size() - 1;
+        } else if (!IsDigit(text[i])) {
+            key += text[i];
         } else if (!key.ends_with(u'#')) {
             key += u'#';
         }
     }
-    return IsRoman(key) ? kRomanKey : key;
+    return key;
 }
 
 struct EdgeRow {
@@ -322,10 +346,7 @@ class HeadFinder {
                         block.mark.clear();
                     }
                     InsertNumber(block.pieces, static_cast<int64_t>(page) + firstNumber_.value_or(INT32_MIN));
-                    if (row.key == kRomanKey && block.pieces.size() == 1) {
-                        block.pieces[0].field = BlockPiece::Field::PageNumber;
-                        text.hasRomanNumbers = true;
-                    }
+                    text.hasRomanNumbers |= InsertRomanNumber(block.pieces, page, edge, row);
                     into.push_back(std::move(block));
                 }
             }
@@ -337,6 +358,31 @@ class HeadFinder {
         if (!text.foot.empty())
             text.footBottom = sheet.height - edges_[page].bottom[0].line.y - 0.25 * edges_[page].bottom[0].line.size;
         return text;
+    }
+
+    // A letter such as "c" is a number only when it counts on with the pages.
+    bool InsertRomanNumber(std::vector<BlockPiece>& pieces, size_t page, Edge edge, const EdgeRow& row) const {
+        const std::u16string text = TextOfLine(sheets_[page], row.line);
+        const std::u16string number(RomanAtEnds(text));
+        if (number.empty()) return false;
+        const int64_t first = RomanValue(number) - static_cast<int64_t>(page);
+        const auto countsOn = [&](size_t other) {
+            return other != page && other < edges_.size() &&
+                   std::ranges::any_of(edges_[other].*edge, [&](const EdgeRow& one) {
+                       const int64_t value = RomanValue(RomanAtEnds(TextOfLine(sheets_[other], one.line)));
+                       return value > 0 && value - static_cast<int64_t>(other) == first;
+                   });
+        };
+        if (!countsOn(page - 1) && !countsOn(page + 1) && !countsOn(page - 2) && !countsOn(page + 2)) return false;
+        const bool isFirst = text.starts_with(number);
+        BlockPiece& piece = isFirst ? pieces.front() : pieces.back();
+        if (isFirst ? !piece.text.starts_with(number) : !piece.text.ends_with(number)) return false;
+        BlockPiece field{number, piece.look};
+        field.field = BlockPiece::Field::PageNumber;
+        piece.text.erase(isFirst ? 0 : piece.text.size() - number.size(), number.size());
+        pieces.insert(isFirst ? pieces.begin() : pieces.end(), std::move(field));
+        std::erase_if(pieces, [](const BlockPiece& one) { return one.text.empty(); });
+        return true;
     }
 
     // Logos that stand at the same place on all pages.

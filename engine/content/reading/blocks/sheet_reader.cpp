@@ -369,7 +369,9 @@ class SheetMaker {
         if (isTextAlone_) return;
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
-        FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_));
+        std::vector<Rect> fields;
+        for (const Rect& field : ink_.fields) fields.push_back(placed(field));
+        FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_), fields);
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};

@@ -54,6 +54,53 @@ bool Touch(const Rect& one, const Rect& other) {
            one.y1 > other.y0 - kTouch;
 }
 
+// Lines that touch each other.
+std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels, uprights;
+    for (const Rect& rule : sheet.rules) (IsLevel(rule) ? levels : uprights).push_back(rule);
+    levels = Joined(std::move(levels), true);
+    uprights = Joined(std::move(uprights), false);
+    if (uprights.empty() || levels.empty()) return {};
+
+    std::vector<size_t> group(uprights.size() + levels.size());
+    std::iota(group.begin(), group.end(), size_t{0});
+    const auto rootOf = [&](size_t i) {
+        while (group[i] != i) i = group[i] = group[group[i]];
+        return i;
+    };
+    for (size_t u = 0; u < uprights.size(); ++u) {
+        for (size_t l = 0; l < levels.size(); ++l) {
+            if (Touch(uprights[u], levels[l])) group[rootOf(uprights.size() + l)] = rootOf(u);
+        }
+    }
+    std::vector<TableGrid> grids;
+    for (size_t root = 0; root < group.size(); ++root) {
+        if (rootOf(root) != root) continue;
+        TableGrid grid;
+        std::vector<double> xs, ys;
+        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+        for (size_t i = 0; i < group.size(); ++i) {
+            if (rootOf(i) != root) continue;
+            const bool isUpright = i < uprights.size();
+            const Rect& rule = isUpright ? uprights[i] : levels[i - uprights.size()];
+            box = box.United(rule);
+            (isUpright ? grid.uprights : grid.levels).push_back(rule);
+            isUpright ? xs.push_back((rule.x0 + rule.x1) / 2) : ys.push_back((rule.y0 + rule.y1) / 2);
+        }
+        if (grid.uprights.empty() || grid.levels.empty()) continue;
+        // Many tables are open at their sides.
+        if (*std::ranges::min_element(xs) - box.x0 > 8) xs.push_back(box.x0);
+        if (box.x1 - *std::ranges::max_element(xs) > 8) xs.push_back(box.x1);
+        if (*std::ranges::min_element(ys) - box.y0 > 8) ys.push_back(box.y0);
+        if (box.y1 - *std::ranges::max_element(ys) > 8) ys.push_back(box.y1);
+        grid.xs = Places(std::move(xs));
+        grid.ys = Places(std::move(ys));
+        grids.push_back(std::move(grid));
+    }
+    return grids;
+}
+
 }  // namespace
 
 bool TableGrid::HasUpright(size_t x, size_t row) const {
@@ -104,49 +151,8 @@ std::vector<TableGrid::Cell> TableGrid::Cells() const {
 }
 
 std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
-    if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels, uprights;
-    for (const Rect& rule : sheet.rules) (IsLevel(rule) ? levels : uprights).push_back(rule);
-    levels = Joined(std::move(levels), true);
-    uprights = Joined(std::move(uprights), false);
-    if (uprights.empty() || levels.empty()) return {};
-
-    std::vector<size_t> group(uprights.size() + levels.size());
-    std::iota(group.begin(), group.end(), size_t{0});
-    const auto rootOf = [&](size_t i) {
-        while (group[i] != i) i = group[i] = group[group[i]];
-        return i;
-    };
-    for (size_t u = 0; u < uprights.size(); ++u) {
-        for (size_t l = 0; l < levels.size(); ++l) {
-            if (Touch(uprights[u], levels[l])) group[rootOf(uprights.size() + l)] = rootOf(u);
-        }
-    }
-    std::vector<TableGrid> grids;
-    for (size_t root = 0; root < group.size(); ++root) {
-        if (rootOf(root) != root) continue;
-        TableGrid grid;
-        std::vector<double> xs, ys;
-        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-        for (size_t i = 0; i < group.size(); ++i) {
-            if (rootOf(i) != root) continue;
-            const bool isUpright = i < uprights.size();
-            const Rect& rule = isUpright ? uprights[i] : levels[i - uprights.size()];
-            box = box.United(rule);
-            (isUpright ? grid.uprights : grid.levels).push_back(rule);
-            isUpright ? xs.push_back((rule.x0 + rule.x1) / 2) : ys.push_back((rule.y0 + rule.y1) / 2);
-        }
-        if (grid.uprights.empty() || grid.levels.empty()) continue;
-        // Many tables are open at their sides.
-        if (*std::ranges::min_element(xs) - box.x0 > 8) xs.push_back(box.x0);
-        if (box.x1 - *std::ranges::max_element(xs) > 8) xs.push_back(box.x1);
-        if (*std::ranges::min_element(ys) - box.y0 > 8) ys.push_back(box.y0);
-        if (box.y1 - *std::ranges::max_element(ys) > 8) ys.push_back(box.y1);
-        grid.xs = Places(std::move(xs));
-        grid.ys = Places(std::move(ys));
-        if (grid.xs.size() < 3 || grid.ys.size() < 2) continue;
-        grids.push_back(std::move(grid));
-    }
+    std::vector<TableGrid> grids = GroupRules(sheet);
+    std::erase_if(grids, [](const TableGrid& grid) { return grid.xs.size() < 3 || grid.ys.size() < 2; });
     return grids;
 }
 
@@ -175,6 +181,29 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
         if (count >= kLeastRules) frames.push_back(frame);
     }
     return frames;
+}
+
+std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields) {
+    constexpr double kLeastWidth = 20, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
+    std::vector<Rect> boxes, tables;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
+        const bool isClosed = grid.ys.size() == 2 && grid.HasUpright(0, 0) && grid.HasUpright(grid.xs.size() - 1, 0) &&
+                              grid.HasLevel(0, 0) && grid.HasLevel(1, 0);
+        (isClosed ? boxes : tables).push_back(grid.Box());
+    }
+    for (const Rect& field : fields) {
+        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
+        if (std::ranges::none_of(tables, isAround) && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
+    }
+    std::erase_if(boxes, [&](const Rect& box) {
+        return box.Width() < kLeastWidth || box.Height() < kLeastHeight || box.Height() > kHighest * sheet.height ||
+               std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+                   return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+               });
+    });
+    return boxes;
 }
 
 }  // namespace tavro

@@ -16,13 +16,13 @@ struct TableGrid {
     };
     Rect Box() const { return {xs.front(), ys.front(), xs.back(), ys.back()}; }
     std::vector<Cell> Cells() const;  // without those that a larger one covers
-
-  private:
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;
 };
 // Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
+// Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
+std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
 // What stands between level lines that begin and end at the same places: tables of papers have one above, one below and
 // one under their headings.

@@ -254,7 +254,8 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         std::vector<Line> lines = TextFrom(620, i % 3 == 2 ? 5 : 40);
         lines.push_back({72, 670, i < 3 ? "Harbours" : "Libraries", 8});
         lines.push_back(
-            {240, 40, i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2), 8});
+            {240, 40,
+             "Water " + (i < 3 ? std::string("iii").substr(0, static_cast<size_t>(i) + 1) : std::to_string(i - 2)), 8});
         pages.push_back(ShownLines(lines));
     }
     const DocumentBlocks document = BlocksOf(pages);
@@ -265,7 +266,7 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         heads += TextOf(text.head.at(0)) + TextOf(text.foot.at(0)) + (text.hasRomanNumbers ? " i" : " 1") + " from " +
                  std::to_string(section.firstNumber) + '\n';
     }
-    EXPECT_EQ(heads, "Harbours# i from 1\nLibraries# 1 from 1\n");
+    EXPECT_EQ(heads, "HarboursWater # i from 1\nLibrariesWater # 1 from 1\n");
 }
 
 // Even pages name the book and have their numbers at the left, odd ones the chapter.
@@ -307,6 +308,21 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
         EXPECT_EQ(document.lineNumberStep, 5);
         EXPECT_EQ(document.areLinesCountedByPage, isAnew);
     }
+}
+
+// A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
+TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
+    const std::string frame =
+        Rule(200, 590, 150, 0.5) + Rule(200, 608, 150, 0.5) + Rule(200, 590, 0.5, 18) + Rule(350, 590, 0.5, 18);
+    const char kField[] = "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/MK<</BC[0]>>/Rect[200 590 350 608]>>";
+    const std::string label = ShownLines({{72, 620, "Harbour"}, {72, 596, "Name"}, {72, 560, "The end."}});
+    for (const DocumentBlocks& document : {BlocksOf({label + frame}), BlocksOf({label}, {}, kField)}) {
+        const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+        ASSERT_EQ(blocks.size(), 4u);
+        EXPECT_EQ(Describe(blocks[1]) + Describe(blocks[2]), "picture\nName\n");
+        EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
+    }
+    EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -588,6 +604,17 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
               "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(TextOf(document.footnotes[0][0]) + TextOf(document.footnotes[1][0]), "Five degrees.Nobody knows why.");
+}
+
+// A short line above text of the usual size is no footnote's, and "1.3" no mark.
+TEST(Blocks, TextBelowALineStaysText) {
+    std::vector<Line> lines{
+        {72, 600, "The harbour"}, {138, 604, "1", 6}, {144, 600, "is cold."}, {72, 400, "1.3 Lakes", 10, "B"}};
+    for (const Line& line : TextFrom(380, 4)) lines.push_back(line);
+    lines.insert(lines.end(), {{72, 100, "1", 5}, {76, 97, "Five degrees.", 8}});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
+    ASSERT_EQ(document.footnotes.size(), 1u);
+    EXPECT_EQ(TextOf(document.footnotes[0][0]), "Five degrees.");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
