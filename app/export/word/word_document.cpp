@@ -329,7 +329,7 @@ class WordDocumentWriter {
         if (section.columns > 1)
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
         if (hasChapters ? section.isFirstOther : index == 0 && blocks.isFirstOther) xml += "<w:titlePg/>";
-        if (section.isMirrored && !section.areColumnsTurned) xml += "<w:bidi/>";
+        if (section.isMirrored != section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";
     }
 

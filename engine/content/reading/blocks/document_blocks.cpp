@@ -518,7 +518,11 @@ class DocumentArranger {
                 need = std::min(column.blocks[i + 1].bottom, column.blocks[i + 1].top + 40) - block.top;
         }
         if (block.kind == FlowBlock::Kind::Table) need = std::min(need, 60.0);
-        return measures_.bottom - pageBottom_ > need + 30;
+        // A document of one page has more room than its text takes.
+        double bottom = measures_.bottom;
+        if (pageCount_ == 1 && !document_.sections.empty())
+            bottom = document_.sections.back().height - document_.sections.back().bottom;
+        return bottom - pageBottom_ > need + 30;
     }
 
     // Whether a block goes on with the one that the column before ended with.

@@ -220,6 +220,37 @@ void LevelWidths(PageBand& band) {
     }
 }
 
+// Whether the tags of the columns go through one after the other. Then they are read in that order.
+bool OrderByTags(const PageSheet& sheet, PageBand& band) {
+    constexpr size_t kMostUntagged = 10;  // one of so many words
+    struct Reading {
+        int32_t first = INT32_MAX, last = -1;
+        size_t column = 0;
+    };
+    std::vector<Reading> readings;
+    for (const ColumnPart& column : band.columns) {
+        Reading& reading = readings.emplace_back();
+        reading.column = readings.size() - 1;
+        size_t untagged = 0;
+        for (const uint32_t word : column.words) {
+            const ContentTag* tag = sheet.words[word].tag;
+            untagged += !tag;
+            if (!tag) continue;
+            reading.first = std::min(reading.first, tag->order);
+            reading.last = std::max(reading.last, tag->order);
+        }
+        if (reading.last < 0 || kMostUntagged * untagged > column.words.size()) return false;
+    }
+    std::ranges::sort(readings, {}, &Reading::first);
+    for (size_t i = 1; i < readings.size(); ++i) {
+        if (readings[i].first <= readings[i - 1].last) return false;
+    }
+    std::vector<ColumnPart> columns;
+    for (const Reading& reading : readings) columns.push_back(std::move(band.columns[reading.column]));
+    band.columns = std::move(columns);
+    return true;
+}
+
 }  // namespace
 
 std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
@@ -228,6 +259,7 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band);
+        if (OrderByTags(sheet, band)) continue;
         // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
         const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };
         if (sheet.isMirrored && firstWord(band.columns.back()) < firstWord(band.columns.front()))

@@ -45,7 +45,7 @@ class PageArranger {
             flow.beside = band.columns.size();
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
-                flow.gap = before_[1].left - before_[0].right;
+                flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
                 ColumnPart part = band.columns[0];
                 part.sides = before_[0];
                 flow.columns.push_back(ArrangeColumn(part, false));

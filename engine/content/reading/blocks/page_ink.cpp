@@ -183,6 +183,9 @@ void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
 
 void PageInk::EndForm() {
     if (forms_.empty()) return;
+    // A path that the form has begun ends with it.
+    path_.clear();
+    clips_ = false;
     saved_.resize(forms_.back());
     forms_.pop_back();
     clip_ = saved_.back().clip;

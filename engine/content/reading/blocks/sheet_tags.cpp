@@ -28,7 +28,8 @@ class LineCheck {
             if (first && start->y - first->y < kFarthest * start->size && start->y > first->y &&
                 std::abs(start->left - first->left) < kSameEdge && std::abs(end->right - last->right) < kSameEdge) {
                 ++lines_;
-                apart_ += BlockOf(*last) != BlockOf(*start);
+                // A line of two columns ends in another paragraph than it begins.
+                apart_ += BlockOf(*last) != BlockOf(*start) && BlockOf(*first) != BlockOf(*start);
             }
             first = start;
             last = end;

@@ -689,6 +689,16 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+
+    // A column that the tags name later stands beside the text.
+    lines.erase(lines.begin());
+    std::string first, second;
+    for (int i = 0; i < 24; i += 2) first += std::to_string(i) + ' ', second += std::to_string(i + 1) + ' ';
+    left.pop_back();
+    EXPECT_EQ(Described({Marked(lines)}, {Element("P", second), Element("P", first)}),
+              "2 columns:\n" + right + "\n" + left + "\n");
+    EXPECT_EQ(Described({Marked(lines)}, {Element("P", first), Element("P", second)}),
+              "2 columns:\n" + left + "\n" + right + "\n");
 }
 
 // Programs that print a part of a web page write all of it. Whoever asks for text alone gets that.
@@ -701,6 +711,17 @@ TEST(Blocks, TextThatClipsHideStaysOut) {
     PageSheet sheet;
     EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, true), -1);
     EXPECT_EQ(sheet.words.size(), 7u);
+
+    // The clip of a form ends with it, also where no path follows.
+    const std::string page = "/Form Do 60 560 400 60 re f\n" + ShownLines({{72, 400, "Still there."}});
+    const OpenedPdf withForm(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>/XObject<</Form 6 0 R>>>>"
+         "/Contents 5 0 R>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(page),
+         "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 2>>stream\nW \nendstream"}));
+    EXPECT_EQ(pdfReadSheet(withForm.document, 1, &sheet), -1);
+    EXPECT_EQ(sheet.words.size(), 2u);
 }
 
 TEST(Blocks, MarginNotesStandBesideTheText) {
