@@ -21,10 +21,13 @@ bool HasSeveralPages() {
     return PageCount() >= 2;
 }
 
-// A field's value that is refused stops a command before its dialog comes up.
+// A field's value that is refused stops a command before its dialog comes up. After the dialog the user goes on typing.
 std::vector<PackageCommand> AfterTyping(std::vector<PackageCommand> commands) {
     for (PackageCommand& command : commands) {
-        command.run = [run = command.run](int32_t argument) {
+        const bool isTool = command.command == cmd::kEditText || command.command == cmd::kEditObject;
+        command.run = [isTool, run = command.run](int32_t argument) {
+            HeldWork held;
+            if (isTool) held.Forget();
             if (CommitTyping()) run(argument);
         };
     }

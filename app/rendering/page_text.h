@@ -56,6 +56,7 @@ std::u16string PageTextOf(tavro::Handle document, int32_t page);
 struct PagePoint {
     int32_t page = 0;
     float x = 0, y = 0;
+    friend bool operator==(const PagePoint&, const PagePoint&) = default;
 };
 // As a coordinate: the beginning of the page's text for a start, its end for an end.
 constexpr float kBeyondPage = 1e9f;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/rendering/page_text.h"
@@ -11,11 +12,15 @@ namespace rireriredor {
 struct SpokenText {
     struct Line {
         size_t begin = 0;  // in the text
-        tavro::Rect box;   // on the page
+        int32_t page = 0;
+        tavro::Rect box;  // on the page
     };
     std::u16string text;
-    std::vector<Line> lines;  // as they are seen on the page; none when the engine can't tell where they stand
+    std::vector<Line> lines;  // as they are seen; all of a page is one when the engine can't tell where they stand
 };
-SpokenText SpokenTextOf(const PageText& page);
+SpokenText SpokenTextOf(const PageText& text, int32_t page);
+// Where something that is selected or was found stands in the text: from and to. Both are 0 when it is not there.
+std::pair<size_t, size_t> PlaceIn(const SpokenText& spoken, const TextPiece& piece);
+std::u16string LinesAt(const SpokenText& spoken, std::pair<size_t, size_t> place);
 
 }  // namespace rireriredor

@@ -17,6 +17,7 @@
 #include "app/chrome/status_bar.h"
 #include "app/rendering/document_view.h"
 #include "app/rendering/page_store.h"
+#include "app/rendering/spoken_text.h"
 #include "app/rendering/text_search.h"
 #include "app/shell/documents/editing/undo.h"
 #include "app/shell/documents/tabs/working_document.h"
@@ -158,11 +159,22 @@ struct FindState {
 
 // What screen readers know of the pages.
 struct SpokenState {
-    uint64_t document = 0;  // by its serial
-    int32_t page = 0;       // 0: none
-    std::u16string name;    // without what is said of its text
+    uint64_t document = 0;        // by its serial
+    int32_t page = 0;             // 0: none
+    int id = 0;                   // of what they hear as one page
+    int32_t first = 0, next = 0;  // the text begins with the one, and goes on with the other as soon as that is read
+    std::u16string name;          // without what is said of its text
+    SpokenText text;
+    struct Marks {
+        size_t lines = 0;  // that are selected
+        PagePoint start, end;
+        int32_t match = -1;
+        std::u16string searched;
+        friend bool operator==(const Marks&, const Marks&) = default;
+    } marks;
+    std::pair<size_t, size_t> marked;  // from and to, in the text
     bool isOutOfDate = false, isTextMissing = false;
-    uint64_t readingSince = 0;  // in milliseconds; 0: no page is being read
+    uint64_t readingSince = 0, stayingSince = 0;  // in milliseconds; 0: no page is being read
 };
 
 struct DiagnosticsState {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <variant>
 #include <vector>
@@ -64,6 +65,7 @@ struct SheetWord {
     bool followsBlank = false;                   // on its line
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
+    bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
@@ -133,6 +135,10 @@ struct TabStop {
     double position;  // from where the paragraph's column begins
     bool isRight = false, hasDots = false;
 };
+struct MarginPlace {
+    double start, width;  // from the edge of the paper
+    double offset;        // below the top of the next paragraph
+};
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
@@ -144,10 +150,11 @@ struct ParagraphBlock {
     double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
-    bool startsPage = false;             // whatever room is left on the page before
-    bool startsColumn = false;           // likewise
-    int32_t place = 0;                   // from 1, when links lead to it
-    std::vector<int32_t> comments = {};  // that hang on it: of DocumentBlocks::comments
+    bool startsPage = false;                 // whatever room is left on the page before
+    bool startsColumn = false;               // likewise
+    int32_t place = 0;                       // from 1, when links lead to it
+    std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
+    std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };

@@ -37,11 +37,14 @@ void SetPaintedFocus(HWND window, const PAINTEDCONTROL* control);
 // All tabs that a window paints. Screen readers find them there, and hear which one is shown.
 void SetPaintedTabs(HWND window, const std::vector<PAINTEDCONTROL>& tabs);
 // The page that the user reads in a window which paints it. Screen readers read its text aloud, and hear of it when it
-// has another name and while nothing else has the focus there.
+// is another one and while nothing else has the focus there.
 struct PAINTEDPAGE {
-    std::u16string name, text;
-    std::vector<size_t> lines;                // where the lines that are seen begin in the text; none: not known
-    std::function<RECT(size_t line)> lineAt;  // in the window's client area
+    int id = 0;
+    std::u16string name, text;                 // which may go on with the pages behind it
+    std::vector<size_t> lines;                 // where the lines that are seen begin in the text; none: not known
+    std::function<RECT(size_t line)> lineAt;   // in the window's client area
+    std::function<void(size_t place)> onRead;  // so far has it been read aloud
+    std::pair<size_t, size_t> selected = {};   // from and to, in the text
 };
 void SetPaintedPage(HWND window, const PAINTEDPAGE* page);  // null: none
 bool IsScreenReaderOn();                                    // otherwise nobody asks for any of this

@@ -57,8 +57,10 @@ std::u16string SpokenRow(HWND window);
 std::vector<std::u16string> SpokenTabs(HWND window);
 // As if one had been started or ended.
 void RunScreenReader(bool isOn);
-// The lines that it reads of the page which a window paints.
+// The lines that it reads of the page which a window paints, and what is selected there.
 std::vector<std::u16string> SpokenLines(HWND window);
+std::u16string SpokenSelection(HWND window);
+void ReadAloud(HWND window, size_t line);  // up to there
 
 // As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
 void SetDpi(int dpi);

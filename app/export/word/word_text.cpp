@@ -189,6 +189,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     }
     if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if (block.margin)
+        xml +=
+            FillXml(R"(<w:framePr w:w="{0}" w:wrap="around" w:vAnchor="text" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
+                    {Twips(block.margin->width), Twips(block.margin->start), Twips(block.margin->offset)});
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});

@@ -255,7 +255,12 @@ DocumentPlace CurrentPlace() {
     return place;
 }
 
-void ShowPlace(const DocumentPlace& place) {
+ChosenPage LastChosenPage() {
+    const TabRecord& document = App().document;
+    return {document.chosenPage, document.chosenScroll, document.scroll};
+}
+
+void ShowPlace(const DocumentPlace& place, const ChosenPage& before) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     app.document.zoom = LimitedZoom(place.zoom * ScreenScale());
@@ -273,7 +278,12 @@ void ShowPlace(const DocumentPlace& place) {
             app.view.SetScrollX(rect.left + static_cast<int32_t>(middle) - app.ViewWidth() / 2);
         }
     }
-    app.document.chosenScroll = app.document.scroll;
+    const int32_t page = std::exchange(app.document.chosenPage, before.page);
+    app.document.chosenScroll = before.scroll;
+    if (app.document.scroll != before.scrollNow || app.CurrentPage() != page) {
+        app.document.chosenPage = page;
+        app.document.chosenScroll = app.document.scroll;
+    }
     ShowNewView();
 }
 

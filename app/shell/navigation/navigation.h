@@ -39,7 +39,13 @@ void FinishGliding();  // smooth scrolling comes to its end at once
 
 // The place that is shown, in a form that holds for another screen and another layout, and going back to it.
 DocumentPlace CurrentPlace();
-void ShowPlace(const DocumentPlace& place);
+// The page that was gone to, and where the view stood then and stands now.
+struct ChosenPage {
+    int32_t page, scroll, scrollNow;
+};
+ChosenPage LastChosenPage();
+// Whoever comes back to where the view stood has gone to no page by that.
+void ShowPlace(const DocumentPlace& place, const ChosenPage& before = LastChosenPage());
 
 // A zoom is pixels a point. The percent that the user reads and enters counts the pixels of a screen of 96 dpi, so that
 // 100 % is as large on a finer screen.

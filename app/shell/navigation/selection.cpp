@@ -159,6 +159,18 @@ std::u16string ExtractSelection() {
     return text;
 }
 
+TextPiece SelectionOnPage(int32_t page) {
+    TextPiece piece;
+    std::ranges::copy_if(App().selection.lines, std::back_inserter(piece.lines),
+                         [&](const SelectionRect& line) { return line.page == page; });
+    if (piece.lines.empty()) return piece;
+    auto [first, last] = OrderedEnds();
+    if (first.page < page) first = {page, -kBeyondPage, kBeyondPage};
+    if (last.page > page) last = {page, kBeyondPage, -kBeyondPage};
+    piece.text = TextBetween(App().document.working.document, first, last);
+    return piece;
+}
+
 void CopySelection() {
     const std::u16string text = ExtractSelection();
     const exports::TextWithTables arranged = exports::ArrangeTables(text, App().selection.lines);

@@ -19,6 +19,7 @@ void SelectAll();  // of the page in view
 // What is selected, in reading order: a rectangle for each line, and the text with CR LF between the lines.
 std::vector<SelectionRect> SelectionTextRects();
 std::u16string ExtractSelection();
+TextPiece SelectionOnPage(int32_t page);  // what of it stands there
 void CopySelection();
 bool CopyText(const std::u16string& text);  // to the clipboard
 

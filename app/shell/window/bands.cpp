@@ -183,8 +183,8 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
 }
 
 std::function<void()> HoldPagesBesidePanels() {
-    return [place = CurrentPlace(), by = broughtBy] {
-        ShowPlace(place);
+    return [place = CurrentPlace(), chosen = LastChosenPage(), by = broughtBy] {
+        ShowPlace(place, chosen);
         broughtBy = by;
     };
 }

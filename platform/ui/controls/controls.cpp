@@ -1,7 +1,6 @@
 #include "platform/ui/controls.h"
 
 #include <QApplication>
-#include <QComboBox>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWheelEvent>
@@ -36,10 +35,7 @@ void RegisterControls() {
 
 void SetAccessibleName(HWND control, LPCWSTR name) {
     const desktop::Window* window = desktop::Find(control);
-    if (!window) return;
-    window->widget->setAccessibleName(desktop::ToQString(name));
-    // Of a drop-down the desktop takes what is chosen for the name.
-    if (qobject_cast<QComboBox*>(window->widget)) window->widget->setAccessibleDescription(desktop::ToQString(name));
+    if (window) window->widget->setAccessibleName(desktop::ToQString(name));
 }
 
 namespace desktop {

@@ -1,5 +1,6 @@
 // "COMBOBOX" and "LISTBOX".
 
+#include <QAccessible>
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -37,6 +38,8 @@ class DropDown final : public QComboBox {
         QComboBox::showPopup();
         view()->window()->installEventFilter(this);
         if (isEditable()) view()->window()->windowHandle()->setKeyboardGrabEnabled(false);
+        QAccessibleEvent open(view(), QAccessible::Focus);
+        QAccessible::updateAccessibility(&open);
     }
     // The item that was chosen is told right after the list has closed.
     void hidePopup() override {

@@ -113,6 +113,8 @@ class Application final : public QApplication {
     bool Deliver(QObject* receiver, QEvent* event) {
         const QPointer<QWidget> popup = activePopupWidget();
         const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        if (popup && event->type() == QEvent::Wheel && ScrollBeside(popup, static_cast<QWheelEvent&>(*event)))
+            return true;
         if (!popup || !isPress) return QApplication::notify(receiver, event);
         const auto press = std::unique_ptr<QEvent>(event->clone());
         const auto& mouse = static_cast<const QMouseEvent&>(*press);
@@ -126,6 +128,20 @@ class Application final : public QApplication {
         landing.setTimestamp(mouse.timestamp());
         PassPressOn(landing);
         return isTaken;
+    }
+    // Beside an open list the wheel closes that and turns what lies there.
+    static bool ScrollBeside(QWidget* popup, const QWheelEvent& wheel) {
+        auto* box = qobject_cast<QComboBox*>(popup->parentWidget());
+        const QPointF place = wheel.globalPosition();
+        if (!box || popup->geometry().contains(place.toPoint())) return false;
+        box->hidePopup();
+        const QWidget* under = activePopupWidget() ? nullptr : widgetAt(place.toPoint());
+        QWindow* frame = under ? under->window()->windowHandle() : nullptr;
+        if (!frame) return true;
+        QWheelEvent landing(frame->mapFromGlobal(place), place, wheel.pixelDelta(), wheel.angleDelta(), wheel.buttons(),
+                            wheel.modifiers(), wheel.phase(), wheel.inverted(), wheel.source());
+        sendEvent(frame, &landing);
+        return true;
     }
     static bool IsFrameEvent(QEvent::Type type) {
         return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::Drop;

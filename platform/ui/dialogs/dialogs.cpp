@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/modal.h"
@@ -103,6 +104,7 @@ INT_PTR RunDialog(HWND dialog) {
     ModalState state;
     window->modal = &state;
     ModalScope modal(GetParent(dialog));
+    LeadKeysTo(window->widget);
     ShowWindow(dialog, SW_SHOW);
     MessageLoop::Current()->RunUntil(state.ended);
     modal.End();

@@ -281,6 +281,18 @@ bool SaveScreenshot(HWND handle, const std::string& pngPath) {
     return widget && Grab(widget).save(QString::fromStdString(pngPath), "PNG");
 }
 
+namespace {
+
+QAccessibleTextInterface* PaintedPage(HWND handle) {
+    const Window* window = Find(handle);
+    QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
+    for (int i = 0; seen && i < seen->childCount(); ++i)
+        if (seen->child(i)->role() == QAccessible::Document) return seen->child(i)->textInterface();
+    return nullptr;
+}
+
+}  // namespace
+
 std::u16string SpokenName(HWND handle) {
     const Window* window = Find(handle);
     QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
@@ -326,16 +338,25 @@ void RunScreenReader(bool isOn) {
 }
 
 std::vector<std::u16string> SpokenLines(HWND handle) {
-    const Window* window = Find(handle);
-    QAccessibleInterface* seen = window ? QAccessible::queryAccessibleInterface(window->widget) : nullptr;
     std::vector<std::u16string> lines;
-    for (int i = 0; seen && i < seen->childCount(); ++i) {
-        const QAccessibleTextInterface* page =
-            seen->child(i)->role() == QAccessible::Document ? seen->child(i)->textInterface() : nullptr;
-        for (int at = 0, from = 0, to = 0; page && at < page->characterCount(); at = std::max(to, at + 1))
-            lines.push_back(ToText(page->textAtOffset(at, QAccessible::LineBoundary, &from, &to)));
-    }
+    const QAccessibleTextInterface* page = PaintedPage(handle);
+    for (int at = 0, from = 0, to = 0; page && at < page->characterCount(); at = std::max(to, at + 1))
+        lines.push_back(ToText(page->textAtOffset(at, QAccessible::LineBoundary, &from, &to)));
     return lines;
+}
+
+std::u16string SpokenSelection(HWND handle) {
+    const QAccessibleTextInterface* page = PaintedPage(handle);
+    int from = 0, to = 0;
+    if (page && page->selectionCount()) page->selection(0, &from, &to);
+    return from < to ? ToText(page->text(from, to)) : u"";
+}
+
+void ReadAloud(HWND handle, size_t line) {
+    QAccessibleTextInterface* page = PaintedPage(handle);
+    int from = 0, to = 0;
+    for (size_t i = 0; page && i <= line; ++i) page->textAtOffset(to, QAccessible::LineBoundary, &from, &to);
+    if (page) page->setCursorPosition(from);
 }
 
 void Activate(HWND handle) {

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QTimer>
 #include <QWheelEvent>
 #include <QWindow>
 #include <algorithm>
@@ -16,6 +17,7 @@
 #include "platform/ui/menu.h"
 #include "platform/ui/program.h"
 #include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -25,6 +27,9 @@ struct Held {
     QPointer<QObject> frame;
     std::unique_ptr<QEvent> event;
     QPointF place;  // of the pointer, on the screen
+    // A key that was pressed while a dialog was coming: it is for that, or for `frame` once it is closed.
+    bool isForDialog = false;
+    QPointer<QWidget> dialog = nullptr;
 };
 std::deque<Held> held;
 const QEvent* arriving = nullptr;  // one of them, which is on its way
@@ -40,6 +45,12 @@ struct {
 } closedPopup;
 QPointer<QWindow> pressedBelow;  // by the press that has closed the last pop-up
 QPointer<QWidget> composesNow;   // has no use for accents that are put together of two keys, but who types on has
+
+QPointer<QWidget> comingDialog;  // has not had the keyboard yet
+QPointer<QObject> belowDialog;
+int dialogsOpened = 0;             // when it came
+constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that gives no window the keyboard
+DWORD awaitedSince = 0;            // the keyboard
 
 bool IsPress(const QEvent& event) {
     return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
@@ -83,6 +94,40 @@ void Keep(QObject* frame, const QEvent& event) {
     held.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place});
 }
 
+bool IsKey(const QEvent& event) {
+    return event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+}
+
+bool IsDialogComing() {
+    if (!comingDialog) return false;
+    const bool hasCome = comingDialog->isActiveWindow() || ModalScope::opened != dialogsOpened;
+    if (hasCome || GetTickCount() - awaitedSince > kPatience) comingDialog = nullptr;
+    return comingDialog;
+}
+
+bool KeepForDialog(QObject* frame, const QEvent& event) {
+    if (!IsKey(event)) return false;
+    QPointer<QWidget> dialog = IsDialogComing() ? comingDialog : nullptr;
+    for (const Held& each : held) {  // what is typed behind such a key
+        if (!dialog && each.dialog && each.dialog->windowHandle() == frame) dialog = each.dialog;
+    }
+    if (!dialog) return false;
+    Keep(dialog->windowHandle() == frame ? belowDialog.data() : frame, event);
+    held.back().isForDialog = true;
+    held.back().dialog = dialog;
+    return true;
+}
+
+// Whether the keyboard is still on its way to the window that gets the next key.
+bool IsTooEarly(Held& next) {
+    if (!next.isForDialog) return false;
+    if (IsDialogComing() && next.dialog == comingDialog) return true;
+    if (next.dialog && next.dialog->isVisible()) next.frame = next.dialog->windowHandle();
+    static QPointer<QObject> awaited;
+    if (std::exchange(awaited, next.frame) != next.frame) awaitedSince = GetTickCount();
+    return QGuiApplication::focusWindow() != next.frame && GetTickCount() - awaitedSince <= kPatience;
+}
+
 // As the frame would have got it. An event of the pointer is made anew: Qt writes the place of the next one into it.
 std::unique_ptr<QEvent> TakeEvent(Held& kept) {
     const auto* frame = qobject_cast<QWindow*>(kept.frame);
@@ -114,14 +159,17 @@ bool HoldDuringWork(Window& worker, QObject* frame, QEvent* event) {
     const Window* window = ShownIn(frame);
     const bool isOwn = window == &worker;
     if (!window || (!isOwn && window->enabled) || !worker.enabled || QApplication::activeModalWidget()) return false;
-    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    constexpr DWORD kUnseen = 300;  // milliseconds in which nobody can mean it yet
+    const bool isKey = IsKey(*event);
+    constexpr DWORD kUnseen = 400;  // milliseconds in which nobody can mean it yet
     const bool isSeen = GetTickCount() - lastWorkerCame >= kUnseen;
     if (isSeen && isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
         if (event->type() == QEvent::KeyPress) PostMessageW(worker.handle, WM_CLOSE, 0, 0);
         return true;
     }
-    if (isOwn && !isKey && (event->type() != QEvent::Close || IsPointerOnFrameOf(worker))) return false;
+    static bool isPressBelow = false;  // with what follows of it
+    if (IsPress(*event)) isPressBelow = !isOwn || !isSeen;
+    const bool isBelow = isPressBelow && IsOfButton(*event);
+    if (isOwn && !isKey && !isBelow && (event->type() != QEvent::Close || IsPointerOnFrameOf(worker))) return false;
     if (event->type() == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() == Qt::NoButton) return false;
     Keep(isOwn ? FrameOf(worker.parent) : frame, *event);
     event->setAccepted(event->type() != QEvent::Close);
@@ -147,6 +195,7 @@ class Courier final : public QObject {
 void Arrive(HWND, UINT, UINT_PTR, DWORD) {
     isNextPosted = false;
     if (held.empty() || !workers.empty() || runningMenus) return;
+    if (IsTooEarly(held.front())) return QTimer::singleShot(10, qApp, GoOnWithInput);
     const Window* window = ShownIn(held.front().frame);
     if (window && !window->enabled) return;  // a question came in between
     Held next = std::move(held.front());
@@ -177,6 +226,10 @@ bool HoldInput(QObject* frame, QEvent* event) {
     if (event == arriving || !IsOfUser(*event)) return false;
     if (IsPress(*event) || event->type() == QEvent::KeyPress) ++presses;
     if (Window* worker = workers.empty() ? nullptr : Find(workers.back())) return HoldDuringWork(*worker, frame, event);
+    if (KeepForDialog(frame, *event)) {
+        GoOnWithInput();
+        return true;
+    }
     // What follows such a press was still sent to the pop-up.
     const auto* shown = qobject_cast<const QWindow*>(frame);
     const bool isLate = shown && !shown->isVisible() && pressedBelow;
@@ -201,6 +254,14 @@ void PassPressOn(const QMouseEvent& press, QPoint place) {
     Keep(frame, single);
     static_cast<QInputEvent&>(*held.back().event).setTimestamp(press.timestamp());
     GoOnWithInput();
+}
+
+void LeadKeysTo(QWidget* dialog) {
+    comingDialog = dialog;
+    belowDialog = QGuiApplication::focusWindow();
+    dialogsOpened = ModalScope::opened;
+    awaitedSince = GetTickCount();
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, dialog, IsDialogComing);
 }
 
 MenuLoop::MenuLoop(QPoint place) : place_(place) {

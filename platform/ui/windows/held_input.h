@@ -8,6 +8,7 @@
 class QEvent;
 class QMouseEvent;
 class QObject;
+class QWidget;
 
 namespace desktop {
 
@@ -17,6 +18,10 @@ void GoOnWithInput();  // what it waits for may be over
 
 // The press that has just closed the pop-up at `place`: it counts where it lands, once the pop-up's loop has ended.
 void PassPressOn(const QMouseEvent& press, QPoint place = {});
+
+// A dialog that the user has asked for is about to be shown. What he types until it has the keyboard is meant for it,
+// and for the window below once it is closed.
+void LeadKeysTo(QWidget* dialog);
 
 // Stands round the loop of a menu that opens at `place`.
 class MenuLoop {

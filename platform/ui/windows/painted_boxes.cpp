@@ -12,6 +12,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/drawing/drawing_objects.h"
 #include "platform/ui/notices.h"
+#include "platform/ui/windows/spoken_choice.h"
 #include "platform/ui/windows/spoken_page.h"
 #include "platform/ui/windows/spoken_part.h"
 #include "platform/ui/windows/spoken_rows.h"
@@ -106,7 +107,7 @@ class PaintingWindow final : public QAccessibleWidget {
     }
 
     void ShowPage(const PAINTEDPAGE* page) {
-        if (page && page_ && page->name == page_->Shown().name) return page_->Show(*page);
+        if (page && page_ && page->id == page_->Shown().id) return page_->Show(*page);
         SpokenPage* shown = page ? new SpokenPage(widget(), *page) : nullptr;
         if (shown) QAccessible::registerAccessibleInterface(shown);
         Leave(std::exchange(page_, shown));
@@ -210,6 +211,7 @@ Box BoxOf(const PAINTEDCONTROL& control, const Window& window) {
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
     if (SpokenRows* rows = SpokenRows::Make(object)) return rows;
+    if (auto* box = qobject_cast<QComboBox*>(object)) return new SpokenChoice(box);
     auto* widget = qobject_cast<QWidget*>(object);
     const auto* window = widget ? dynamic_cast<OwnWindow*>(WindowOf(widget)) : nullptr;
     if (!window || window->widget != widget) return nullptr;

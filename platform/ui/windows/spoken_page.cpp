@@ -8,8 +8,14 @@
 namespace desktop {
 
 void SpokenPage::Show(PAINTEDPAGE page) {
-    shown_ = std::move(page);
+    const PAINTEDPAGE before = std::exchange(shown_, std::move(page));
     caret_ = std::min(caret_, characterCount());
+    if (before.selected == shown_.selected) return;
+    // Reading aloud goes on from there.
+    const auto [from, to] = shown_.selected;
+    if (from < to) caret_ = static_cast<int>(from);
+    QAccessibleTextSelectionEvent event(this, static_cast<int>(from), static_cast<int>(to));
+    QAccessible::updateAccessibility(&event);
 }
 
 QString SpokenPage::text(QAccessible::Text what) const {
@@ -33,6 +39,7 @@ void* SpokenPage::interface_cast(QAccessible::InterfaceType type) {
 
 void SpokenPage::setCursorPosition(int position) {
     caret_ = std::clamp(position, 0, characterCount());
+    if (shown_.onRead) shown_.onRead(static_cast<size_t>(caret_));
     QAccessibleTextCursorEvent event(this, caret_);
     QAccessible::updateAccessibility(&event);
 }

@@ -33,8 +33,11 @@ class SpokenPage final : public SpokenPart, public QAccessibleTextInterface {
     int offsetAtPoint(const QPoint& point) const override;
     QString attributes(int offset, int* from, int* to) const override;
 
-    void selection(int, int* from, int* to) const override { *from = *to = 0; }
-    int selectionCount() const override { return 0; }
+    void selection(int, int* from, int* to) const override {
+        *from = static_cast<int>(shown_.selected.first);
+        *to = static_cast<int>(shown_.selected.second);
+    }
+    int selectionCount() const override { return shown_.selected.first < shown_.selected.second; }
     void addSelection(int, int) override {}
     void removeSelection(int) override {}
     void setSelection(int, int, int) override {}

@@ -14,6 +14,12 @@ void Unregister(QAccessibleInterface* spoken) {
     QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(spoken));
 }
 
+// Whose list it is.
+QComboBox* BoxOf(const QAbstractItemView* view) {
+    const QObject* popup = view ? view->parent() : nullptr;
+    return popup && popup->inherits("QComboBoxPrivateContainer") ? qobject_cast<QComboBox*>(popup->parent()) : nullptr;
+}
+
 void Tell(QAccessibleInterface* changed, QAccessible::Event what) {
     QAccessibleEvent event(changed, what);
     QAccessible::updateAccessibility(&event);
@@ -81,7 +87,7 @@ class SpokenRow final : public SpokenPart {
         const QVariant check = index_.data(Qt::CheckStateRole);
         const auto* tree = qobject_cast<const QTreeView*>(view_);
         state.focusable = state.selectable = true;
-        state.focused = view_->hasFocus() && view_->currentIndex().siblingAtColumn(0) == index_;
+        state.focused = List()->Current() == index_;
         state.selected = view_->selectionModel()->isSelected(index_);
         state.checkable = check.isValid();
         state.checked = check.toInt() == Qt::Checked;
@@ -99,16 +105,18 @@ class SpokenRow final : public SpokenPart {
 };
 
 SpokenRows* SpokenRows::Make(QObject* object) {
-    if (!qobject_cast<QTreeWidget*>(object) && !qobject_cast<QListWidget*>(object)) return nullptr;
-    return new SpokenRows(static_cast<QAbstractItemView*>(object));
+    auto* view = qobject_cast<QAbstractItemView*>(object);
+    const bool isList = qobject_cast<QTreeWidget*>(view) || qobject_cast<QListWidget*>(view) || BoxOf(view);
+    return isList ? new SpokenRows(view) : nullptr;
 }
 
-SpokenRows::SpokenRows(QAbstractItemView* view) : QAccessibleWidget(view, QAccessible::List), view_(view) {
+SpokenRows::SpokenRows(QAbstractItemView* view)
+    : QAccessibleWidget(view, QAccessible::List), view_(view), box_(BoxOf(view)) {
     Follow();
 }
 
 SpokenRows::~SpokenRows() {
-    for (const auto& [item, row] : std::exchange(rows_, {})) Unregister(row);
+    for (SpokenRow* row : std::exchange(rows_, {})) Unregister(row);
 }
 
 void SpokenRows::Follow() {
@@ -141,16 +149,16 @@ void SpokenRows::Follow() {
 }
 
 void SpokenRows::ForgetDeletedRows() {
-    std::erase_if(rows_, [](const auto& known) {
-        if (known.second->isValid()) return false;
-        Unregister(known.second);
+    rows_.removeIf([](const auto& known) {
+        if (known.value()->isValid()) return false;
+        Unregister(known.value());
         return true;
     });
 }
 
 // Only where the keys are: lists are filled row by row.
 void SpokenRows::Changed(const QModelIndex& row, const QList<int>& roles) const {
-    if (!view_->hasFocus() || row.siblingAtColumn(0) != view_->currentIndex().siblingAtColumn(0)) return;
+    if (row.siblingAtColumn(0) != Current()) return;
     if (roles.contains(Qt::CheckStateRole)) {
         QAccessible::State changed;
         changed.checked = true;
@@ -162,12 +170,14 @@ void SpokenRows::Changed(const QModelIndex& row, const QList<int>& roles) const 
 }
 
 void SpokenRows::TellFocusSoon() {
-    if (!QAccessible::isActive() || !view_->hasFocus() || std::exchange(isToTell_, true)) return;
+    if (!QAccessible::isActive() || std::exchange(isToTell_, true)) return;
     QTimer::singleShot(0, &listener_, [this] {
         isToTell_ = false;
-        if (!view_->hasFocus()) return;
-        QAccessibleInterface* row = focusChild();
-        Tell(row ? row : this, QAccessible::Focus);
+        if (QAccessibleInterface* row = focusChild()) {
+            Tell(row, QAccessible::Focus);
+        } else if (view_->hasFocus()) {
+            Tell(this, QAccessible::Focus);
+        }
     });
 }
 
@@ -203,14 +213,22 @@ int SpokenRows::indexOfChild(const QAccessibleInterface* child) const {
 }
 
 QAccessibleInterface* SpokenRows::focusChild() const {
-    const QModelIndex current = view_->currentIndex();
-    return view_->hasFocus() && current.isValid() ? Row(current) : nullptr;
+    const QModelIndex current = Current();
+    return current.isValid() ? Row(current) : nullptr;
+}
+
+QModelIndex SpokenRows::Current() const {
+    if (view_->hasFocus() || (box_ && view_->isVisible())) return view_->currentIndex().siblingAtColumn(0);
+    return box_ && box_->hasFocus() ? view_->model()->index(box_->currentIndex(), 0) : QModelIndex();
+}
+
+QAccessibleInterface* SpokenRows::parent() const {
+    return box_ ? QAccessible::queryAccessibleInterface(box_) : QAccessibleWidget::parent();
 }
 
 SpokenRow* SpokenRows::Row(const QModelIndex& index) const {
     const QModelIndex row = index.siblingAtColumn(0);
-    SpokenRow*& known = rows_[row.internalPointer()];
-    if (known && !known->isValid()) Unregister(std::exchange(known, nullptr));
+    SpokenRow*& known = rows_[row];
     if (!known) QAccessible::registerAccessibleInterface(known = new SpokenRow(view_, row));
     return known;
 }

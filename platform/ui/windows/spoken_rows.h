@@ -2,8 +2,9 @@
 
 #include <QAbstractItemView>
 #include <QAccessibleWidget>
+#include <QComboBox>
+#include <QHash>
 #include <QPersistentModelIndex>
-#include <unordered_map>
 
 namespace desktop {
 
@@ -12,12 +13,13 @@ class SpokenRow;
 // A list or a tree for screen readers. Each row is one part, which says all its columns, and branches hold their rows.
 class SpokenRows final : public QAccessibleWidget {
   public:
-    // Null when the object is neither, or a part of another control.
+    // Null when the object is neither. The list of a drop-down is one too.
     static SpokenRows* Make(QObject* object);
     ~SpokenRows() override;
 
     QString text(QAccessible::Text what) const override;
     QAccessible::Role role() const override;
+    QAccessibleInterface* parent() const override;
     int childCount() const override;
     QAccessibleInterface* child(int index) const override;
     QAccessibleInterface* childAt(int x, int y) const override;
@@ -25,6 +27,7 @@ class SpokenRows final : public QAccessibleWidget {
     QAccessibleInterface* focusChild() const override;
 
     SpokenRow* Row(const QModelIndex& index) const;
+    QModelIndex Current() const;  // the row that the keys are in; none while they are elsewhere
     // The row that the keys have reached, or the list itself; not before what goes on now is over.
     void TellFocusSoon();
 
@@ -35,7 +38,8 @@ class SpokenRows final : public QAccessibleWidget {
     void Changed(const QModelIndex& row, const QList<int>& roles) const;
 
     QAbstractItemView* const view_;
-    mutable std::unordered_map<void*, SpokenRow*> rows_;  // by their items; the registry of accessibility owns them
+    QComboBox* const box_;                                   // null for a list that is always to be seen
+    mutable QHash<QPersistentModelIndex, SpokenRow*> rows_;  // the registry of accessibility owns them
     bool isToTell_ = false;
     QObject listener_;
 };

@@ -448,7 +448,9 @@ std::string RandomUser::InDialog(const Offer& offer) {
             return "file " + (Chance(5) ? Unreadable() : OldFile(offer.extensions));
         case Offer::Kind::NewFile: {
             const std::string extension = offer.extensions.empty() ? ".bin" : OneOf(offer.extensions);
-            return "file " + (Chance(10) ? OldFile({extension}) : "new" + base::FormatInt(Below(4)) + extension);
+            const std::string old = Chance(10) ? OldFile({extension}) : "";
+            const bool isOfKind = base::Extension(old) == extension;  // nobody saves a sheet over a document
+            return "file " + (isOfKind ? old : "new" + base::FormatInt(Below(4)) + extension);
         }
         case Offer::Kind::Folder:  // inserting all files into one of them, again and again, has no end
             return FilesInFolder().size() <= kMostFilesToInsert ? "file ." : "press Cancel";

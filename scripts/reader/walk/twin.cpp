@@ -213,13 +213,7 @@ void Twin::OpenAnew() const {
     // A history, also of steps that were all taken back, would be gone in this reader alone.
     if (which_ != "second" || !HasDocument() || IsDocumentDirty() || IsTyping() || CanUndo() || CanRedo()) return;
     if (!TextInEditor().empty()) return;  // half a page number below the pages shows the real one again
-    // The page that only takes most of the view would stay the current one when a bar appears over the pages.
-    const TabRecord& tab = App().document;
-    const int32_t scroll = tab.scroll, chosenPage = tab.chosenPage, chosenScroll = tab.chosenScroll;
     if (!ReopenActive(ActivePath(), FileOf().password, Accept::Unasked)) Fault("the saved file cannot be opened");
-    if (tab.scroll != scroll) return;
-    App().document.chosenPage = chosenPage;
-    App().document.chosenScroll = chosenScroll;
 }
 
 void Twin::End(const std::vector<std::string>& arguments) {

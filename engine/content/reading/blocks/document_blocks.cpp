@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
+#include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
@@ -32,6 +33,7 @@ class DocumentArranger {
         TakeLineNumbers(sheets_, document_);
         Measure();
         heads_ = TakeRunningHeads(sheets_, measures_.pitches, document_);
+        for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides();
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
@@ -103,6 +105,7 @@ class DocumentArranger {
             if (sheet.look != PageSheet::Look::Text) continue;
             WordIndices words(sheet.words.size());
             std::iota(words.begin(), words.end(), 0u);
+            std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
             const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
             for (const SheetLine& line : lines) {
                 lefts.push_back(line.left);
@@ -525,6 +528,7 @@ class DocumentArranger {
             return JoinTables(last_.table, block.table);
         }
         if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
+        if (block.text.block.margin || last_.text.block.margin) return false;
         PlacedParagraph &before = last_.text, &text = block.text;
         if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
         if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
@@ -540,6 +544,11 @@ class DocumentArranger {
         };
         if (isBold(before.block) != isBold(text.block)) return false;
         JoinPieces(before.block.pieces, std::move(text.block.pieces));
+        if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
+            // Only the lines behind the first one tell where that is indented.
+            before.block.indent += before.block.start - text.block.start;
+            before.block.start = text.block.start;
+        }
         if (text.lines > before.lines) {
             before.block.align = text.block.align;
             before.block.pitch = text.block.pitch;

@@ -69,7 +69,7 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     }
     // "1. Definitions" is a heading with a number, not an item.
     const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
-    if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || letters < 2 || length > kLongest ||
+    if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || text.margin || letters < 2 || length > kLongest ||
         (!text.tabs.empty() && !HasNumberAlone(text)))
         return false;
     if (look.size > kLarger * body.size) return true;

@@ -4,8 +4,12 @@
 #include <cmath>
 #include <iterator>
 #include <numeric>
+#include <optional>
+#include <utility>
 
+#include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
+#include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
 
 namespace tavro {
@@ -23,18 +27,18 @@ class PageArranger {
         WordIndices words(sheet_.words.size());
         std::iota(words.begin(), words.end(), 0u);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
+        const auto beside =
+            std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
+        const WordIndices notes(beside.begin(), beside.end());
+        words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
         AddTaggedTables(sheet_, words, measures_.pitches, tables);
         for (PlacedTable& table : tables) AddTable(std::move(table), words);
-        std::vector<Rect> boxes;
-        for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<FlowBand> bands;
-        std::vector<PageBand> found;
         const double sidebar = FindSidebar(words);
-        for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside)) found.push_back(std::move(band));
-        }
+        std::vector<PageBand> found = BandsOf(words, sidebar);
+        if (AddWideTables(found, words)) found = BandsOf(words, sidebar);
         for (const PageBand& band : found) {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
@@ -50,11 +54,46 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
     }
 
   private:
     using Part = std::pair<WordIndices, std::vector<Rect>>;
+
+    std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
+        std::vector<Rect> boxes;
+        for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        std::vector<PageBand> bands;
+        for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
+            for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+        }
+        return bands;
+    }
+
+    // Tables over several columns of text have lines as long as they are wide. Whether there are any.
+    bool AddWideTables(const std::vector<PageBand>& bands, WordIndices& words) {
+        bool hasFound = false;
+        for (const Rect& box : FindLevelFrames(sheet_)) {
+            const bool isOverGap = std::ranges::any_of(bands, [&](const PageBand& band) {
+                constexpr double kLeast = 12;
+                for (size_t i = 1; i < band.columns.size(); ++i) {
+                    const double gap = band.columns[i].sides.left;
+                    const bool isBeside = std::ranges::any_of(band.columns[i].words, [&](uint32_t word) {
+                        return sheet_.words[word].y > box.y0 && sheet_.words[word].y < box.y1;
+                    });
+                    if (isBeside && gap > box.x0 + kLeast && gap < box.x1 - kLeast) return true;
+                }
+                return false;
+            });
+            if (!isOverGap) continue;
+            if (std::optional<PlacedTable> table = FindFramedTable(sheet_, words, box, measures_.pitches)) {
+                AddTable(std::move(*table), words);
+                hasFound = true;
+            }
+        }
+        return hasFound;
+    }
 
     // Obstacles keep their places; those of the other part are empty.
     std::vector<Part> PartsAt(double x, const WordIndices& words, const std::vector<Rect>& boxes) const {
@@ -270,15 +309,44 @@ class PageArranger {
         column.blocks.insert(place, std::move(block));
     }
 
+    static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
+        FlowBlock block;
+        block.top = paragraph.top - kAscent * paragraph.size;
+        block.bottom = paragraph.bottom + kDescent * paragraph.size;
+        block.need = paragraph.firstWord;
+        block.text = std::move(paragraph);
+        return block;
+    }
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
-        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches)) {
-            FlowBlock& block = column.blocks.emplace_back();
-            block.top = paragraph.top - kAscent * paragraph.size;
-            block.bottom = paragraph.bottom + kDescent * paragraph.size;
-            block.need = paragraph.firstWord;
-            block.text = std::move(paragraph);
+        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches))
+            column.blocks.push_back(TextBlockOf(std::move(paragraph)));
+    }
+
+    // A note hangs on the text beside it. The first and the last text of a column may go on elsewhere, so that nothing
+    // comes between.
+    static void AddNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
+        FlowBlock block = TextBlockOf(std::move(note));
+        std::vector<FlowBlock>* blocks = nullptr;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                if (!blocks || (!column.blocks.empty() && column.blocks.front().top < block.top))
+                    blocks = &column.blocks;
+            }
         }
+        if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
+        const auto isText = [](const FlowBlock& one) {
+            return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
+        };
+        const auto last = std::find_if(blocks->rbegin(), blocks->rend(), isText);
+        if (last == blocks->rend()) return blocks->push_back(std::move(block));
+        const auto end = std::prev(last.base());
+        auto place = std::find_if(blocks->begin(), end,
+                                  [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
+        if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+        block.text.block.margin->offset = block.top - place->top;
+        block.top = block.bottom = place->top;
+        blocks->insert(place, std::move(block));
     }
 
     static void Place(FlowBlock& block, const FlowColumn& column) {

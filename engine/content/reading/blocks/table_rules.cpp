@@ -179,4 +179,31 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     return boxes;
 }
 
+std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
+    constexpr double kSameEnd = 1.5;
+    constexpr size_t kLeastRules = 3;
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels;
+    for (const Rect& rule : sheet.rules) {
+        if (IsLevel(rule)) levels.push_back(rule);
+    }
+    levels = Joined(std::move(levels), true);
+    std::ranges::sort(levels, {}, &Rect::y0);
+    std::vector<Rect> frames;
+    std::vector<bool> taken(levels.size());
+    for (size_t i = 0; i < levels.size(); ++i) {
+        if (taken[i]) continue;
+        Rect frame = levels[i];
+        size_t count = 0;
+        for (size_t k = i; k < levels.size(); ++k) {
+            if (std::abs(levels[k].x0 - frame.x0) > kSameEnd || std::abs(levels[k].x1 - frame.x1) > kSameEnd) continue;
+            taken[k] = true;
+            frame.y1 = levels[k].y1;
+            ++count;
+        }
+        if (count >= kLeastRules) frames.push_back(frame);
+    }
+    return frames;
+}
+
 }  // namespace tavro

@@ -24,4 +24,8 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 // Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
+// What stands between level lines that begin and end at the same places: tables of papers have one above, one below and
+// one under their headings.
+std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
+
 }  // namespace tavro

@@ -227,15 +227,30 @@ class PlainTable {
             const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
             if (next != distances.end()) rowPitch_ = *next;
         }
-        if (!hasPadding_ || !AreRowsClose()) return;
-        hasPadding_ = false;
-        rowPitch_ = usual;
+        if (hasPadding_ && AreRowsClose()) {
+            hasPadding_ = false;
+            rowPitch_ = usual;
+        }
+        areRowsDense_ = AreRowsDense();
+    }
+
+    static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }
+
+    // Whether rows of several lines follow each other like the lines of a text. Then the first column has texts below
+    // lines without one.
+    bool AreRowsDense() const {
+        size_t begun = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const bool isClose = lines_[i - 1]->y - lines_[i]->y < linePitch_ + 1.2;
+            if (!isClose && !HasFirst(*lines_[i])) return false;
+            begun += isClose && HasFirst(*lines_[i]) && !HasFirst(*lines_[i - 1]);
+        }
+        return begun > 1;
     }
 
     // Whether lines that are no further apart than those of a text are rows all the same: then what the next one begins
     // with would mostly have fitted in, or the same columns have numbers.
     bool AreRowsClose() const {
-        constexpr double kBlank = 0.3;  // text heights
         constexpr size_t kLeastPairs = 3;
         size_t pairs = 0, fitting = 0, alike = 0, sure = 0;
         for (size_t i = 1; i < lines_.size(); ++i) {
@@ -246,10 +261,7 @@ class PlainTable {
             for (const PageTextCell& cell : line.cells) {
                 const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
                 if (above == before.cells.end() || cell.words.empty()) continue;
-                const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
-                const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
-                const double room = columns_[column].right - above->right;
-                fits |= room > word.right - word.left + kBlank * line.height;
+                fits |= WouldFit(cell, *above, line.height);
                 numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
                 ++shared;
             }
@@ -260,6 +272,20 @@ class PlainTable {
             sure += numbers > 1;
         }
         return 3 * sure > 2 * pairs || (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+    }
+
+    // Whether what a cell begins with has room in the line above.
+    bool WouldFit(const PageTextCell& cell, const PageTextCell& above, double height) const {
+        constexpr double kBlank = 0.3;  // text heights
+        const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
+        const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+        return columns_[column].right - above.right > word.right - word.left + kBlank * height;
+    }
+    bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
+        return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
+            const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+            return above != before.cells.end() && !cell.words.empty() && WouldFit(cell, *above, line.height);
+        });
     }
 
     static bool IsNumber(std::u16string_view text) {
@@ -273,6 +299,8 @@ class PlainTable {
         for (const double rule : rules_) {
             if (rule > -before.y && rule < -line.y) return true;
         }
+        if (areRowsDense_ && distance < linePitch_ + 1.2)
+            return HasFirst(line) && (!HasFirst(before) || WouldAnyFit(line, before));
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
         if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;
@@ -360,7 +388,7 @@ class PlainTable {
     const LinePitches& pitches_;
     std::vector<double> edges_;  // of the columns, and the last one's end
     double linePitch_ = 0, rowPitch_ = 0;
-    bool hasPadding_ = false;
+    bool hasPadding_ = false, areRowsDense_ = false;
 };
 
 std::vector<double> LevelRulesWithin(const PageSheet& sheet, double left, double right) {
@@ -536,6 +564,18 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
                                          const LinePitches& pitches) {
     return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words)).Find(words);
+}
+
+std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
+                                           const LinePitches& pitches) {
+    WordIndices inside;
+    for (const uint32_t i : words) {
+        if (box.Contains(MiddleOf(sheet.words[i]))) inside.push_back(i);
+    }
+    if (inside.empty()) return {};
+    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1}, pitches);
+    if (tables.size() != 1 || tables[0].words.size() < inside.size()) return {};
+    return std::move(tables[0]);
 }
 
 namespace {

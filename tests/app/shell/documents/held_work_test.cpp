@@ -1,6 +1,11 @@
 #include "app/shell/documents/tabs/held_work.h"
 
+#include <atomic>
+#include <chrono>
+#include <thread>
+
 #include "app/rendering/document_view.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "reader/reader_test.h"
@@ -72,6 +77,38 @@ TEST_F(HeldWorkTest, NeitherASaveNorAnotherTabNorAFailedSaveIsFelt) {
     EXPECT_TRUE(Outcome(work, {"key Ctrl+S"}) == plain);
     EXPECT_TRUE(Outcome(work, {"key Ctrl+Tab", "key Ctrl+Shift+Tab"}) == plain);
     EXPECT_TRUE(Outcome(work, fail) == plain);
+}
+
+// It has a window of its own.
+TEST_F(HeldWorkTest, WhoTypesGoesOnAfterASaveThatTakesLong) {
+    const Steps work = {
+        "page 1 click 100 511", "type An",     "type n",     "key Tab",        "command f-tool-typewriter",
+        "page 2 click 100 600", "type Which",  "type  one?", "key Ctrl+Enter", "command f-tool-note",
+        "page 2 click 400 600", "type Please", "type  ask",  "key Ctrl+Enter"};
+    const std::string plain = Outcome(work, {});
+    std::atomic<bool> isSlow = false;
+    SetWorkProbe([&] {
+        if (isSlow.exchange(false)) std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    });
+    EXPECT_TRUE(Outcome(work, {[&] { isSlow = true; }, "key Ctrl+S"}) == plain);
+    SetWorkProbe({});
+    for (const char* told : {"Ann", "Which", "one?"}) EXPECT_NE(plain.find(told), plain.npos) << told;
+}
+
+TEST_F(HeldWorkTest, ABarTurnsToNoOtherPageInAFileThatWasOpenedAnew) {
+    const auto pages = [this](bool opensAnew) {
+        std::vector<int32_t> current;
+        Open(Paper());
+        for (int scroll = 200; scroll < 1200; scroll += 60) {
+            ScrollToY(scroll);
+            if (opensAnew) ReopenActive(ActivePath());
+            ReserveBand("bar", Side::Bottom, 150);
+            current.push_back(CurrentPage());
+            ReserveBand("bar", Side::Bottom, 0);
+        }
+        return current;
+    };
+    EXPECT_EQ(pages(true), pages(false));
 }
 
 // The Format panel goes and comes again with what is selected, just after a press further down.

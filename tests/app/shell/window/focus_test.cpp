@@ -154,6 +154,40 @@ TEST(Focus, ScreenReadersReadThePageAndHearOfEachOther) {
     ui_test::RunScreenReader(false);
 }
 
+TEST(Focus, ScreenReadersHearWhatIsSelectedAndReadOnOverThePagesEnd) {
+    const TestFiles files;
+    Reader reader;
+    const auto becomes = [&](const auto& value, const auto& wanted) {
+        return ui_test::PumpUntil([&] {
+            TickByHand();
+            return value() == wanted;
+        });
+    };
+    const auto selection = [&] { return ui_test::SpokenSelection(reader.main); };
+    ASSERT_TRUE(OpenDocument(
+        files.Write("a.pdf", PagesPdf({{Line(72, 700, "the first of the lines") + Line(72, 650, "and the last"), {}},
+                                       {Line(72, 700, "a second page"), {}}}))));
+    ui_test::RunScreenReader(true);
+    EXPECT_TRUE(becomes([&] { return ui_test::SpokenLines(reader.main).size(); }, 3u));
+    ui_test::ReadAloud(reader.main, 1);
+    ui_test::Pump();
+    EXPECT_EQ(App().CurrentPage(), 1);
+    ui_test::ReadAloud(reader.main, 2);
+    EXPECT_TRUE(becomes([&] { return App().CurrentPage(); }, 2));
+    TickByHand();
+    EXPECT_EQ(ui_test::SpokenLines(reader.main).size(), 3u) << "another text would end the reading";
+
+    GoToPage(1);
+    SetSearchText(u"THE");
+    for (int i = 0; i < 2; ++i) FindNext(true);
+    EXPECT_TRUE(becomes(selection, u"the"));
+    EXPECT_TRUE(RunSteps({"key Esc", "command select-text-and-image", "page 1 drag 73 655 300 655"}));
+    EXPECT_TRUE(becomes(selection, u"and the last"));
+    ui_test::Key(VK_ESCAPE);
+    EXPECT_TRUE(becomes(selection, u""));
+    ui_test::RunScreenReader(false);
+}
+
 TEST(Focus, EscAfterAClickOnACommentLeavesThePagesWhereTheyWere) {
     const TestFiles files;
     Reader reader;

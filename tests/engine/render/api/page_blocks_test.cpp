@@ -679,6 +679,60 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
 }
 
+TEST(Blocks, MarginNotesStandBesideTheText) {
+    const std::vector<Line> text = TextFrom(640, 12, 40);
+    std::string joined;
+    for (const Line& line : text) joined += line.text + ' ';
+    joined.back() = '\n';
+    std::vector<Line> lines = text;
+    lines.push_back({412, 604, "A remark for", 8});
+    lines.push_back({412, 594, "patient ones", 8});
+    EXPECT_EQ(Described({ShownLines(lines)}), "A remark for patient ones\n" + joined);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& note = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_TRUE(note.margin);
+    EXPECT_NEAR(note.margin->start, 412, 1);
+    EXPECT_NEAR(note.margin->offset, 36, 3);
+
+    // Prices stand beside the things that they are for.
+    lines.clear();
+    for (int i = 0; i < 10; ++i) {
+        lines.push_back({40, 640.0 - 12 * i, "Lamp with a shade and number " + std::to_string(10 + i)});
+        lines.push_back({412, 640.0 - 12 * i, std::to_string(10 + i) + " pounds"});
+    }
+    for (const Line& line : TextFrom(500, 12, 40)) lines.push_back(line);
+    EXPECT_NE(Described({ShownLines(lines)}).find("|Lamp with a shade and number 10|10 pounds|"), std::string::npos);
+}
+
+// Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, TablesMayReachOverColumns) {
+    std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
+    const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
+        lines.push_back({44, y, name});
+        for (size_t i = 0; i < idea.size(); ++i) lines.push_back({150, y - 12 * static_cast<double>(i), idea[i]});
+        for (size_t i = 0; i < drawback.size(); ++i)
+            lines.push_back({330, y - 12 * static_cast<double>(i), drawback[i]});
+    };
+    row(640, "Wait", {"Nobody does a thing", "until it is too late"}, {"It is mostly late", "by then"});
+    row(616, "Hurry", {"All do what they can", "at the same time"}, {"It is loud"});
+    row(592, "Ask", {"Somebody may know it", "already"}, {"He may not say it", "to all"});
+    std::string left, right;
+    for (int i = 0; i < 14; ++i) {
+        lines.push_back({40, 540.0 - 12 * i, "left column of thirty letters"});
+        lines.push_back({260, 540.0 - 12 * i, "the right one has thirty, too"});
+        left += "left column of thirty letters ";
+        right += "the right one has thirty, too ";
+    }
+    right.pop_back();
+    EXPECT_EQ(Described({ShownLines(lines) + Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1)}),
+              "|Method|Idea|Drawback|\n"
+              "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
+              "|Hurry|All do what they can at the same time|It is loud|\n"
+              "|Ask|Somebody may know it already|He may not say it to all|\n"
+              "2 columns:\n" +
+                  left + right + "\n");
+}
+
 // A small table and formulas among the lines of one of them don't join the columns.
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;

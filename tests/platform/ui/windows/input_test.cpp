@@ -173,6 +173,8 @@ TEST(Input, DisabledWindowsGetNone) {
 
 TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
     TestWindow window, work(WS_POPUP | WS_VISIBLE, &window, {250, 200, 350, 280});
+    POINT below{5, 5};
+    MapWindowPoints(work.window, window.window, &below, 1);
     Activate(window.window);
     SetFocus(window.window);
     EnableWindow(window.window, FALSE);
@@ -184,9 +186,11 @@ TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
         Click(window.window, 80, 90);
         Click(work.window, 5, 5);
         Pump();
-        EXPECT_EQ(window.Count(WM_CHAR) + window.Count(WM_LBUTTONDOWN), 0u);
+        EXPECT_EQ(window.Count(WM_CHAR) + window.Count(WM_LBUTTONDOWN) + work.Count(WM_LBUTTONDOWN), 0u);
+        PumpUntil([] { return false; }, 500);  // it is seen by now
+        Click(work.window, 5, 5);
+        Pump();
         EXPECT_EQ(work.Count(WM_LBUTTONDOWN), 1u) << "its own button works";
-        PumpUntil([] { return false; }, 400);  // it is seen by now
         Key(VK_ESCAPE);
         Pump();
         EXPECT_EQ(work.Count(WM_CLOSE), 1u);
@@ -196,11 +200,13 @@ TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
     EnableWindow(window.window, TRUE);
     Pump();
     EXPECT_EQ(window.Order({WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP}),
-              (Messages{WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP}));
+              (Messages{WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_CHAR, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDOWN,
+                        WM_LBUTTONUP}));
     std::vector<LPARAM> places;
     for (const auto& one : window.seen) {
         if (one.message == WM_LBUTTONDOWN || one.message == WM_LBUTTONUP) places.push_back(one.lParam);
     }
     const LPARAM first = MAKELPARAM(30, 40), second = MAKELPARAM(80, 90);
-    EXPECT_EQ(places, (std::vector<LPARAM>{first, first, second, second}));
+    const LPARAM third = MAKELPARAM(below.x, below.y);  // where the window of the work came under the pointer
+    EXPECT_EQ(places, (std::vector<LPARAM>{first, first, second, second, third, third}));
 }

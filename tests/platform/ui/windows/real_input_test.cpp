@@ -114,6 +114,32 @@ TEST_F(RealInput, AHeldKeyAnswersNoQuestion) {
     EXPECT_EQ(window.Count(WM_USER), 1u);
 }
 
+TEST_F(RealInput, WhatIsTypedWhileADialogComesIsForThatAndThenForTheWindowBelow) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    std::string answer;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key != VK_F11) return 0;
+        TestWindow dialog(WS_POPUP | WS_CAPTION, &window, {200, 200, 500, 400}, {}, WS_EX_DLGMODALFRAME);
+        const HWND edit = CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE | WS_TABSTOP, 20, 20, 200, 26,
+                                          dialog.window, MenuId(2004), nullptr, nullptr);
+        dialog.on[WM_COMMAND] = [&](WPARAM command, LPARAM) {
+            WCHAR text[32];
+            GetWindowTextW(edit, text, 32);
+            answer = base::EncodeUtf8(text);
+            return LOWORD(command) == IDOK && EndDialog(dialog.window, IDOK);
+        };
+        SetFocus(edit);
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        return static_cast<int>(RunDialog(dialog.window));
+    };
+    SetForegroundWindow(window.window);
+    SetFocus(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("key --delay 20 F11 r a i n Return b");
+    EXPECT_EQ(answer, "rain");
+    EXPECT_EQ(window.Last(WM_CHAR).wParam, WPARAM{'b'});
+}
+
 TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
     const HWND edit = CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE | WS_BORDER, 20, 20, 200, 26,
@@ -131,6 +157,10 @@ TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
     EXPECT_EQ(SendMessageW(box, CB_GETCURSEL, 0, 0), 1);
     User(At(box, 50, 13) + "click 1 sleep 0.5 click 1 sleep 0.3");
     EXPECT_FALSE(IsMenuOpen()) << "its own box closes it";
+    User(At(box, 50, 13) + "click 1 sleep 0.5 " + At(window.window, 100, 300) + "click 5 sleep 0.3");
+    EXPECT_FALSE(IsMenuOpen());
+    EXPECT_EQ(window.Count(WM_MOUSEWHEEL), 1u) << "so does the wheel, which turns what lies there";
+    EXPECT_EQ(SendMessageW(box, CB_GETCURSEL, 0, 0), 1);
 
     int opened = 0;
     window.on[WM_LBUTTONDOWN] = [&](WPARAM, LPARAM) {

@@ -68,7 +68,8 @@ TEST(SpokenParts, AreGoneWhenTheyAreGone) {
         const PAINTEDCONTROL button{1, u"button", PaintedRole::Button, false, {}};
         SetPaintedFocus(window.window, &button);
         SetPaintedTabs(window.window, {{2, u"tab", PaintedRole::Tab, true, {}}});
-        const PAINTEDPAGE page{u"page", u"words", {0}, {}};
+        PAINTEDPAGE page;
+        page.name = u"page";
         SetPaintedPage(window.window, &page);
         SetFocus(tree);
         Pump();
@@ -87,6 +88,25 @@ TEST(SpokenParts, AreGoneWhenTheyAreGone) {
         EXPECT_FALSE(has("other"));
     }
     EXPECT_FALSE(has("button") || has("page"));
+}
+
+TEST(SpokenParts, ADropDownSaysItsNameAndWhatIsChosen) {
+    const Listener listener;
+    TestWindow window;
+    const HWND box = CreateWindowExW(0, u"COMBOBOX", u"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 0, 0, 200, 200,
+                                     window.window, nullptr, nullptr, nullptr);
+    SetAccessibleName(box, u"Country");
+    for (const char16_t* country : {u"Austria", u"Belgium", u"Chile"})
+        SendMessageW(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(country));
+    SendMessageW(box, CB_SETCURSEL, 1, 0);
+    SetFocus(box);
+    EXPECT_EQ(SpokenName(box), u"Country");
+    EXPECT_EQ(SpokenRow(box), u"Belgium");
+    Key(VK_DOWN);
+    EXPECT_EQ(SpokenRow(box), u"Chile");
+    SendMessageW(box, CB_SHOWDROPDOWN, TRUE, 0);
+    Key(VK_UP);
+    EXPECT_EQ(SpokenRow(box), u"Belgium") << "in the open list";
 }
 
 }  // namespace

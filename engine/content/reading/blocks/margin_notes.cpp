@@ -1,0 +1,149 @@
+#include "engine/content/reading/blocks/margin_notes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// One side of a page. Places count from the other side, so that notes stand behind the text.
+class MarginFinder {
+  public:
+    MarginFinder(PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
+        : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
+
+    bool Find() {
+        for (const double edge : Edges()) {
+            if (!AreNotes(edge)) continue;
+            for (SheetWord& word : sheet_.words) word.isInMargin |= IsBehind(word, edge);
+            return true;
+        }
+        return false;
+    }
+
+  private:
+    static constexpr double kSameEdge = 1.5, kLeastGap = 0.8;  // the last of the size of letters
+
+    double Start(const SheetWord& word) const { return isAtEnd_ ? word.left : sheet_.width - word.right; }
+    double End(const SheetWord& word) const { return isAtEnd_ ? word.right : sheet_.width - word.left; }
+    bool IsBehind(const SheetWord& word, double edge) const { return Start(word) > edge - kSameEdge; }
+
+    // Where lines of notes may begin, from the text on.
+    std::vector<double> Edges() const {
+        constexpr double kNearest = 0.55;  // of the page's width
+        std::vector<double> starts;
+        for (const SheetLine& line : lines_) {
+            const size_t count = line.words.size();
+            for (size_t i = 0; i < count; ++i) {
+                const SheetWord& word = sheet_.words[line.words[isAtEnd_ ? i : count - 1 - i]];
+                if (Start(word) < kNearest * sheet_.width) continue;
+                const bool isFirst = i == 0;
+                if (isFirst ||
+                    Start(word) - End(sheet_.words[line.words[isAtEnd_ ? i - 1 : count - i]]) > kLeastGap * word.size)
+                    starts.push_back(Start(word));
+            }
+        }
+        std::ranges::sort(starts);
+        std::vector<double> edges;
+        for (size_t i = 1; i < starts.size(); ++i) {
+            const bool isKnown = !edges.empty() && starts[i - 1] - edges.back() < kSameEdge;
+            if (starts[i] - starts[i - 1] < kSameEdge && !isKnown) edges.push_back(starts[i - 1]);
+        }
+        return edges;
+    }
+
+    struct TextLine {
+        double y, end, size;
+    };
+
+    // Notes are narrow, and stand beside paragraphs that go on. What stands beside a beginning is a date or a price.
+    bool AreNotes(double edge) const {
+        constexpr double kWidest = 0.32;  // of the page's width
+        constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table
+        constexpr size_t kLeastShare = 3, kLeastLines = 2;
+        std::vector<TextLine> text;
+        std::vector<double> notes;
+        size_t textLetters = 0, letters = 0, aligned = 0, numbers = 0, torn = 0;
+        double textStart = HUGE_VAL, textEnd = 0, end = 0;
+        for (const SheetLine& line : lines_) {
+            double lineEnd = -HUGE_VAL, noteStart = HUGE_VAL;
+            bool isNumber = true, isTorn = false;
+            const SheetWord* before = nullptr;
+            for (const uint32_t i : line.words) {
+                const SheetWord& word = sheet_.words[i];
+                const size_t length = word.end - word.start;
+                if (IsBehind(word, edge)) {
+                    noteStart = std::min(noteStart, Start(word));
+                    end = std::max(end, End(word));
+                    letters += length;
+                    isNumber &= std::ranges::none_of(TextOfWord(sheet_, i), [](char16_t unit) {
+                        return base::IsLetterOrDigit(unit) && unit > u'9';
+                    });
+                } else {
+                    isTorn |= before && word.left - before->right > kWide * word.size;
+                    before = &word;
+                    lineEnd = std::max(lineEnd, End(word));
+                    textStart = std::min(textStart, Start(word));
+                    textLetters += length;
+                }
+            }
+            if (noteStart < HUGE_VAL) {
+                if (lineEnd > edge - kLeastGap * line.size) return false;
+                notes.push_back(line.y);
+                aligned += noteStart - edge < kSameEdge;
+                numbers += isNumber;
+                torn += isTorn;
+            }
+            if (lineEnd > 0) {
+                text.push_back({line.y, lineEnd, line.size});
+                if (lineEnd < edge) textEnd = std::max(textEnd, lineEnd);
+            }
+        }
+        if (notes.size() < kLeastLines || 2 * aligned < notes.size() || 2 * numbers > notes.size() ||
+            4 * torn > notes.size() || end - edge > kWidest * sheet_.width || kLeastShare * letters > textLetters)
+            return false;
+        const double full = textEnd - 0.12 * (textEnd - textStart);
+        const auto isBesideText = [&](double y) {
+            const auto next =
+                std::ranges::find_if(text, [&](const TextLine& line) { return line.y > y - 0.4 * line.size; });
+            if (next == text.begin() || next == text.end()) return false;
+            const TextLine& before = *std::prev(next);
+            constexpr double kFarthest = 1.7;  // of the size of letters
+            return next->y - before.y < kFarthest * next->size && before.end > full;
+        };
+        return 3 * static_cast<size_t>(std::ranges::count_if(notes, isBesideText)) >= 2 * notes.size();
+    }
+
+    PageSheet& sheet_;
+    const std::vector<SheetLine>& lines_;
+    const bool isAtEnd_;
+};
+
+}  // namespace
+
+void FindMarginNotes(PageSheet& sheet) {
+    constexpr size_t kLeastWords = 60, kMostWords = 5000;
+    if (sheet.look != PageSheet::Look::Text || sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords)
+        return;
+    WordIndices words(sheet.words.size());
+    std::iota(words.begin(), words.end(), 0u);
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+    if (!MarginFinder(sheet, lines, true).Find()) MarginFinder(sheet, lines, false).Find();
+}
+
+std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,
+                                           const LinePitches& pitches) {
+    if (words.empty()) return {};
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
+    TextColumn column{HUGE_VAL, -HUGE_VAL};
+    for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
+    std::vector<PlacedParagraph> notes = ParagraphsOf(sheet, lines, column, pitches);
+    for (PlacedParagraph& note : notes) note.block.margin = MarginPlace{column.left, column.right - column.left, 0};
+    return notes;
+}
+
+}  // namespace tavro
