@@ -21,15 +21,22 @@ constexpr int kRibbonKey = VK_F1 + 9;
 constexpr int kEditingKeys[] = {'A',     'C',      'V',   'X',     'Y',    'Z',     VK_BACK,   VK_DELETE, VK_INSERT,
                                 VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_HOME, VK_RETURN, VK_SPACE};
 
-bool HasRows(HWND control) {
+bool IsOfType(HWND control, std::u16string_view wanted) {
     char16_t type[32]{};
     GetClassNameW(control, type, static_cast<int>(std::size(type)));
-    return std::u16string_view(type) == u"SysTreeView32" || std::u16string_view(type) == u"SysListView32";
+    return type == wanted;
 }
 
-// Only what is typed into has steps of its own to take back.
+bool HasRows(HWND control) {
+    return IsOfType(control, u"SysTreeView32") || IsOfType(control, u"SysListView32");
+}
+
+// Only what is typed into has steps of its own to take back. Before these come those of the document.
 bool IsUndoKey(HWND control, int key) {
-    return GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0 && (key == 'Y' || key == 'Z') && HasRows(control);
+    if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0 || (key != 'Y' && key != 'Z')) return false;
+    const bool isUntouched = key == 'Z' && GetKeyState(VK_SHIFT) >= 0 && HoldsKeyboard(control) &&
+                             IsOfType(control, u"EDIT") && !SendMessageW(control, EM_CANUNDO, 0, 0);
+    return isUntouched || HasRows(control);
 }
 
 LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {

@@ -191,7 +191,7 @@ void Ribbon::State::TellFocus() const {
     std::u16string name = isTab ? base::DecodeUtf8(RibbonTabs()[static_cast<size_t>(focused.index)])
                           : focused.part == RibbonPart::File ? u"File"
                                                              : TipOf(focused);
-    name = name.substr(0, name.find(u'\n'));
+    name = name.substr(0, name.find(u'\n')) + (focused.part == RibbonPart::ButtonMenu ? u" menu" : u"");
     const PAINTEDCONTROL control{-1 - (static_cast<int>(focused.part) << 16) - focused.index, name.c_str(),
                                  isTab ? PaintedRole::Tab : PaintedRole::Button,
                                  isTab ? focused.index == tab : button && host->IsChecked(button->command), *rect};
@@ -321,6 +321,17 @@ void Ribbon::State::MoveFocus(int step) {
         Change(focused, spot);
         return;
     }
+}
+
+// From the tab that the keys have reached, shown or not, to its first button.
+void Ribbon::State::FocusFirstButton() {
+    if (focused.index != tab || owner.collapsed) {
+        ShowTab(focused.index, false);
+        InvalidateRect(main, nullptr, FALSE);
+    }
+    const auto first = std::ranges::find_if(
+        placed, [this](const Placed& item) { return item.spot.part == RibbonPart::Button && IsEnabled(item.spot); });
+    if (first != placed.end()) Change(focused, first->spot);
 }
 
 void Ribbon::State::MoveFocusVertically(int direction) {
@@ -539,7 +550,11 @@ bool Ribbon::OnKey(int key) {
             return true;
         case VK_UP:
         case VK_DOWN:
-            s.MoveFocusVertically(key == VK_UP ? -1 : 1);
+            if (key == VK_DOWN && s.focused.part == RibbonPart::Tab) {
+                s.FocusFirstButton();
+            } else {
+                s.MoveFocusVertically(key == VK_UP ? -1 : 1);
+            }
             return true;
         case VK_RETURN:
         case VK_SPACE: {

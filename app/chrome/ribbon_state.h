@@ -127,6 +127,7 @@ struct Ribbon::State {
 
     // Moves the focus to the nearest button in the row above or below.
     void MoveFocusVertically(int direction);
+    void FocusFirstButton();
 
     // ---- Painting
 

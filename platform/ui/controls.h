@@ -68,8 +68,8 @@ constexpr DWORD ES_LEFT = 0, ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE = 0x0004,
                 ES_AUTOVSCROLL = 0x0040, ES_AUTOHSCROLL = 0x0080, ES_NOHIDESEL = 0x0100, ES_READONLY = 0x0800,
                 ES_WANTRETURN = 0x1000, ES_NUMBER = 0x2000;
 constexpr UINT EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET = 0x00B7, EM_REPLACESEL = 0x00C2,
-               EM_LIMITTEXT = 0x00C5, EM_SETREADONLY = 0x00CF, EM_SETMARGINS = 0x00D3, EM_CHARFROMPOS = 0x00D7,
-               EM_SETCUEBANNER = 0x1501;
+               EM_LIMITTEXT = 0x00C5, EM_CANUNDO = 0x00C6, EM_SETREADONLY = 0x00CF, EM_SETMARGINS = 0x00D3,
+               EM_CHARFROMPOS = 0x00D7, EM_SETCUEBANNER = 0x1501;
 // Our own, for several lines: lParam is a LINESPACING, in parts of pixels, so that text stands as on a page that is
 // zoomed.
 struct LINESPACING {

@@ -55,6 +55,7 @@ void NotePopup::Show(const AnnotInfo& record) {
     authorText_ = AuthorText(record.author);
     dateText_ = AnnotDateText(record);
     color_ = record.color;
+    edit_.SetSpokenName(typeName_ + (record.author.empty() ? u"" : u", " + authorText_));
     Repaint();
 }
 

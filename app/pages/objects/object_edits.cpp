@@ -131,9 +131,9 @@ class MovedMarks {
 std::function<bool()> TakeToPage(const MarksOfText& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
     const Handle document = ActiveDocument();
     std::vector<int32_t> gone, shown;
-    for (Mark& mark : marks.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
-        const auto own = marks.find(mark.annotation);
-        if (own == marks.end() || own->second.size() != mark.boxes.size()) continue;
+    for (Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
+        const auto own = marks.lines.find(mark.annotation);
+        if (own == marks.lines.end() || own->second.size() != mark.boxes.size()) continue;
         const int32_t copy = tavro::pdfPasteAnnot(document, tavro::pdfCopyAnnot(document, mark.annotation), page,
                                                   mark.info.rect.x0, mark.info.rect.y0);
         if (copy <= 0) continue;
@@ -175,6 +175,47 @@ bool ChangeObject(const std::u16string& label, const PickedObject& picked, const
     }
     before.PushUndo(label, series, marks.Exchange());
     return true;
+}
+
+// Lines of the page's content that are drawn through a text or right beneath it, and reach no further than its words.
+// Those of tables and forms do.
+std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
+    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7;
+    constexpr float kUpright = 0.5F;  // degrees
+    std::vector<tavro::Rect> rules;
+    PageObjectList paths;
+    const tavro::Rect words{text.object.minX, text.object.minY, text.object.maxX, text.object.maxY};
+    const double height = words.Height();
+    if (text.object.kind != PageObjectKind::Text || std::abs(text.object.angle) > kUpright ||
+        !LoadPageObjects(ActiveDocument(), paths, text.list->page, static_cast<uint32_t>(PageObjectKind::Path))) {
+        return rules;
+    }
+    for (const PageObject& path : paths.objects) {
+        const tavro::Rect rule = BoxOf(path);
+        const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height;
+        if (rule.Height() <= kThickest * height && rule.Width() >= kShortest * height && above > kLowest &&
+            above < kHighest && rule.x0 >= words.x0 - kOverhang * height && rule.x1 <= words.x1 + kOverhang * height) {
+            rules.push_back(rule);
+        }
+    }
+    return rules;
+}
+
+// Each change makes a new content of the page, in which the next rule is found by its place.
+void ForEachRule(Handle document, int32_t page, const std::vector<tavro::Rect>& rules,
+                 const std::function<bool(const PageObjectList&, const PageObject&)>& change) {
+    constexpr double kSame = 0.05;  // points
+    for (const tavro::Rect& rule : rules) {
+        PageObjectList paths;
+        if (!LoadPageObjects(document, paths, page, static_cast<uint32_t>(PageObjectKind::Path))) return;
+        const auto found = std::ranges::find_if(paths.objects, [&](const PageObject& path) {
+            const tavro::Rect box = BoxOf(path);
+            return std::abs(box.x0 - rule.x0) + std::abs(box.y0 - rule.y0) + std::abs(box.x1 - rule.x1) +
+                       std::abs(box.y1 - rule.y1) <
+                   kSame;
+        });
+        if (found != paths.objects.end()) change(paths, *found);
+    }
 }
 
 // Whether a point lies on one of the text's lines.
@@ -275,8 +316,9 @@ MarksOfText MarksOn(const PickedObject& text) {
             const tavro::Rect& box = mark.boxes[i];
             if (IsOnText(*match, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})) lines.push_back(i);
         }
-        if (!lines.empty()) marks[mark.annotation] = std::move(lines);
+        if (!lines.empty()) marks.lines[mark.annotation] = std::move(lines);
     }
+    marks.rules = RulesOf(text);
     return marks;
 }
 
@@ -290,9 +332,12 @@ bool TransformObjectCommand(const std::u16string& label, const PickedObject& pic
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
             return false;
         }
-        for (const Mark& mark : marks.empty() ? std::vector<Mark>() : MarksOfPage(document, list.page)) {
-            const auto own = marks.find(mark.annotation);
-            if (own == marks.end()) continue;
+        ForEachRule(document, list.page, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
+            return TransformPageObject(document, rules, rule, matrix);
+        });
+        for (const Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, list.page)) {
+            const auto own = marks.lines.find(mark.annotation);
+            if (own == marks.lines.end()) continue;
             moved.Move(document, mark, [&](size_t box) {
                 return std::ranges::count(own->second, box) ? std::optional(matrix) : std::nullopt;
             });
@@ -320,6 +365,9 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
         scope.Cancel();
         return false;
     }
+    ForEachRule(document, from, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
+        return tavro::pdfPSRMoveObjectToPage(document, rules.context, rule.record, page, &way) != 0;
+    });
     before.PushUndo(kLabel, 0, TakeToPage(marks, from, page, way));
     return true;
 }

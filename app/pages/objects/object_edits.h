@@ -34,8 +34,11 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
 // that can be taken out of it. The list is as it would be then; the document is as it was.
 bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list);
 
-// Links and marks that lie on a text: which of their lines do, by annotation.
-using MarksOfText = std::map<int32_t, std::vector<size_t>>;
+// What lies on a text and moves with it.
+struct MarksOfText {
+    std::map<int32_t, std::vector<size_t>> lines;  // of links and marks, by annotation
+    std::vector<tavro::Rect> rules;                // of the page's content, that underline its words or strike them out
+};
 MarksOfText MarksOn(const PickedObject& text);
 
 // `inForm`: the object is one that FindTextOfForm has found at that point, and is taken out with the same edit.

@@ -92,8 +92,11 @@ void MoveSelection(tavro::Point way, uint64_t series = 0) {
     const PickedObject selection = Selection();
     // What it comes to lie on keeps its own marks.
     if (!mode->marks) mode->marks = MarksOn(selection);
-    const MarksOfText marks = *mode->marks;
-    TransformObjectCommand(u"Move object", selection, tavro::Matrix::Translate(way.x, way.y), marks, series);
+    MarksOfText marks = *mode->marks;
+    const tavro::Matrix shift = tavro::Matrix::Translate(way.x, way.y);
+    if (!TransformObjectCommand(u"Move object", selection, shift, marks, series) || !mode || !mode->marks) return;
+    for (tavro::Rect& rule : marks.rules) rule = shift.Apply(rule);
+    mode->marks = marks;
 }
 
 // Moves the selection in the direction that the key has on the screen, however page and view are rotated.

@@ -37,6 +37,7 @@ std::pair<std::u16string, size_t> TextOfAllPages() {
 TextViewer::TextViewer() : ChildWindow(u"TavroViewText"), text_(*this, TextArea::Use::Reading) {
     text_.SetFont({.pixels = Scaled(kFontPixels), .face = u"Consolas"});
     text_.SetMargins(Scaled(kMargin));
+    text_.SetSpokenName(u"Text of all pages");
     text_.onKey = [](const KeyPress& press) {
         constexpr int kRibbonKey = kKeyF1 + 9;
         if (press.key != kKeyEscape && (press.key < kKeyF1 || press.key > kKeyF24)) return false;

@@ -267,7 +267,9 @@ void WriteShortcuts(ManualWriter& writer) {
         writer,
         {u"Page Up and Page Down move by what is visible, and by whole pages where these fit into the window; Home and "
          u"End lead to the beginning and the end of the document, or in Single Page to those of the page, and the "
-         u"arrow keys move by a little; digits followed by Enter jump to a page. Ctrl with the wheel zooms, Shift with "
+         u"arrow keys move by a little; digits followed by Enter jump to a page. Shift with the arrow keys selects "
+         u"text, "
+         u"from what was found if there is any, and Shift+F10 opens its menu. Ctrl with the wheel zooms, Shift with "
          u"the wheel scrolls sideways. F4 toggles the navigation "
          u"panel and F11 full screen; Escape leaves full screen, stops a search or cancels a drag. Ctrl+X and Ctrl+V "
          u"cut and paste the annotation under the last click, and Ctrl+Shift+Z redoes as Ctrl+Y does.",

@@ -47,6 +47,10 @@ void Control::Enable(bool enabled) const {
     EnableWindow(window_, enabled);
 }
 
+void Control::SetSpokenName(const std::u16string& name) const {
+    SetAccessibleName(window_, name.c_str());
+}
+
 bool Control::HasFocus() const {
     return GetFocus() == window_;
 }

@@ -21,6 +21,7 @@ class Control {
     void Place(const RECT& place) const;
     void SetFont(const Font& font) const;
     void Enable(bool enabled) const;
+    void SetSpokenName(const std::u16string& name) const;  // for screen readers, where it has no text of its own
     bool HasFocus() const;
     void TakeFocus() const;
 

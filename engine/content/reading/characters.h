@@ -24,6 +24,13 @@ inline bool IsRightToLeft(char16_t unit) {
            (unit <= 0x08FF || (unit >= 0xFB1D && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFC));
 }
 
+// The sign that stretches Arabic words, and what it can stand beside.
+constexpr char16_t kStretch = 0x0640;
+inline bool IsInStretchedWord(char16_t unit) {
+    const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
+    return unit >= 0x0600 && IsRightToLeft(unit) && !isDigit && (unit < 0xFB1D || unit > 0xFB4F);
+}
+
 // Of a row of dots that leads the eye to a number.
 inline bool IsDot(char16_t unit) {
     return unit == u'.' || unit == 0x00B7 || unit == 0x2024 || unit == 0x2026;

@@ -29,6 +29,12 @@ CharExtent CharOffsetInRun(const TextRun& run, size_t unit) {
     return {start, start + width};
 }
 
+bool IsTextGuessed(const TextRun& run, size_t unit) {
+    if (run.font->face->IsComposite()) return false;
+    const size_t byte = run.glyphs[run.GlyphOfUnit(unit)].byte;
+    return run.font->face->IsTextGuessed(static_cast<uint8_t>(run.raw[byte]));
+}
+
 void PageText::Store(TextRun& run, std::u16string_view text, std::span<const TextGlyph> glyphs) {
     run.text = {Keep<char16_t>(memory, text).data(), text.size()};
     run.glyphs = Keep(memory, glyphs);

@@ -76,6 +76,9 @@ struct CharExtent {
 };
 CharExtent CharOffsetInRun(const TextRun& run, size_t unit);
 
+// Whether the file says what other glyphs of the font mean, but not this one: its code alone tells little.
+bool IsTextGuessed(const TextRun& run, size_t unit);
+
 // Marked content that says what its glyphs stand for.
 struct ActualText {
     int32_t opIndex = -1;  // of the page's own BDC that holds the text; -1 when it stands elsewhere

@@ -204,11 +204,36 @@ class FlowBuilder {
         last.end = std::max(last.end, end);
     }
 
+    // Arabic lines are stretched within their words, and some programs don't say what that sign is. Its code may be
+    // that of a digit.
+    void FindStretches() {
+        constexpr float kNear = 0.1f;  // of the size of letters
+        const auto touch = [&](size_t next) {
+            return next > 0 && next < line_.size() && line_[next].start - line_[next - 1].end < kNear * line_[next].em;
+        };
+        const auto isGuessed = [&](const LinePiece& piece) {
+            return piece.run >= 0 && piece.count == 1 && !IsBlank(piece.first) && !IsRightToLeft(piece.first) &&
+                   IsTextGuessed(page_.Run(piece.run), static_cast<size_t>(piece.unit));
+        };
+        for (size_t first = 0, end = 0; first < line_.size(); first = end) {
+            end = first + 1;
+            if (!isGuessed(line_[first])) continue;
+            while (touch(end) && line_[end].first == line_[first].first && isGuessed(line_[end])) ++end;
+            if (!touch(first) || !touch(end) || !IsInStretchedWord(line_[first - 1].first) ||
+                !IsInStretchedWord(line_[end].first))
+                continue;
+            for (size_t i = first; i < end; ++i) line_[i].first = kStretch;
+        }
+    }
+
     void EndLine() {
         const auto readsLeft = [](const LinePiece& piece) { return IsRightToLeft(piece.first); };
         const bool hasRightToLeft = page_.hasRightToLeft && std::ranges::any_of(line_, readsLeft);
         CombineAccents(line_);
-        if (hasRightToLeft) SortByPlace(line_);
+        if (hasRightToLeft) {
+            SortByPlace(line_);
+            FindStretches();
+        }
         InsertBlanks(line_);
         FindColumns(line_);
         if (hasRightToLeft) OrderForReading(line_, KnownOrder());

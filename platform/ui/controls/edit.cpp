@@ -93,6 +93,8 @@ class LineControl final : public Control {
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
                 return MAKELPARAM(from, to);
             }
+            case EM_CANUNDO:
+                return edit_->isUndoAvailable();
             case EM_CHARFROMPOS:
                 return edit_->cursorPositionAt({LOWORD(lParam), HIWORD(lParam)});
             case EM_REPLACESEL:
@@ -313,6 +315,8 @@ class TextAreaControl final : public Control {
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
                 return MAKELPARAM(from, to);
             }
+            case EM_CANUNDO:
+                return edit_->document()->isUndoAvailable();
             case EM_CHARFROMPOS:
                 return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
             case EM_GETCARETRECT:
@@ -332,7 +336,11 @@ class TextAreaControl final : public Control {
                 return TRUE;
             case EM_SETMARGINS: {
                 const int side = wParam & EC_LEFTMARGIN ? LOWORD(lParam) : HIWORD(lParam);
-                edit_->document()->setDocumentMargin(side);
+                QTextDocument& document = *edit_->document();
+                if (document.documentMargin() == side) return 0;
+                const bool isUntouched = !document.isUndoAvailable();
+                document.setDocumentMargin(side);  // for which Qt makes a step
+                if (isUntouched) document.clearUndoRedoStacks();
                 return 0;
             }
             case EM_SETCUEBANNER:

@@ -1,6 +1,7 @@
 // Boxes, buttons, rows and tabs that a window paints itself, as screen readers hear of them: the one that has the focus
 // is a child of its window, and so are all tabs and the page that the user reads.
 
+#include <QAbstractSpinBox>
 #include <QAccessibleWidget>
 #include <QApplication>
 #include <QTimer>
@@ -13,6 +14,7 @@
 #include "platform/ui/drawing/drawing_objects.h"
 #include "platform/ui/notices.h"
 #include "platform/ui/windows/spoken_choice.h"
+#include "platform/ui/windows/spoken_line.h"
 #include "platform/ui/windows/spoken_page.h"
 #include "platform/ui/windows/spoken_part.h"
 #include "platform/ui/windows/spoken_rows.h"
@@ -213,6 +215,8 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
     if (SpokenRows* rows = SpokenRows::Make(object)) return rows;
     if (auto* box = qobject_cast<QComboBox*>(object)) return new SpokenChoice(box);
     auto* widget = qobject_cast<QWidget*>(object);
+    auto* edit = qobject_cast<QLineEdit*>(object);
+    if (edit && !qobject_cast<QAbstractSpinBox*>(edit->parent())) return new SpokenLine(edit);
     const auto* window = widget ? dynamic_cast<OwnWindow*>(WindowOf(widget)) : nullptr;
     if (!window || window->widget != widget) return nullptr;
     const QAccessible::Role role = !window->IsTopLevel() ? QAccessible::Client

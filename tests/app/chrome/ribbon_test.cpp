@@ -167,6 +167,10 @@ TEST(Ribbon, TheKeyboardReachesTabsAndButtons) {
     ASSERT_TRUE(command);
     EXPECT_EQ(std::string(command->id).substr(0, 6), "f-tool");
     EXPECT_FALSE(reader.ribbon.OnKey(VK_RIGHT));  // the keys are the document's again
+
+    for (const int key : {VK_F1 + 9, VK_RIGHT, VK_DOWN}) Key(key);
+    EXPECT_TRUE(reader.ribbon.FindButtonRect("facing", &rect))
+        << "Down goes into the framed tab, and not the shown one";
 }
 
 TEST(Ribbon, SearchesInBothDirections) {

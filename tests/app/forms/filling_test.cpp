@@ -412,6 +412,14 @@ TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {
     Run({"page 1 click 100 250", "key Ctrl+A", "type 40", "key Enter", "type 9", "command f-edit-undo", "type 7",
          "key Enter"});
     EXPECT_EQ(Value(u"price"), "407") << "the next letters go there, too";
+    Run({"page 1 click 100 250", "key Ctrl+A", "type 8", "key Ctrl+Z"});
+    ASSERT_TRUE(EditedField());
+    Run({"key Enter"});
+    EXPECT_EQ(Value(u"price"), "407") << "what is being typed comes first";
+    Run({"page 1 click 100 250", "key Ctrl+Z"});
+    EXPECT_EQ(Value(u"price"), "40") << "then what was typed before";
+    Run({"page 1 click 100 250", "key Ctrl+S", "key Ctrl+Z", "type 5", "key Enter"});
+    EXPECT_EQ(Value(u"price"), "405") << "there was nothing to undo";
 }
 
 TEST_F(Filling, LeavesTheMouseToAToolThatBeginsOnAField) {

@@ -540,6 +540,29 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
+    const auto heading = [](int x, int y) {
+        const std::string at = std::to_string(x) + " ";
+        return Line(x, y, "moved") + at + std::to_string(y - 2) + " 24 .6 re f " + at + std::to_string(y + 4) + " m " +
+               std::to_string(x + 20) + " " + std::to_string(y + 4) + " l S ";
+    };
+    const std::string rest =
+        Line(72, 680, "other") + "72 678 24 .6 re f 72 695 400 .6 re f ";  // and the rule of a table
+    Write("moved.pdf", PagesPdf({{heading(72, 640) + rest}}));
+    Write("rest.pdf", PagesPdf({{rest}}));
+    const std::string original = Open(PagesPdf({{heading(72, 700) + rest}, {Line(72, 100, "last")}}));
+    Run({"command f-edit-text", "page 1 click 80 703"});
+    for (int i = 0; i < 6; ++i) Run({"key Shift+Down"});
+    EXPECT_TRUE(CommitTyping());
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+    Run({"size 900 900", "command zoom-to 30", "page 1 drag 80 703 200 -300"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    const tavro::Rect dropped = Difference(PictureOf(Saved(), 2), PictureOf(original, 2));
+    EXPECT_NEAR(dropped.Height(), 11, 2);
+}
+
 TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {
     Open(PagesPdf({{Line(72, 100, "goes"),
                     "/Annots[<</Subtype/Highlight/Rect[72 97 96 112]/QuadPoints[72 112 96 112 72 97 96 97]>>]"},

@@ -9,6 +9,7 @@
 #include "app/shell/documents/editing/edit_scope.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/disk_of_tab.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/view_mapping.h"
@@ -35,9 +36,11 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     if (!DoesDiskAnswer(App().document.working)) return false;
     ApplicationState& app = App();
     const std::function<void()> goOnInField = forms::HoldField();
+    HeldWork held;  // for when there is nothing to be undone
     if (!CommitTyping()) return false;
     Stack& source = app.document.*from;
     if (!app.hasDocument || source.empty()) return false;
+    held.Forget();
     UndoEntry entry = std::move(source.back());
     source.pop_back();
     if (!(entry.*step)) return false;

@@ -27,6 +27,7 @@
 #include "app/shell/services/tools.h"
 #include "app/shell/shown_names.h"
 #include "app/shell/state.h"
+#include "app/shell/window/notices.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/wait_cursor.h"
 #include "engine/api/documents.h"
@@ -233,6 +234,7 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
+    TellNotice(u"Saved " + ShownName(path));  // who sees the title knows
     // The disk of the old file may be taken out now, and anybody may write over it.
     const bool leavesDisk = isElsewhere && FindDocumentFacts(ActiveDocument())->isReadFromDisk;
     if (reading == Reading::NotNeeded && !leavesDisk) return true;

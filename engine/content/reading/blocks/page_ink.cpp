@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace tavro {
 namespace {
@@ -42,6 +43,11 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     } else {
         inkMarks.back().first = inkMarks.back().first.United(seen);
     }
+}
+
+const Rect& PageInk::ClipOf(int32_t place) const {
+    const auto next = std::ranges::upper_bound(textClips_, place, {}, &TextClip::place);
+    return next == textClips_.begin() ? page_ : std::prev(next)->box;
 }
 
 void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
@@ -92,6 +98,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
 void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {
     using enum PsrOperator;
     FollowMarks(op, runs);
+    if (!runs.empty() && (textClips_.empty() || !(textClips_.back().box == clip_)))
+        textClips_.push_back({runs[0].OpSeq, clip_});
     ctm_ = state.ctm;
     const auto point = [&](int index) {
         return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});

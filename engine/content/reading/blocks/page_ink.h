@@ -23,7 +23,9 @@ class PageInk final : public ContentObserver {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID
     };
-    std::vector<Mark> textMarks;                     // in rising order
+    std::vector<Mark> textMarks;  // in rising order
+    // What the clips leave of a text, which may be nothing.
+    const Rect& ClipOf(int32_t place) const;
     std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
@@ -45,6 +47,10 @@ class PageInk final : public ContentObserver {
     void AddPoint(Point point);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
+    struct TextClip {
+        int32_t place;  // the first operator that it holds for
+        Rect box;
+    };
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_;
@@ -61,6 +67,7 @@ class PageInk final : public ContentObserver {
     Point start_, at_;
     bool clips_ = false, isHidden_ = false;
     std::vector<int32_t> marks_;  // marked content that is open
+    std::vector<TextClip> textClips_;
 };
 
 }  // namespace tavro

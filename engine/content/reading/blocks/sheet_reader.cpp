@@ -91,6 +91,7 @@ class SheetMaker {
         std::vector<Rect> sideways;
         for (const PageWord& word : words_) {
             if (word.size <= 0.01 || !std::isfinite(word.start.x + word.start.y + word.end.x + word.end.y)) continue;
+            if (!isTextAlone_ && IsClippedAway(word)) continue;
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
             if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
@@ -197,32 +198,33 @@ class SheetMaker {
         }
     }
 
+    // Web pages in print keep what was scrolled out of sight.
+    bool IsClippedAway(const PageWord& word) const {
+        const int32_t run = flow_.places[word.place].run;
+        if (run < 0) return false;
+        const Rect box = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
+        const Rect& clip = ink_.ClipOf(page_.Run(run).OpSeq);
+        const double reach = word.size;
+        return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
+               box.y0 - reach > clip.y1;
+    }
+
     // Arabic lines are stretched within their words, and some programs don't say what that sign is.
     bool IsStretch(const SheetWord& word, size_t i) const {
-        constexpr char16_t kStretch = 0x0640;
         const std::u16string_view text = flow_.text;
         const char16_t sign = text[i];
         size_t before = i, after = i + 1;  // of the same ones in a row
         while (before > word.start && text[before - 1] == sign) --before;
         while (after < word.end && text[after] == sign) ++after;
         const bool isFirst = before == word.start, isLast = after == word.end;
-        if ((isFirst && isLast) || !(isFirst || IsArabicLetter(text[before - 1])) ||
-            !(isLast || IsArabicLetter(text[after])))
+        if ((isFirst && isLast) || !(isFirst || IsInStretchedWord(text[before - 1])) ||
+            !(isLast || IsInStretchedWord(text[after])))
             return false;
-        if (sign != kStretch) return IsGuessed(flow_.places[i]);
+        const TextPlace& place = flow_.places[i];
+        if (IsTextGuessed(page_.Run(place.run), static_cast<size_t>(place.unit))) return true;
+        if (sign != kStretch) return false;
         // Behind a single letter it belongs to an abbreviation, as that of the year.
-        return !isFirst && (!isLast || (before > word.start + 1 && IsArabicLetter(text[before - 2])));
-    }
-    static bool IsArabicLetter(char16_t unit) {
-        const bool isDigit = (unit >= 0x0660 && unit <= 0x0669) || (unit >= 0x06F0 && unit <= 0x06F9);
-        return IsRightToLeft(unit) && !isDigit;
-    }
-
-    bool IsGuessed(const TextPlace& place) const {
-        const TextRun& run = page_.Run(place.run);
-        if (run.font->face->IsComposite()) return false;
-        const size_t byte = run.glyphs[run.GlyphOfUnit(static_cast<size_t>(place.unit))].byte;
-        return run.font->face->IsTextGuessed(static_cast<uint8_t>(run.raw[byte]));
+        return !isFirst && (!isLast || (before > word.start + 1 && IsInStretchedWord(text[before - 2])));
     }
 
     // Below the page, a row for each of its lines.

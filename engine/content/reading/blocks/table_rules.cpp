@@ -156,29 +156,6 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
     return grids;
 }
 
-std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields) {
-    constexpr double kLeastWidth = 20, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
-    std::vector<Rect> boxes, tables;
-    for (const TableGrid& grid : GroupRules(sheet)) {
-        if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
-        const bool isClosed = grid.ys.size() == 2 && grid.HasUpright(0, 0) && grid.HasUpright(grid.xs.size() - 1, 0) &&
-                              grid.HasLevel(0, 0) && grid.HasLevel(1, 0);
-        (isClosed ? boxes : tables).push_back(grid.Box());
-    }
-    for (const Rect& field : fields) {
-        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
-        const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
-        if (std::ranges::none_of(tables, isAround) && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
-    }
-    std::erase_if(boxes, [&](const Rect& box) {
-        return box.Width() < kLeastWidth || box.Height() < kLeastHeight || box.Height() > kHighest * sheet.height ||
-               std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-                   return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-               });
-    });
-    return boxes;
-}
-
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
     constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
@@ -204,6 +181,29 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
         if (count >= kLeastRules) frames.push_back(frame);
     }
     return frames;
+}
+
+std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields) {
+    constexpr double kLeastWidth = 20, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
+    std::vector<Rect> boxes, tables;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
+        const bool isClosed = grid.ys.size() == 2 && grid.HasUpright(0, 0) && grid.HasUpright(grid.xs.size() - 1, 0) &&
+                              grid.HasLevel(0, 0) && grid.HasLevel(1, 0);
+        (isClosed ? boxes : tables).push_back(grid.Box());
+    }
+    for (const Rect& field : fields) {
+        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
+        if (std::ranges::none_of(tables, isAround) && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
+    }
+    std::erase_if(boxes, [&](const Rect& box) {
+        return box.Width() < kLeastWidth || box.Height() < kLeastHeight || box.Height() > kHighest * sheet.height ||
+               std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+                   return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+               });
+    });
+    return boxes;
 }
 
 }  // namespace tavro

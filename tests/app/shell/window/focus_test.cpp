@@ -1,4 +1,5 @@
 #include "app/chrome/command_names.h"
+#include "app/shell/navigation/selection.h"
 #include "app/shell/window/main_window.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/window.h"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/api/text.h"
 #include "opened_pdf.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
@@ -654,13 +655,16 @@ TEST(Blocks, StretchedWordsAreWhole) {
         "<04> <0647> <05> <0640> <06> <0020> endbfchar";
     std::string widths;
     for (int i = 0; i < 64; ++i) widths += "600 ";
+    const auto file = [&](const std::string& codes) {
+        return SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+             "<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 0/LastChar 63/Widths[" + widths +
+                 "]/ToUnicode 6 0 R>>",
+             PdfStreamText("BT /F 10 Tf 72 600 Td <" + codes + "> Tj ET"), PdfStreamText(meanings)});
+    };
     const auto read = [&](const std::string& codes) {
-        const OpenedPdf opened(
-            SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
-                      "<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 0/LastChar 63/Widths[" + widths +
-                          "]/ToUnicode 6 0 R>>",
-                      PdfStreamText("BT /F 10 Tf 72 600 Td <" + codes + "> Tj ET"), PdfStreamText(meanings)}));
+        const OpenedPdf opened(file(codes));
         std::vector<PageSheet> sheets(1);
         EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
         const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
@@ -675,6 +679,14 @@ TEST(Blocks, StretchedWordsAreWhole) {
         << "a digit that is said to be one";
     EXPECT_EQ(read("41424243"), "ABBC\n") << "no Arabic";
     EXPECT_EQ(read("0504"), "\u0647\u0640\n") << "an abbreviation";
+
+    // To find and to copy; 29 is the code of a bracket.
+    const OpenedPdf opened(file("0229290102"));
+    const char16_t* text = nullptr;
+    uint32_t length = 0;
+    ASSERT_EQ(pdfExtractShownText(opened.document, 1, &text, &length), -1);
+    EXPECT_EQ(std::u16string_view(text, length).substr(0, 5), u"\u0643\u0628\u0640\u0640\u0643");
+    EXPECT_EQ(pdfFindPageWithText(opened.document, 1, 0, u"\u0643\u0628\u0643", 3), 1);
 }
 
 TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
@@ -691,6 +703,18 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+}
+
+// Programs that print a part of a web page write all of it. Whoever asks for text alone gets that.
+TEST(Blocks, TextThatClipsHideStaysOut) {
+    const std::string content = "q 60 560 400 60 re W n\n" +
+                                ShownLines({{72, 640, "Scrolled away."}, {72, 600, "In sight."}, {72, 500, "Below."}}) +
+                                "Q\n" + ShownLines({{72, 400, "Not clipped."}});
+    EXPECT_EQ(Described({content}), "In sight.\nNot clipped.\n");
+    const OpenedPdf opened(DocumentOf({content}));
+    PageSheet sheet;
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, true), -1);
+    EXPECT_EQ(sheet.words.size(), 7u);
 }
 
 TEST(Blocks, MarginNotesStandBesideTheText) {

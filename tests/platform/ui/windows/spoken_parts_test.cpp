@@ -109,4 +109,27 @@ TEST(SpokenParts, ADropDownSaysItsNameAndWhatIsChosen) {
     EXPECT_EQ(SpokenRow(box), u"Belgium") << "in the open list";
 }
 
+TEST(SpokenParts, AnEditOfOneLineIsReadToItsLastLetter) {
+    const Listener listener;
+    TestWindow window;
+    const HWND edit = CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE, 0, 0, 200, 26, window.window, nullptr,
+                                      nullptr, nullptr);
+    SetFocus(edit);
+    Type(u"Anna");
+    const auto seen = [] {
+        return QAccessible::queryAccessibleInterface(QApplication::focusWidget())->textInterface();
+    };
+    int from = -1, to = -1;
+    seen()->attributes(1, &from, &to);
+    EXPECT_EQ(seen()->text(from, to), "Anna");
+    SendMessageW(edit, EM_SETSEL, 1, 3);
+    seen()->selection(0, &from, &to);
+    EXPECT_EQ(seen()->text(from, to), "nn");
+
+    const HWND secret = CreateWindowExW(0, u"EDIT", u"secret", WS_CHILD | WS_VISIBLE | ES_PASSWORD, 0, 40, 200, 26,
+                                        window.window, nullptr, nullptr, nullptr);
+    SetFocus(secret);
+    EXPECT_FALSE(seen()->text(0, -1).contains("secret"));
+}
+
 }  // namespace
