@@ -189,10 +189,16 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     }
     if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
-    if (block.margin)
+    if (block.margin) {
+        // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
+        // room.
+        constexpr double kWider = 0.15;
+        const double more = kWider * block.margin->width;
+        const double start = block.margin->start - (block.align == Align::End ? more : 0);
         xml +=
-            FillXml(R"(<w:framePr w:w="{0}" w:wrap="around" w:vAnchor="text" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
-                    {Twips(block.margin->width), Twips(block.margin->start), Twips(block.margin->offset)});
+            FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="text" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
+                    {Twips(block.margin->width + more), Twips(std::max(start, 1.0)), Twips(block.margin->offset)});
+    }
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});

@@ -169,6 +169,32 @@ class DocumentArranger {
         return std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; })->first;
     }
 
+    // As in a dictionary, where even the usual ones are true for a few pages.
+    bool ChangeWithThePage(size_t first, size_t end, size_t side, int32_t usual) const {
+        constexpr size_t kLeastPages = 8;
+        size_t same = 0, all = 0;
+        for (size_t page = first + 1; page < end; ++page) {
+            if (HeadsOf(page) < 0 || SideOf(page) != side) continue;
+            same += HeadsOf(page) == usual;
+            ++all;
+        }
+        return all >= kLeastPages && 4 * same < all;
+    }
+    int32_t NumberAloneOf(int32_t heads) {
+        RunningText text = document_.chapterHeads[static_cast<size_t>(heads)];
+        for (std::vector<ParagraphBlock>* rows : {&text.head, &text.foot}) {
+            for (ParagraphBlock& row : *rows) {
+                for (BlockPiece& piece : row.pieces) {
+                    if (piece.field == BlockPiece::Field::None)
+                        std::erase_if(piece.text, [](char16_t unit) { return unit != u'\t'; });
+                }
+                std::erase_if(row.pieces, [](const BlockPiece& piece) { return piece.text.empty(); });
+            }
+        }
+        document_.chapterHeads.push_back(std::move(text));
+        return static_cast<int32_t>(document_.chapterHeads.size()) - 1;
+    }
+
     // Whether a page begins a chapter with heads of its own. Where they change in the middle of a text, it stays whole.
     bool HasNewHeads(const std::vector<FlowBand>& bands) const {
         if (heads_.texts.empty() || bands.empty() || bands[0].columns.empty() || bands[0].columns[0].blocks.empty())
@@ -191,7 +217,10 @@ class DocumentArranger {
         for (size_t i = 0; i < chapters_.size(); ++i) {
             const bool isLast = i + 1 == chapters_.size();
             const size_t first = chapters_[i].page, end = isLast ? heads_.texts.size() : chapters_[i + 1].page;
-            const int32_t sides[] = {UsualHeads(first, end, 0), UsualHeads(first, end, 1)};
+            int32_t sides[] = {UsualHeads(first, end, 0), UsualHeads(first, end, 1)};
+            for (const size_t side : {0u, 1u}) {
+                if (ChangeWithThePage(first, end, side, sides[side])) sides[side] = NumberAloneOf(sides[side]);
+            }
             DocumentSection& section = document_.sections[chapters_[i].section];
             section.hasNewHeads = true;
             section.headsOnFirst = HeadsOf(first);

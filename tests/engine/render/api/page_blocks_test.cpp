@@ -293,6 +293,20 @@ TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
     EXPECT_EQ(heads, "-,Harbours,On water\n-,Lakes,On water\n");
 }
 
+TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 18; ++i) {
+        std::vector<Line> lines = TextFrom(620, 46);
+        lines.push_back({72, 670, i < 4 ? "lamp" : "lamp" + std::string(1, static_cast<char>('a' + i)), 8});
+        lines.push_back({420, 670, std::to_string(i + 7), 8});
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 1u);
+    const RunningText& text = document.chapterHeads.at(static_cast<size_t>(document.sections[0].heads));
+    EXPECT_EQ(TextOf(text.head.at(0)), "\t#");
+}
+
 TEST(Blocks, NumbersOfLinesAreNoText) {
     const auto page = [](int first, bool isCounted) {
         std::vector<Line> lines = TextFrom(620, 20);
