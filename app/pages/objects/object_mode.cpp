@@ -338,6 +338,7 @@ bool OnObjectsKey(const KeyPress& press) {
         if (key == kKeyDelete) BringIntoView(mode->list->page, box);
         return key == kKeyDelete;
     }
+    if (IsDigitKey(key)) return true;  // who types over a chosen text means that, and no page
     if (key == kKeyDelete) return DeleteSelection(), true;
     const int across = (key == kKeyRight) - (key == kKeyLeft), down = (key == kKeyDown) - (key == kKeyUp);
     if (!across && !down) return false;

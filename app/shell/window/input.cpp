@@ -27,6 +27,10 @@ bool IsWritingKey(int key) {
     return key == kKeySpace || key == kKeyEnter || (key >= '0' && key < kKeyF1) || key > kKeyF24;
 }
 
+bool IsDigitKey(int key) {
+    return (key >= '0' && key <= '9') || (key >= kKeypad0 && key <= kKeypad0 + 9);
+}
+
 std::optional<MouseInput> MouseInputOf(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     constexpr std::pair<UINT, MouseAction> kActions[] = {{WM_MOUSEMOVE, MouseAction::Move},
                                                          {WM_LBUTTONDOWN, MouseAction::Press},

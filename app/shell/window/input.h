@@ -26,6 +26,7 @@ enum Key : int {
     kKeyDown = 0x28,
     kKeyInsert = 0x2D,
     kKeyDelete = 0x2E,
+    kKeypad0 = 0x60,  // the others follow
     kKeypadPlus = 0x6B,
     kKeypadMinus = 0x6D,
     kKeyF1 = 0x70,  // the others follow
@@ -42,6 +43,7 @@ struct KeyPress {
 };
 
 bool IsWritingKey(int key);  // alone or with Shift; Enter, too
+bool IsDigitKey(int key);
 
 // Press and Release are those of the left button.
 enum class MouseAction : uint8_t { Move, Press, DoubleClick, Release, RightClick, Wheel };

@@ -403,7 +403,9 @@ TEST_F(Objects, ALineThatLeavesThePageIsNotPassedOver) {
 TEST_F(Objects, KeysChangeNothingThatIsOutOfSight) {
     const std::string original = Open(ThreePages());
     SetPageLayout(LayoutMode::Continuous);
-    Run({"command f-edit-text", "page 1 click 76 704", [] { GoToPage(3); }});
+    Run({"command f-edit-text", "page 1 click 76 704", "type 3"});
+    EXPECT_EQ(TypedPage(), 0) << "the digit is meant for the text";
+    GoToPage(3);
     const int32_t scrolled = ScrollY();
     Run({"key Up", "key Up"});
     EXPECT_LT(ScrollY(), scrolled);
