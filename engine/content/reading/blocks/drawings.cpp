@@ -269,7 +269,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     const bool hasVisibleText =
         std::ranges::any_of(sheet.words, [](const SheetWord& word) { return !word.isInvisible; });
     if (hasBackground && !hasVisibleText) sheet.look = PageSheet::Look::Scan;
-    if (sheet.look == PageSheet::Look::Text && IsTangled(sheet)) sheet.look = PageSheet::Look::Tangled;
+    const bool isSlide = hasBackground && sheet.width > sheet.height;  // its texts stand on what is drawn for them
+    if (sheet.look == PageSheet::Look::Text && (isSlide || IsTangled(sheet))) sheet.look = PageSheet::Look::Tangled;
     if (sheet.look != PageSheet::Look::Text) {
         sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
         return;

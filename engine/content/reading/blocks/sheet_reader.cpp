@@ -381,18 +381,21 @@ class SheetMaker {
         }
     }
 
-    // Light letters can only be read on the colour that they stand on.
-    void KeepGrounds() {
+    static bool IsLight(uint32_t color) {
         constexpr uint32_t kLight = 0xC8;
+        return (color & 0xFF) >= kLight && (color >> 8 & 0xFF) >= kLight && (color >> 16 & 0xFF) >= kLight;
+    }
+
+    // Light letters can only be read on the colour that they stand on, where that is known.
+    void KeepGrounds() {
         for (const SheetWord& word : sheet_.words) {
-            const uint32_t color = sheet_.looks[looks_[word.start]].color;
-            if ((color & 0xFF) < kLight || (color >> 8 & 0xFF) < kLight || (color >> 16 & 0xFF) < kLight) continue;
+            if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
             const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
             const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
                                              [&](const SheetArea& area) { return area.box.Contains(middle); });
             for (uint32_t i = word.start; i < word.end; ++i) {
                 BlockLook look = sheet_.looks[looks_[i]];
-                if (ground != sheet_.areas.rend()) {
+                if (ground != sheet_.areas.rend() && !IsLight(ground->color)) {
                     look.highlight = ground->color;
                 } else {
                     look.color = 0;

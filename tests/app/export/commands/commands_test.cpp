@@ -1,6 +1,9 @@
+#include <chrono>
 #include <sstream>
+#include <thread>
 
 #include "app/export/commands/export_commands.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/listings.h"
@@ -130,12 +133,14 @@ TEST_F(Exporting, GoesOnBehindAWindowThatStopsIt) {
     std::vector<TestPage> pages(400, {"0 0 1 rg 0 0 300 300 re f", {}});
     Open(PagesPdf(pages));
     const std::string old = Path("old");
+    SetWorkProbe([] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); });  // so that somebody can cancel it
     for (const char* command : {"command f-export-word 0", "command f-export-excel 2", "command f-export-powerpoint 4",
                                 "command f-export-xps 5"}) {
         base::WriteFileSafely(old, "precious");
         Run({command, "file " + old, "expect Exporting page ", "press Cancel"});
         EXPECT_EQ(Read("old"), "precious") << command;
     }
+    SetWorkProbe({});
 }
 
 TEST(ExportNames, TheProposalStandsBesideTheDocument) {

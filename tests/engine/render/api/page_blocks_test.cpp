@@ -738,6 +738,24 @@ TEST(Blocks, TextThatClipsHideStaysOut) {
     EXPECT_EQ(sheet.words.size(), 2u);
 }
 
+TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
+    const std::string ground = "1 g 0 0 700 500 re f q 700 0 0 500 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const OpenedPdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                  PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
+    std::vector<PageSheet> sheets(1);
+    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(blocks.sections.size(), 1u);
+    ASSERT_EQ(blocks.sections[0].blocks.size(), 2u);
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.sections[0].blocks[0]).isWholePage);
+    const BlockLook& look = std::get<ParagraphBlock>(blocks.sections[0].blocks[1]).pieces.at(0).look;
+    EXPECT_EQ(look.color, 0u);
+    EXPECT_EQ(look.highlight, -1);
+}
+
 TEST(Blocks, MarginNotesStandBesideTheText) {
     const std::vector<Line> text = TextFrom(640, 12, 40);
     std::string joined;
