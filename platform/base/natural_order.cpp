@@ -19,9 +19,8 @@ std::u16string_view TakeNumber(std::u16string_view& text) {
 }  // namespace
 
 bool ComesBefore(std::u16string_view a, std::u16string_view b) {
-    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     while (!a.empty() && !b.empty()) {
-        if (isDigit(a[0]) && isDigit(b[0])) {
+        if (IsDigit(a[0]) && IsDigit(b[0])) {
             const std::u16string_view left = TakeNumber(a), right = TakeNumber(b);
             if (left.size() != right.size()) return left.size() < right.size();
             if (left != right) return left < right;

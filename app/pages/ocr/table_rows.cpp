@@ -19,8 +19,7 @@ bool AreFigures(const OcrLine& line) {
     constexpr ptrdiff_t kMostLetters = 3;
     ptrdiff_t figures = 0;
     for (const OcrWord& word : line.words) {
-        const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-        const ptrdiff_t digits = std::ranges::count_if(word.text, isDigit);
+        const ptrdiff_t digits = std::ranges::count_if(word.text, base::IsDigit);
         if (std::ranges::count_if(word.text, base::IsLetterOrDigit) - digits > kMostLetters) return false;
         figures += digits > 0;
     }

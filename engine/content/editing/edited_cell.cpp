@@ -129,7 +129,7 @@ class CellFinder {
     // With or without its unit
     static bool IsNumber(std::u16string_view text) {
         constexpr int64_t kLettersOfUnit = 4;
-        const auto digits = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+        const auto digits = std::ranges::count_if(text, base::IsDigit);
         return digits > 0 && std::ranges::count_if(text, base::IsLetterOrDigit) - digits <= kLettersOfUnit;
     }
 

@@ -3,6 +3,7 @@
 #include "platform/ui/dialogs.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <algorithm>
 
 #include "platform/ui/controls.h"
@@ -104,7 +105,8 @@ INT_PTR RunDialog(HWND dialog) {
     ModalState state;
     window->modal = &state;
     ModalScope modal(GetParent(dialog));
-    LeadKeysTo(window->widget);
+    // Nobody answers a question that he has not seen.
+    if (window->widget->findChild<QLineEdit*>()) LeadKeysTo(window->widget);
     ShowWindow(dialog, SW_SHOW);
     MessageLoop::Current()->RunUntil(state.ended);
     modal.End();

@@ -78,6 +78,7 @@ class FormulaFinder {
                 !goesOn && text.size() > 2 && text.size() < 9 && text.front() == u'(' && text.back() == u')';
         }
     }
+
     static bool IsNear(const Rect& box, const Strip& strip) {
         constexpr double kFarDown = 1.2, kFarAcross = 4;
         const double down = std::max(strip.box.y0 - box.y1, box.y0 - strip.box.y1);

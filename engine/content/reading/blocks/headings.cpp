@@ -43,7 +43,7 @@ bool HasNumberAlone(const ParagraphBlock& text) {
         return false;
     const std::u16string number = all.substr(0, tab);
     return number.size() < 3 ||
-           std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || (unit >= u'0' && unit <= u'9'); });
+           std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
 // "2.2.1 Authors" in other letters than the text has

@@ -8,6 +8,7 @@
 
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -38,7 +39,7 @@ std::optional<int64_t> ValueOf(const PageSheet& sheet, uint32_t word) {
     const std::u16string_view text = TextOfWord(sheet, word);
     std::string digits;
     for (const char16_t unit : text) {
-        if (unit < u'0' || unit > u'9') return {};
+        if (!base::IsDigit(unit)) return {};
         digits += static_cast<char>(unit);
     }
     return text.empty() || text.size() > kLongest ? std::nullopt : base::ParseInteger(digits);

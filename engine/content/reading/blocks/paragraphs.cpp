@@ -301,8 +301,7 @@ class ParagraphFinder {
         const size_t last = line.words.size() - 1;
         if (last == 0 || std::ranges::count(line.tabs, last) == 0) return false;
         return WordAt(line, last).left - WordAt(line, last - 1).right > kFar * line.size &&
-               std::ranges::all_of(TextOfWord(sheet_, line.words[last]),
-                                   [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+               std::ranges::all_of(TextOfWord(sheet_, line.words[last]), base::IsDigit);
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }

@@ -140,6 +140,26 @@ TEST_F(RealInput, WhatIsTypedWhileADialogComesIsForThatAndThenForTheWindowBelow)
     EXPECT_EQ(window.Last(WM_CHAR).wParam, WPARAM{'b'});
 }
 
+TEST_F(RealInput, WhatIsTypedWhileAQuestionComesDoesNotAnswerIt) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    INT_PTR answer = 0;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key != VK_F11) return 0;
+        TestWindow dialog(WS_POPUP | WS_CAPTION, &window, {200, 200, 500, 400}, {}, WS_EX_DLGMODALFRAME);
+        SetFocus(CreateWindowExW(0, u"BUTTON", u"Replace", WS_CHILD | WS_VISIBLE | WS_TABSTOP | BS_DEFPUSHBUTTON, 20,
+                                 20, 200, 26, dialog.window, MenuId(IDOK), nullptr, nullptr));
+        dialog.on[WM_COMMAND] = [&](WPARAM command, LPARAM) { return EndDialog(dialog.window, LOWORD(command)); };
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        answer = RunDialog(dialog.window);
+        return 1;
+    };
+    SetForegroundWindow(window.window);
+    SetFocus(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("key --delay 20 F11 x Return sleep 1 key Escape");
+    EXPECT_EQ(answer, IDCANCEL);
+}
+
 TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
     const HWND edit = CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE | WS_BORDER, 20, 20, 200, 26,
