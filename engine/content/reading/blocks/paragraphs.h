@@ -36,6 +36,7 @@ struct TextColumn {
 struct PlacedParagraph {
     ParagraphBlock block;
     double top = 0, bottom = 0;  // the first and the last baseline
+    double pictureTop = 0;       // of the highest picture in its first line
     double size = 0;             // of most of its letters
     double lastReach = 0;        // how far its last line goes into the column, and how much room that leaves
     double room = 0;
