@@ -313,7 +313,6 @@ class PageArranger {
         FlowBlock block;
         block.top = paragraph.top - kAscent * paragraph.size;
         block.bottom = paragraph.bottom + kDescent * paragraph.size;
-        block.need = paragraph.firstWord;
         block.text = std::move(paragraph);
         return block;
     }
