@@ -100,6 +100,7 @@ class DocumentArranger {
     void MeasureSides() {
         if (!sheets_.empty()) measures_.width = sheets_[0].width;
         std::vector<double> lefts, rights, tops, bottoms;
+        std::vector<TextColumn> rows;  // of tables, which may be wider than the text, and of columns
         for (const PageSheet& sheet : sheets_) {
             if (sheet.words.empty() || std::abs(sheet.width - sheets_[0].width) > 1) continue;
             if (sheet.look != PageSheet::Look::Text) continue;
@@ -108,6 +109,10 @@ class DocumentArranger {
             std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
             const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
             for (const SheetLine& line : lines) {
+                if (!line.tabs.empty()) {
+                    rows.push_back({line.left, line.right});
+                    continue;
+                }
                 lefts.push_back(line.left);
                 rights.push_back(line.right);
             }
@@ -119,6 +124,12 @@ class DocumentArranger {
             }
             tops.push_back(top);
             bottoms.push_back(bottom);
+        }
+        if (rows.size() > lefts.size()) {
+            for (const TextColumn& row : rows) {
+                lefts.push_back(row.left);
+                rights.push_back(row.right);
+            }
         }
         if (lefts.empty()) {
             const double width = sheets_.empty() ? 612 : sheets_[0].width,
@@ -135,6 +146,21 @@ class DocumentArranger {
             return *place;
         };
         measures_.sides = {at(lefts, lefts.size() > 100 ? 0.01 : 0), at(rights, rights.size() > 100 ? 0.99 : 1)};
+        // Short lines don't tell how far the text may go. Most papers have the same margin at both sides.
+        constexpr double kLongestWord = 3, kShort = 15;  // of the size of letters
+        const auto reaching = std::ranges::count_if(
+            rights, [&](double right) { return right > measures_.sides.right - kLongestWord * measures_.bodySize; });
+        const double opposite = sheets_[0].width - measures_.sides.left;
+        const bool areShort =
+            reaching < 3 || measures_.sides.right - measures_.sides.left < kShort * measures_.bodySize;
+        // Uneven lines hardly ever reach their side.
+        constexpr double kHair = 0.5;
+        const double missing = opposite - measures_.sides.right;
+        if (missing > 0 &&
+            (missing < measures_.bodySize / 2 || (areShort && missing > kLongestWord * measures_.bodySize)))
+            measures_.sides.right = opposite;
+        else
+            measures_.sides.right += kHair;
         const double middle = at(tops, 0.5);
         const auto same =
             std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures_.bodySize; });

@@ -18,7 +18,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.roomAmongLines - next.need > kSome * size, 1.8},  // as the lines around show
         {line.isShort, 1.5},
         {line.isSentenceEnd, 2.2},
-        {line.isFilled, 1.8},
+        {line.isFilled, 4.0},
         {line.isBold != next.isBold, 1.0},
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
         {next.isSmallLetter, -1.6},

@@ -54,7 +54,7 @@ class ParagraphFinder {
         for (size_t i = 0; i < lines_.size(); ++i) marks_.push_back(MarkOf(i));
         // A number without a wide gap behind it is a mark when the text stands below that of another item.
         for (size_t i = 0; i < lines_.size(); ++i) {
-            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(lines_[i]);
+            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(i);
             if (marks_[i].isMark && (!marks_[i].isSure || isTitle)) marks_[i].isMark = HasNeighbour(i);
             if (marks_[i].isMark && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isMark = false;
         }
@@ -174,9 +174,17 @@ class ParagraphFinder {
         return right - next.shift - next.left + BlankOf(next);
     }
 
-    bool IsCentered(const SheetLine& line) const {
+    bool IsCentered(size_t i) const {
+        const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        return left > 1.5 * line.size && std::abs(left - right) < 3;
+        if (left < 1.5 * line.size || std::abs(left - right) > 3) return false;
+        // Of several lines that begin at one place, one may end where it would if it were centred.
+        constexpr size_t kNear = 6;
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, lines_.size()); ++k) {
+            if (std::abs(lines_[k].left - line.left) < 0.3 && std::abs(lines_[k].right - line.right) > kSameEdge)
+                return false;
+        }
+        return true;
     }
     // The longest line of a title page may fill its column.
     bool IsAsWideAsAmongCentered(size_t i) const {
@@ -184,7 +192,7 @@ class ParagraphFinder {
         const SheetLine& line = lines_[i];
         return std::abs(line.left - column_.left) < 1.5 * line.size &&
                std::abs(line.left - column_.left - column_.right + line.right) < kSame && line.tabs.empty() &&
-               (i == 0 || IsCentered(lines_[i - 1])) && i + 1 < lines_.size() && IsCentered(lines_[i + 1]);
+               (i == 0 || IsCentered(i - 1)) && i + 1 < lines_.size() && IsCentered(i + 1);
     }
     // Lines with one middle and different ends. One of them may be as wide as the column.
     bool AreCentered(size_t i, size_t k) const {
@@ -246,6 +254,12 @@ class ParagraphFinder {
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
         if (AreCentered(i, i - 1) || (IsAtEnd(line) && IsAtEnd(before))) return place;
+        // The text of an item, or behind a tab, may go on below its beginning or below the number.
+        const auto startsAtTab = [&](size_t tab) {
+            return std::abs(WordAt(before, tab).left - before.shift - line.left) < kSameEdge;
+        };
+        const bool isBelowMark = marks_[first].isMark && std::abs(line.left - before.left) < kSameEdge;
+        if (count == 1 && (isBelowMark || std::ranges::any_of(before.tabs, startsAtTab))) return place;
         const double base = count > 1              ? lines_[first + 1].left
                             : marks_[first].isMark ? marks_[first].textLeft
                                                    : before.left;
@@ -265,9 +279,10 @@ class ParagraphFinder {
         constexpr size_t kNear = 3;
         constexpr double kFarthest = 3;  // of the size of letters
         double least = HUGE_VAL;
+        const auto isAlike = [&](size_t k) { return std::abs(lines_[k].size - lines_[i].size) < 0.5; };
         for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, lines_.size()); ++k) {
             const double pitch = lines_[k].y - lines_[k - 1].y;
-            if (pitch > 0 && std::abs(lines_[k].size - lines_[k - 1].size) < 0.5) least = std::min(least, pitch);
+            if (pitch > 0 && isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
         }
         return least < kFarthest * lines_[i].size ? least : 0;
     }
@@ -378,6 +393,14 @@ class ParagraphFinder {
             block.tabs.push_back({line.right - column_.left, true, true});
     }
 
+    // Where the text begins whose number or the like has a tab behind it; 0 without one.
+    double TextBehindLabel(const SheetLine& line) const {
+        if (line.tabs.size() != 1 || line.tabs[0] > 2) return 0;
+        std::u16string label(TextOfWord(sheet_, line.words[0]));
+        if (line.tabs[0] == 2) label.append(u" ").append(TextOfWord(sheet_, line.words[1]));
+        return IsLabel(label) ? WordAt(line, line.tabs[0]).left - line.shift : 0;
+    }
+
     void SetLayout(size_t first, size_t end, PlacedParagraph& made) const {
         ParagraphBlock& block = made.block;
         const SheetLine& line = lines_[first];
@@ -389,8 +412,7 @@ class ParagraphFinder {
             left = std::min(left, one.left);
             right = std::max(right, one.right);
             if (i > first) body = std::min(body, one.left);
-            centered +=
-                IsCentered(one) || (i > first && AreCentered(i, i - 1)) || (i + 1 < end && AreCentered(i, i + 1));
+            centered += IsCentered(i) || (i > first && AreCentered(i, i - 1)) || (i + 1 < end && AreCentered(i, i + 1));
         }
         const size_t count = end - first;
         for (size_t i = first; i < end; ++i) {
@@ -406,6 +428,10 @@ class ParagraphFinder {
         } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
             block.align = Align::End;
             return;
+        } else if (const double text = count == 1 ? TextBehindLabel(line) : 0; text > 0) {
+            // As it is among its neighbours, which have more lines
+            block.start = text - column_.left;
+            block.indent = line.left - text;
         } else {
             const double base = count > 1 ? body : line.left;
             block.start = base - column_.left;

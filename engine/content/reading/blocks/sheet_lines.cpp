@@ -15,7 +15,8 @@ using base::IsDigit, base::IsLetter, base::IsLowerCase;
 constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kDashes = u"\u2013\u2014/";
 constexpr std::u16string_view kBullets =
     u"\u2022\u25E6\u25AA\u25AB\u25CF\u25CB\u25A0\u25A1\u2013\u2014-*\u00B7\u25BA\u25B8\u27A2\u2713\u2714\u2023\u2043"
-    u"\u2219\u25C6\u25C7\u2756\u2794\u2192\u25B6\u203A\u2752\u2751";
+    u"\u2219\u25C6\u25C7\u2756\u2794\u2192\u25B6\u203A\u2752\u2751\u2610\u2611\u2612"
+    u"\u25FB\u25FC\u2605\u2606\u203B\u30FB\uFF65";
 
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {
@@ -170,6 +171,19 @@ std::optional<ListMark> ParseListMark(std::u16string_view word) {
     if (word.size() == 1 && letter >= u'a' && letter <= u'z')
         return ListMark{ListMark::Kind::Letter, letter - u'a' + 1};
     return {};
+}
+
+bool IsLabel(std::u16string_view text) {
+    constexpr size_t kLongest = 8;
+    if (text == u"o" || ParseListMark(text)) return true;
+    if (text.empty() || text.size() > kLongest) return false;
+    const size_t word = text.find(u' ');
+    if (word != text.npos) {
+        const bool isShort = text[word - 1] == u'.' || !base::IsLetterOrDigit(text[word - 1]);
+        return isShort && std::ranges::all_of(text.substr(word + 1), IsDigit);
+    }
+    return text.find(u'.') != text.npos && IsDigit(text.front()) &&
+           std::ranges::all_of(text, [](char16_t unit) { return unit == u'.' || IsDigit(unit); });
 }
 
 void PieceWriter::AddText(char16_t unit) {

@@ -50,6 +50,8 @@ struct ListMark {
     int32_t value = 0;
 };
 std::optional<ListMark> ParseListMark(std::u16string_view word);
+// Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
+bool IsLabel(std::u16string_view text);
 
 // Words in the order in which they are read become the pieces of a paragraph.
 class PieceWriter {

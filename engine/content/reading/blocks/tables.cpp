@@ -149,18 +149,18 @@ bool AreApart(const Rows& rows) {
 
 // Lists, outlines with numbers and texts beside a heading are no tables.
 bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
-    size_t shared = 0, marks = 0, longTexts = 0, rowsOfThree = 0;
+    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;
         rowsOfThree += row->cells.size() > 2;
         if (row->cells.size() < 2) continue;
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        marks += ParseListMark(first).has_value();
+        labels += IsLabel(first);
         const double width = row->cells.back().right - row->cells.back().left;
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * marks > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
+    if (shared < 2 || 2 * labels > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && 3 * longTexts < shared;
 }
@@ -464,6 +464,7 @@ class PlainTableFinder {
             std::vector<TextColumn> columns;
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
             RemoveStray(rows, columns);
+            Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2) continue;
             const bool isTable = IsTable(rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
@@ -479,6 +480,17 @@ class PlainTableFinder {
         if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
         rows.erase(stray);
         columns.pop_back();
+    }
+
+    // By texts that stand on lines of their own.
+    static void Widen(std::vector<TextColumn>& columns, const Rows& rows) {
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) {
+                const auto column = static_cast<size_t>(cell.column);
+                if (column < columns.size() && (column + 1 == columns.size() || cell.right < columns[column + 1].left))
+                    columns[column].right = std::max(columns[column].right, cell.right);
+            }
+        }
     }
 
     // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
