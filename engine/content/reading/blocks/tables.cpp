@@ -65,9 +65,20 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
-// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, and those of titles
-// are much larger than others.
-std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words) {
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells.
+bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
+    constexpr double kFull = 0.85, kFarthest = 2.5;  // of the column's width, and of the size of letters
+    double covered = line.Width();
+    for (const size_t tab : line.tabs)
+        covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
+    const char16_t last = TextOfWord(sheet, line.words.back()).back();
+    return covered > kFull * (column.right - column.left) && next.y - line.y < kFarthest * line.size &&
+           base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
+}
+
+// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, those of titles are
+// much larger than others, and running text goes on in the next line.
+std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
     constexpr double kLarge = 1.6;
     std::vector<double> found;
     if (words.empty()) return {};
@@ -75,8 +86,11 @@ std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& wo
     std::vector<base::WeightedValue> sizes;
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
-    for (const SheetLine& line : lines) {
-        if (line.size > kLarge * usual || !LeaderOf(sheet, line).IsEmpty()) found.push_back(line.y);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const bool isText = (i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
+                            (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column));
+        if (isText || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
+            found.push_back(lines[i].y);
     }
     return found;
 }
@@ -575,7 +589,7 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
 
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
                                          const LinePitches& pitches) {
-    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words)).Find(words);
+    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words, column)).Find(words);
 }
 
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
