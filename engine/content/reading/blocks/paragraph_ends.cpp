@@ -22,6 +22,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isBold != next.isBold, 1.0},
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
         {next.isSmallLetter, -1.6},
+        {next.isIdeograph, -0.8},
         {next.isMark, 2.0},
         {place.isFarther, 2.7},
         {place.isAsFar, -1.4},

@@ -16,7 +16,8 @@ struct LineEnd {
 struct LineStart {
     double need = 0;  // how much room its first word takes behind another one
     bool isSmallLetter = false;
-    bool isMark = false;  // of an item
+    bool isIdeograph = false;  // which has no case
+    bool isMark = false;       // of an item
     bool isBold = false;
     double size = 0;
 };

@@ -96,17 +96,18 @@ class ParagraphFinder {
         if (line.words.size() < 2) return {};
         const bool isTagged = BeginsTaggedItem(i);
         std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
+        const double gap = WordAt(line, 1).left - WordAt(line, 0).right;
+        constexpr double kWide = 0.42;
         // Word processors have an "o" for a bullet.
         const ContentTag* next = WordAt(line, 1).tag;
-        if (!mark && isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel) &&
-            TextOfWord(sheet_, line.words[0]).size() == 1)
+        const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
+        const bool isTaggedSign = isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel);
+        if (!mark && first.size() == 1 && (isTaggedSign || (first == u"o" && gap > kWide * line.size)))
             mark = ListMark{};
         if (!mark) return {};
-        const SheetWord &first = WordAt(line, 0), &second = WordAt(line, 1);
-        const double gap = second.left - first.right;
-        constexpr double kWide = 0.42;
+        const SheetWord& second = WordAt(line, 1);
         const bool isBullet = mark->kind == ListMark::Kind::Bullet;
-        const char16_t sign = TextOfWord(sheet_, line.words[0])[0];
+        const char16_t sign = first[0];
         const bool isPlainDash = sign == u'-' || sign == 0x2013 || sign == 0x2014 || sign == u'*';
         // Within a justified text "12. March" is no item.
         const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
@@ -117,7 +118,9 @@ class ParagraphFinder {
 
     bool HasNeighbour(size_t i) const {
         const auto isLike = [&](size_t other) {
-            return marks_[other].isMark && marks_[other].isSure && marks_[other].mark.kind == marks_[i].mark.kind &&
+            const ListMark &mark = marks_[i].mark, &another = marks_[other].mark;
+            const bool areCounted = std::abs(another.value - mark.value) == 1;
+            return marks_[other].isMark && another.kind == mark.kind && (marks_[other].isSure || areCounted) &&
                    std::abs(marks_[other].textLeft - marks_[i].textLeft) < kSameEdge;
         };
         for (size_t k = 0; k < lines_.size(); ++k) {
@@ -151,6 +154,7 @@ class ParagraphFinder {
         for (const SheetLine& line : lines) {
             starts.push_back({.need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])),
+                              .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
                               .size = line.size});
         }
