@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
@@ -290,9 +291,10 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
         before = pieces[pieces.size() - 2].text.back();
     }
     if (kHyphens.find(last) != kHyphens.npos && IsLetter(before)) {
+        if (last == kWordHyphen) text.back() = u'-';
         const std::u16string_view word = next.substr(0, next.find_first_of(u" \t"));
         if (last != 0x00AD && std::ranges::count(kAnd, word)) return true;
-        if (last == 0x00AD || IsLowerCase(next[0])) text.pop_back();
+        if (last == 0x00AD || (last != kWordHyphen && IsLowerCase(next[0]))) text.pop_back();
         return false;
     }
     if (kHyphens.find(last) != kHyphens.npos && IsDigit(before)) return false;
