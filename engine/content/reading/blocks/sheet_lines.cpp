@@ -315,7 +315,9 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             constexpr double kWordGap = 0.12;
             withBlank = isNext ? word.followsBlank
                                : word.left - before.right > kWordGap * line.size || before.left > word.right;
-            if (word.blanks == 0 && IsIdeographic(TextOfWord(sheet_, line.words[i])[0])) withBlank = false;
+            const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
+                                      next = TextOfWord(sheet_, line.words[i]);
+            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) withBlank = false;
             if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');
                 withBlank = false;

@@ -360,7 +360,9 @@ class PlainTable {
             while (first > next && extent.left < edges_[first] - kReach) --first;
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
-            cell.paragraphs = TextOf(lines, std::max(extent.right, columns_[end - 1].right));
+            const TextColumn sides{std::min(extent.left, columns_[first].left),
+                                   std::max(extent.right, columns_[end - 1].right)};
+            cell.paragraphs = TextsOfCell(sheet_, lines, sides, pitches_);
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)
@@ -368,24 +370,6 @@ class PlainTable {
             }
         }
         while (next < texts.size()) add(next + 1);
-    }
-
-    // Where the next word would have fitted into a line, it ends a paragraph: those of an address stay apart.
-    std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines, double right) const {
-        constexpr double kBlank = 0.3;  // of the size of letters
-        std::vector<ParagraphBlock> texts;
-        for (size_t i = 0; i < lines.size(); ++i) {
-            const SheetLine& line = lines[i];
-            const SheetWord& word = sheet_.words[line.words[0]];
-            if (i == 0 || (right - lines[i - 1].right > word.right - word.left + kBlank * line.size &&
-                           !IsWordDivided(sheet_, lines[i - 1], &line))) {
-                ParagraphBlock& text = texts.emplace_back();
-                text.readsLeft = sheet_.isMirrored;
-                text.pitch = linePitch_;
-            }
-            PieceWriter(sheet_, texts.back().pieces).AddLine(line);
-        }
-        return texts;
     }
 
     void SetWidths(TableBlock& table) {
