@@ -9,17 +9,20 @@ namespace {
 
 using Align = ParagraphBlock::Align;
 
-std::vector<ParagraphBlock> BlocksOf(std::vector<PlacedParagraph> paragraphs) {
-    std::vector<ParagraphBlock> blocks;
-    for (PlacedParagraph& one : paragraphs) {
-        // Cells have their own distances.
-        one.block.before = blocks.empty() ? 0 : std::max(0.0, one.top - (&one - 1)->bottom - one.block.pitch);
-        blocks.push_back(std::move(one.block));
-    }
-    return blocks;
-}
-
 }  // namespace
+
+std::vector<ParagraphBlock> TextsOfCell(const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                                        const TextColumn& sides, const LinePitches& pitches) {
+    std::vector<ParagraphBlock> texts;
+    double bottom = 0;
+    for (PlacedParagraph& one : ParagraphsOf(sheet, lines, sides, pitches)) {
+        // Cells have their own distances.
+        one.block.before = texts.empty() ? 0 : std::max(0.0, one.top - bottom - one.block.pitch);
+        bottom = one.bottom;
+        texts.push_back(std::move(one.block));
+    }
+    return texts;
+}
 
 // Where the texts of a column end at one place and begin at several, they are set to its end.
 Align AlignOfColumn(const std::vector<TextColumn>& texts) {
@@ -101,7 +104,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             TextColumn sides{box.x0 + pad, std::max(box.x1 - pad, right)};
             if (!grid.texts.empty())
                 sides = {std::min(grid.texts[cell.column].left, left), std::max(grid.texts[end - 1].right, right)};
-            made.paragraphs = BlocksOf(ParagraphsOf(sheet, lines, sides, pitches));
+            made.paragraphs = TextsOfCell(sheet, lines, sides, pitches);
             const double first = std::max(pitches.Of(lines[0].size), lines[0].y - lines[0].pictureTop);
             const double height = first + lines.back().y - lines[0].y;
             if (cell.rows == 1) rooms[cell.row] = std::min(rooms[cell.row], std::max(0.0, box.Height() - height) / 2);

@@ -47,10 +47,14 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
 
 // How an item of a list begins.
 struct ListMark {
-    enum class Kind : uint8_t { Bullet, Number, Letter, Roman } kind = Kind::Bullet;
+    enum class Kind : uint8_t { Bullet, Number, Letter, Roman, WideNumber, Ideograph, Circled } kind = Kind::Bullet;
     int32_t value = 0;
 };
 std::optional<ListMark> ParseListMark(std::u16string_view word);
+// Of the mark that a word begins with when the text of the item touches it; or 0.
+size_t MarkLengthOf(std::u16string_view word);
+// Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
+bool IsLabel(std::u16string_view text);
 
 // Words in the order in which they are read become the pieces of a paragraph.
 class PieceWriter {

@@ -106,6 +106,7 @@ class SheetMaker {
         }
         LevelInitials();
         LevelMarks();
+        ReadItemSigns();
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
@@ -120,15 +121,17 @@ class SheetMaker {
     void TakeWord(const PageWord& word) {
         words_.push_back(word);
         if (word.place > 0 && flow_.text[word.place - 1] != u'\n') return;
-        const size_t length = std::min(word.text.find_first_not_of(u"0123456789"), word.text.size() - 1) + 1;
-        if (length < 2 || length >= word.text.size() || !ParseListMark(word.text.substr(0, length)) ||
-            !base::IsLetterOrDigit(word.text[length]))
-            return;
+        const size_t length = MarkLengthOf(word.text);
+        if (length == 0) return;
         const TextPlace &last = flow_.places[word.place + length - 1], &next = flow_.places[word.place + length];
-        if (last.run < 0 || next.run < 0 || last.run == next.run || next.unit != 0) return;
+        if (last.run < 0 || next.run < 0) return;
+        // Ideographs have no blank in front of them. Other text is drawn for itself.
+        const bool isApart = last.run != next.run && next.unit == 0;
+        if (!isApart && !IsIdeographic(word.text[length])) return;
         PageWord &mark = words_.back(), text = word;
         mark.text = word.text.substr(0, length);
-        mark.end = text.start = page_.Run(next.run).At(0, 0);
+        const TextRun& run = page_.Run(next.run);
+        mark.end = text.start = run.At(CharOffsetInRun(run, static_cast<size_t>(next.unit)).start, 0);
         text.text.remove_prefix(length);
         text.place += length;
         text.followsBlank = false;
@@ -194,7 +197,7 @@ class SheetMaker {
                 const TextRun& run = page_.Run(place.run);
                 if (place.run != lastRun) look = finder_.Of(run);
                 lastRun = place.run;
-                sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
+                sheet_.text[i] = MeaningOfSign(run.font->face->Description().signs, sheet_.text[i]);
                 if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
@@ -311,6 +314,26 @@ class SheetMaker {
             initial.y = next.y;
             initial.size = next.size;
             initial.right = next.left - (next.blanks > 0 ? next.blankWidth : 0);
+        }
+    }
+
+    // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
+    // those of Wingdings.
+    void ReadItemSigns() {
+        constexpr double kLeastGap = 0.42;    // of the size of letters
+        constexpr char16_t kBullet = 0xF0B7;  // Symbol's
+        const std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i + 1 < words.size(); ++i) {
+            const SheetWord &sign = words[i], &next = words[i + 1];
+            const char16_t unit = flow_.text[sign.start];
+            const bool isAlone = sign.end == sign.start + 1 && unit >= 0xF020 && unit <= 0xF0FF && unit != kBullet &&
+                                 (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) &&
+                                 std::abs(next.y - sign.y) < sign.size / 2;
+            const int32_t run = flow_.places[sign.start].run;
+            if (!isAlone || run < 0 || next.left - sign.right < kLeastGap * sign.size) continue;
+            const FontDescription& font = page_.Run(run).font->face->Description();
+            if (font.baseName.find("OpenSymbol") != std::string::npos)
+                sheet_.text[sign.start] = MeaningOfSign(SignFont::Wingdings, unit);
         }
     }
 
