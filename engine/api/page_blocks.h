@@ -194,7 +194,8 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;  // above and below the text of a cell
+    double padding = 0;      // above and below the text of a cell
+    double sidePadding = 4;  // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

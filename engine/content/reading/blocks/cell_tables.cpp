@@ -102,7 +102,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             }
             const double pad = std::clamp(left - box.x0, 0.0, 6.0);
             TextColumn sides{box.x0 + pad, std::max(box.x1 - pad, right)};
-            if (!grid.texts.empty())
+            if (grid.texts.empty())
+                table.block.sidePadding =
+                    std::clamp(std::min(left - box.x0, box.x1 - right), 0.0, table.block.sidePadding);
+            else
                 sides = {std::min(grid.texts[cell.column].left, left), std::max(grid.texts[end - 1].right, right)};
             made.paragraphs = TextsOfCell(sheet, lines, sides, pitches);
             const double first = std::max(pitches.Of(lines[0].size), lines[0].y - lines[0].pictureTop);
