@@ -181,7 +181,8 @@ WrittenListMark ReadListMark(const std::u16string& mark);
 struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
-    int64_t color = -1;  // of its background
+    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
+    int64_t color = -1;     // of its background
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
