@@ -5,6 +5,8 @@
 #include <map>
 #include <numeric>
 
+#include "platform/base/text.h"
+
 namespace tavro {
 
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
@@ -27,8 +29,12 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
 
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
-    if (!sheets.empty()) measures.width = sheets[0].width;
+    if (!sheets.empty()) {
+        measures.width = sheets[0].width;
+        measures.height = sheets[0].height;
+    }
     std::vector<double> lefts, rights, tops, bottoms;
+    bool goesOn = false;  // text from one page to the next
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || std::abs(sheet.width - sheets[0].width) > 1) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -40,6 +46,9 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
             lefts.push_back(line.left);
             rights.push_back(line.right);
         }
+        constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
         double top = lines.front().y - 0.9 * lines.front().size, bottom = lines.back().y + 0.25 * lines.back().size;
         for (const SheetPicture& picture : sheet.pictures) {
             if (picture.box.IsEmpty()) continue;
@@ -72,7 +81,11 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
     // When hardly a page is full, the longest one must not flow over for a hair.
     constexpr double kLine = 15, kRoom = 12;
     const auto full = std::ranges::count_if(bottoms, [&](double bottom) { return bottom > measures.bottom - kLine; });
-    if (full < 2 && bottoms.size() > 1) measures.bottom += kRoom;
+    if (full < 2) measures.bottom += kRoom;
+    // Letters to many people and certificates are all as long, and yet none is full.
+    constexpr double kMargin = 72, kWide = 1.5;
+    measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
+    if (measures.arePagesWhole) measures.bottom = measures.height - kMargin;
 }
 
 }  // namespace tavro

@@ -119,7 +119,7 @@ class SheetMaker {
         if (word.place > 0 && flow_.text[word.place - 1] != u'\n') return;
         const size_t length = std::min(word.text.find_first_not_of(u"0123456789"), word.text.size() - 1) + 1;
         if (length < 2 || length >= word.text.size() || !ParseListMark(word.text.substr(0, length)) ||
-            !base::IsLetterOrDigit(word.text[length]))
+            !base::IsLetter(word.text[length]))  // "1.1" is whole
             return;
         const TextPlace &last = flow_.places[word.place + length - 1], &next = flow_.places[word.place + length];
         if (last.run < 0 || next.run < 0 || last.run == next.run || next.unit != 0) return;
