@@ -24,6 +24,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {next.isSmallLetter, -1.6},
         {next.isIdeograph, -0.8},
         {next.isMark, 2.0},
+        {next.isSureMark, 2.0},
         {place.isFarther, 2.7},
         {place.isAsFar, -1.4},
         {place.isIndented, 2.4},

@@ -52,13 +52,19 @@ class ParagraphFinder {
     std::vector<PlacedParagraph> Find() {
         std::vector<PlacedParagraph> paragraphs;
         for (size_t i = 0; i < lines_.size(); ++i) marks_.push_back(MarkOf(i));
-        // A number without a wide gap behind it is a mark when the text stands below that of another item.
+        // A number without a wide gap behind it is a mark when its text hangs, or that of another one at this place.
+        for (size_t i = 0; i < lines_.size(); ++i) marks_[i].isSure |= marks_[i].isMark && Hangs(i);
         for (size_t i = 0; i < lines_.size(); ++i) {
             const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(i);
             if (marks_[i].isMark && (!marks_[i].isSure || isTitle)) marks_[i].isMark = HasNeighbour(i);
             if (marks_[i].isMark && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isMark = false;
         }
-        for (size_t i = 0; i < lines_.size(); ++i) starts_[i].isMark = marks_[i].isMark;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            if (!marks_[i].isMark) continue;
+            starts_[i].isMark = true;
+            starts_[i].isSureMark = marks_[i].isSure;
+            starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
+        }
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
             if (marks_[i].isMark)
@@ -117,16 +123,15 @@ class ParagraphFinder {
     }
 
     bool HasNeighbour(size_t i) const {
-        const auto isLike = [&](size_t other) {
-            const ListMark &mark = marks_[i].mark, &another = marks_[other].mark;
-            const bool areCounted = std::abs(another.value - mark.value) == 1;
-            return marks_[other].isMark && another.kind == mark.kind && (marks_[other].isSure || areCounted) &&
-                   std::abs(marks_[other].textLeft - marks_[i].textLeft) < kSameEdge;
-        };
         for (size_t k = 0; k < lines_.size(); ++k) {
-            if (k != i && isLike(k)) return true;
+            if (k != i && marks_[k].isMark && marks_[k].isSure && marks_[k].mark.kind == marks_[i].mark.kind &&
+                std::abs(marks_[k].textLeft - marks_[i].textLeft) < kSameEdge)
+                return true;
         }
-        // Its next lines hang; they don't just begin with an indent.
+        return false;
+    }
+    // Whether the next lines begin below the text behind a mark, and not just with an indent.
+    bool Hangs(size_t i) const {
         const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < kSameEdge; };
         return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
                (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isMark) &&

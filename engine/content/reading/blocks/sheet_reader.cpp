@@ -317,8 +317,8 @@ class SheetMaker {
     // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
     // those of Wingdings.
     void ReadItemSigns() {
-        constexpr double kLeastGap = 0.42;    // of the size of letters
-        constexpr char16_t kBullet = 0xF0B7;  // Symbol's
+        constexpr double kLeastGap = 0.42;                           // of the size of letters
+        constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i + 1 < words.size(); ++i) {
             const SheetWord &sign = words[i], &next = words[i + 1];
@@ -327,10 +327,12 @@ class SheetMaker {
                                  (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) &&
                                  std::abs(next.y - sign.y) < sign.size / 2;
             const int32_t run = flow_.places[sign.start].run;
-            if (!isAlone || run < 0 || next.left - sign.right < kLeastGap * sign.size) continue;
-            const FontDescription& font = page_.Run(run).font->face->Description();
-            if (font.baseName.find("OpenSymbol") != std::string::npos)
-                sheet_.text[sign.start] = MeaningOfSign(SignFont::Wingdings, unit);
+            if (!isAlone || run < 0 ||
+                page_.Run(run).font->face->Description().baseName.find("OpenSymbol") == std::string::npos)
+                continue;
+            char16_t& shown = sheet_.text[sign.start];
+            if (next.left - sign.right > kLeastGap * sign.size) shown = MeaningOfSign(SignFont::Wingdings, unit);
+            if (shown == unit) shown = kPlainBullet;
         }
     }
 
