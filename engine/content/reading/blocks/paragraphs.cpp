@@ -60,7 +60,11 @@ class ParagraphFinder {
             if (marks_[i].isMark && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isMark = false;
         }
         for (size_t i = 0; i < lines_.size(); ++i) {
-            if (!marks_[i].isMark) continue;
+            if (!marks_[i].isMark) {
+                const std::u16string_view first = TextOfWord(sheet_, lines_[i].words[0]);
+                starts_[i].isMark = IsLabel(first) || MarkLengthOf(first) > 0;
+                continue;
+            }
             starts_[i].isMark = true;
             starts_[i].isSureMark = marks_[i].isSure;
             starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
@@ -118,7 +122,9 @@ class ParagraphFinder {
         // Within a justified text "12. March" is no item.
         const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
                              gap > 1.35 * (WordAt(line, 2).left - second.right);
-        const bool isSure = isTagged || (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
+        constexpr double kTouching = 0.1;
+        const bool isSign = isBullet && !isPlainDash && gap > kTouching * line.size;
+        const bool isSure = isTagged || isSign || (gap > kWide * line.size && isWider);
         return {true, isSure, isTagged, *mark, second.left - line.shift};
     }
 
