@@ -182,7 +182,7 @@ class PageArranger {
 
     void AddPicture(int32_t index) {
         const Rect& box = sheet_.pictures[static_cast<size_t>(index)].box;
-        if (box.IsEmpty()) return;
+        if (box.IsEmpty() || sheet_.pictures[static_cast<size_t>(index)].isWord) return;
         FlowBlock& block = obstacles_.emplace_back();
         block.kind = FlowBlock::Kind::Picture;
         block.picture.page = sheet_.page;
@@ -341,7 +341,7 @@ class PageArranger {
 
     static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
         FlowBlock block;
-        block.top = paragraph.top - kAscent * paragraph.size;
+        block.top = std::min(paragraph.top - kAscent * paragraph.size, paragraph.pictureTop);
         block.bottom = paragraph.bottom + kDescent * paragraph.size;
         block.text = std::move(paragraph);
         return block;

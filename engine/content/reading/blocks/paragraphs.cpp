@@ -334,6 +334,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[first], &last = lines_[end - 1];
         const LineMark& mark = marks_[first];
         made.top = line.y;
+        made.pictureTop = line.pictureTop;
         made.bottom = last.y;
         made.lines = end - first;
         made.size = line.size;

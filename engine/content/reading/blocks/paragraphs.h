@@ -32,6 +32,7 @@ struct TextColumn {
 struct PlacedParagraph {
     ParagraphBlock block;
     double top = 0, bottom = 0;  // the first and the last baseline
+    double pictureTop = 0;       // of the highest picture in its first line
     double size = 0;             // of most of its letters
     LineStart start = {};        // of its first line
     LineEnd end = {};            // of its last one

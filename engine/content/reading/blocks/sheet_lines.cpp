@@ -93,6 +93,10 @@ SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
     for (const uint32_t word : line.words) {
         if (std::abs(sheet.words[word].size - line.size) < 0.1) line.y = sheet.words[word].y;
     }
+    for (const uint32_t word : line.words) {
+        if (const int32_t picture = sheet.words[word].picture; picture >= 0)
+            line.pictureTop = std::min(line.pictureTop, sheet.pictures[static_cast<size_t>(picture)].box.y0);
+    }
     return line;
 }
 
@@ -243,6 +247,7 @@ bool IsLabel(std::u16string_view text) {
 
 void PieceWriter::AddText(char16_t unit) {
     if (pieces_.empty()) return;
+    if (!pieces_.back().IsText()) pieces_.push_back({u"", pieces_.back().look});
     pieces_.back().text += unit;
 }
 
@@ -252,12 +257,12 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
         const auto next = std::ranges::upper_bound(sheet_.lookStarts, unit, {}, &SheetLook::start);
         const uint32_t end = next == sheet_.lookStarts.end() ? word.end : std::min(next->start, word.end);
         const BlockLook& look = sheet_.looks[std::prev(next)->look];
-        const bool isSame = !pieces_.empty() && pieces_.back().look == look && !pieces_.back().footnote;
+        const bool isSame = !pieces_.empty() && pieces_.back().look == look && pieces_.back().IsText();
         if (withBlank && !pieces_.empty()) {
             // The blank has the look that both have, or the plainer one.
             const BlockLook& last = pieces_.back().look;
             const bool isMarked = last.isBold || last.isItalic || last.isUnderlined || last.highlight >= 0 ||
-                                  !last.link.empty() || last.linkedPage || last.isRaised || pieces_.back().footnote;
+                                  !last.link.empty() || last.linkedPage || last.isRaised || !pieces_.back().IsText();
             if (isSame || !isMarked) {
                 pieces_.back().text += u' ';
             } else {
@@ -265,7 +270,14 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
             }
             withBlank = false;
         }
-        if (pieces_.empty() || !(pieces_.back().look == look) || pieces_.back().footnote)
+        if (word.picture >= 0) {
+            const Rect& box = sheet_.pictures[static_cast<size_t>(word.picture)].box;
+            pieces_.push_back({.text = std::u16string(1, kPictureSign),
+                               .look = look,
+                               .picture = {sheet_.page, word.picture, box.Width(), box.Height(), box.y1 - word.y}});
+            return;
+        }
+        if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())
             pieces_.push_back({u"", look});
         pieces_.back().text.append(sheet_.text, unit, end - unit);
         std::erase(pieces_.back().text, kNoLetter);
@@ -334,8 +346,14 @@ void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {
         return;
     }
     // The mark of a footnote is no place for a blank.
-    if (JoinsWithBlank(pieces, next[0].text)) next[0].text.insert(0, 1, u' ');
-    if (pieces.back().look == next[0].look && !pieces.back().footnote && !next[0].footnote) {
+    if (JoinsWithBlank(pieces, next[0].text)) {
+        if (next[0].IsText()) {
+            next[0].text.insert(0, 1, u' ');
+        } else {
+            next.insert(next.begin(), {u" ", next[0].look});
+        }
+    }
+    if (pieces.back().look == next[0].look && pieces.back().IsText() && next[0].IsText()) {
         pieces.back().text += next[0].text;
         next.erase(next.begin());
     }

@@ -14,6 +14,7 @@ namespace tavro {
 // Words of a sheet that stand on one line of a column.
 struct SheetLine {
     double left = 0, right = 0, y = 0, size = 0;
+    double pictureTop = 1e9;      // of the highest picture among its words
     std::vector<uint32_t> words;  // in the order in which they are read
     std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
     double limit = 1e9;           // where a picture beside it ends its room

@@ -8,6 +8,7 @@
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
+#include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
@@ -17,6 +18,7 @@ namespace tavro {
 namespace {
 
 constexpr int32_t kTurns = 4;
+constexpr double kWordGap = 0.12;  // of the size of letters
 
 // By how many quarters a page has to be turned to the right for a line with this direction, y down, to run along.
 int32_t TurnOf(Point direction) {
@@ -109,6 +111,7 @@ class SheetMaker {
         AddInk(std::move(sideways));
         FindUnderlines();
         KeepGrounds();
+        AddPictureWords();
         StoreLooks();
         return std::move(sheet_);
     }
@@ -406,6 +409,35 @@ class SheetMaker {
         }
     }
 
+    void AddPictureWords() {
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_);
+        std::vector<SheetWord>& words = sheet_.words;
+        for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
+            SheetPicture& picture = sheet_.pictures[inlined->picture];
+            picture.isWord = true;
+            SheetWord word;
+            word.left = static_cast<float>(picture.box.x0);
+            word.right = static_cast<float>(picture.box.x1);
+            word.y = static_cast<float>(inlined->y);
+            word.size = static_cast<float>(inlined->size);
+            word.start = static_cast<uint32_t>(sheet_.text.size());
+            word.end = word.start + 1;
+            word.mark = picture.mark;
+            word.picture = static_cast<int32_t>(inlined->picture);
+            sheet_.text += kPictureSign;
+            looks_.push_back(inlined->like < words.size()
+                                 ? looks_[words[inlined->like].start]
+                                 : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
+            const auto place = words.insert(words.begin() + static_cast<ptrdiff_t>(inlined->word), word);
+            const auto followsBlank = [&](auto one) {
+                return one != words.begin() && one != words.end() &&
+                       std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+            };
+            place->followsBlank = followsBlank(place);
+            if (std::next(place) != words.end()) std::next(place)->followsBlank = followsBlank(std::next(place));
+        }
+    }
+
     static bool IsLight(uint32_t color) {
         constexpr uint32_t kLight = 0xC8;
         return (color & 0xFF) >= kLight && (color >> 8 & 0xFF) >= kLight && (color >> 16 & 0xFF) >= kLight;
@@ -467,6 +499,7 @@ class SheetMaker {
     void StoreLooks() {
         for (size_t w = 1; w < sheet_.words.size(); ++w) {
             const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
+            if (before.picture >= 0 || word.picture >= 0) continue;
             if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
             const uint32_t last = looks_[before.end - 1], next = looks_[word.start];
             const BlockLook& look = sheet_.looks[last];
