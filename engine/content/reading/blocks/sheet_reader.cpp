@@ -12,6 +12,7 @@
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
+#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -104,6 +105,7 @@ class SheetMaker {
             }
             AddWord(word, box, start.y);
         }
+        LevelLines();
         LevelInitials();
         LevelMarks();
         ReadItemSigns();
@@ -286,6 +288,20 @@ class SheetMaker {
             }
         }
         return finder_.Index(look);
+    }
+
+    // Those of a page that was scanned askew run up or down. Else each would be cut into several.
+    void LevelLines() {
+        constexpr double kMost = 0.1, kLeast = 0.001;
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<base::WeightedValue> slopes;
+        for (size_t i = 1; i < words.size(); ++i) {
+            const double along = words[i].left - words[i - 1].left;
+            if (words[i].followsBlank && along > 0) slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
+        }
+        const double slope = base::MedianOf(std::move(slopes));
+        if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
+        for (SheetWord& word : words) word.y -= static_cast<float>(slope * word.left);
     }
 
     // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the
