@@ -301,7 +301,12 @@ class SheetMaker {
         }
         const double slope = base::MedianOf(std::move(slopes));
         if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
-        for (SheetWord& word : words) word.y -= static_cast<float>(slope * word.left);
+        for (SheetWord& word : words) {
+            const double down = slope * word.left, along = slope * word.y;
+            word.y -= static_cast<float>(down);
+            word.left += static_cast<float>(along);
+            word.right += static_cast<float>(along);
+        }
     }
 
     // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the

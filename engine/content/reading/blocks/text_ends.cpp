@@ -33,7 +33,7 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
         full += free < starts[i + 1].need + kLeftFree * lines[i + 1].size;
         small += starts[i + 1].isSmallLetter;
     }
-    found.isEven = same > 2 && 3 * same >= alike.size();
+    found.isEven = same > 2 && 2 * same >= alike.size();
     // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.
     const bool areFull = pairs >= kLeastPairs && 5 * full >= 4 * pairs && words >= kLeastWords * alike.size();
     const bool arePair = same > 1 && 3 * same >= alike.size();
