@@ -50,6 +50,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
+        RestoreHyphens(document_);
         SetHeads();
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);

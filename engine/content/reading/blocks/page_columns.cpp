@@ -265,8 +265,8 @@ class BandFinder {
 
 // Columns are equally wide, also where the text of one ends early.
 void LevelWidths(PageBand& band) {
-    if (band.isList) {
-        constexpr double kGap = 12;
+    constexpr double kGap = 12, kWidestGutter = 50;
+    if (band.isList || band.gap > kWidestGutter) {
         const double step = band.columns[1].sides.left - band.columns[0].sides.left;
         for (ColumnPart& column : band.columns)
             column.sides.right = std::max(column.sides.right, column.sides.left + step - kGap);
