@@ -164,6 +164,13 @@ class ParagraphFinder {
                std::abs(column_.right - line.right) < kSameEdge;
     }
 
+    // Lines that end at the side and begin in quite different places.
+    bool AreAtEnd(const SheetLine& line, const SheetLine& next) const {
+        const double far = 4 * line.size;
+        return std::abs(line.left - next.left) > far && std::min(line.left, next.left) - column_.left > far &&
+               std::max(std::abs(column_.right - line.right), std::abs(column_.right - next.right)) < kSameEdge;
+    }
+
     LineEnd EndOf(size_t i) const {
         const SheetLine& line = lines_[i];
         const TextEnd& text = ends_.Of(i);
@@ -172,7 +179,7 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
-        end.isFilled = IsFilled(last);
+        end.isFilled = IsFilled(last) || HasLeader(line) || EndsWithNumber(line);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
@@ -180,7 +187,7 @@ class ParagraphFinder {
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
-        const bool isAtEnd = IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge;
+        const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
             end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);
@@ -211,9 +218,11 @@ class ParagraphFinder {
                             : marks_[first].isThere ? marks_[first].textLeft
                                                     : before.left;
         const double indent = line.left - base, least = 0.7 * larger;
-        place.isIndented = indent > least && count > 1;
-        place.isHanging = indent > least && count == 1;
+        // The first line may begin before all others of its paragraph, so that the next ones stay where this one is.
+        const bool goesBack = i + 1 < lines_.size() && lines_[i + 1].left < line.left - least;
         constexpr double kWidestIndent = 4;  // of the size of letters
+        place.isHanging = indent > least && indent < kWidestIndent * larger && count == 1 && !goesBack;
+        place.isIndented = indent > least && !place.isHanging;
         place.isBehindIndent =
             indent < -least && count == 1 && !marks_[first].isThere && indent > -kWidestIndent * larger;
         place.isOutdented = indent < -least && !place.isBehindIndent;
