@@ -56,14 +56,10 @@ class ParagraphFinder {
         for (size_t i = 0; i < lines_.size(); ++i) areCentered.push_back(IsCentered(i));
         marks_ = FindItemMarks(sheet_, lines_, starts_, areCentered, column_.right);
         for (size_t i = 0; i < lines_.size(); ++i) {
-            if (!marks_[i].isThere) {
-                const std::u16string_view first = TextOfWord(sheet_, lines_[i].words[0]);
-                starts_[i].isMark = IsLabel(first) || MarkLengthOf(first) > 0;
-                continue;
-            }
-            starts_[i].isMark = true;
-            starts_[i].isSureMark = marks_[i].isSure;
-            starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
+            const std::u16string_view first = TextOfWord(sheet_, lines_[i].words[0]);
+            starts_[i].isMark = marks_[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;
+            starts_[i].isSureMark = marks_[i].isThere && marks_[i].isSure;
+            if (starts_[i].isMark) starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
         }
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
