@@ -18,6 +18,7 @@ struct Strip {
     size_t weight = 0;  // letters; ideographs count more
     uint32_t first = 0, end = 0;
     char16_t initial = 0;  // in its folded form
+    bool beginsSmall = false;
     bool endsWithNumber = false;
     size_t obstacle = SIZE_MAX;
 
@@ -51,7 +52,14 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
                 continue;
             }
         }
-        strips.push_back({box, word.size, weight, i, i + 1, base::FoldCase(text.front()), base::IsDigit(text.back())});
+        strips.push_back({.box = box,
+                          .size = word.size,
+                          .weight = weight,
+                          .first = i,
+                          .end = i + 1,
+                          .initial = base::FoldCase(text.front()),
+                          .beginsSmall = base::IsLowerCase(text.front()),
+                          .endsWithNumber = base::IsDigit(text.back())});
         before = i;
     }
     for (size_t i = 0; i < obstacles.size(); ++i) {
@@ -75,7 +83,7 @@ struct SideRow {
 };
 
 struct Side {
-    size_t lines = 0, weight = 0;
+    size_t lines = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
     std::vector<SideRow> rows;
@@ -87,6 +95,7 @@ struct Side {
         if (!strip.IsText()) return;
         ++lines;
         weight += strip.weight;
+        small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
         const double y = strip.box.y1;
         if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
@@ -100,7 +109,10 @@ struct Side {
         // Small tables, formulas and labels may stand among the lines of a text.
         constexpr size_t kLeastLongLines = 5, kLongLine = 25;
         const auto isLong = [&](size_t count, size_t letters) {
-            return count >= kLeastLongLines && letters >= kLongLine * count && 5 * letters > 3 * weight;
+            // Those of narrow columns are short, but sentences go on in them.
+            const bool isRunning = 3 * small > lines && count >= 2 * kLeastLongLines;
+            const size_t least = isRunning ? kLeastLetters : kLongLine;
+            return count >= kLeastLongLines && letters >= least * count && 5 * letters > 3 * weight;
         };
         if (isLong(filled, filledWeight)) return true;
         // The side may have columns of its own.
