@@ -29,7 +29,7 @@ using Strips = std::vector<Strip>;
 constexpr double kLeastGutter = 0.75;  // of the size of letters
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
-    constexpr double kWide = 1.2, kWidestBlank = 3, kSameLine = 0.5;  // of the size of letters
+    constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
     Strips strips;
     uint32_t before = UINT32_MAX - 1;
     for (const uint32_t i : words) {
@@ -42,7 +42,9 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const double gap = std::max(word.left - last.box.x1, last.box.x0 - word.right);
             const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
-            const double widest = (word.blanks > 0 ? kWidestBlank : kWide) * std::max<double>(word.size, last.size);
+            const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
+            const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
+            const double widest = blank * std::max<double>(word.size, last.size);
             if (isOnLine && gap < widest && gap > -2 * word.size) {
                 last.box = last.box.United(box);
                 last.weight += weight + 1;
@@ -191,11 +193,19 @@ std::optional<Split> FindSplit(const Strips& strips) {
     }
     std::ranges::sort(lefts);
     Split best;
+    const auto take = [&](double left) {
+        const Split split = SplitAt(byTop, left - 0.2);
+        if (split.weight > best.weight) best = split;
+    };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
         while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
-        const Split split = SplitAt(byTop, lefts[from] - 0.2);
-        if (split.weight > best.weight) best = split;
+        take(lefts[from]);
+        // The marks of a few items stand before their text.
+        constexpr double kWidestIndent = 36;
+        for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
+            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(lefts[i]);
+        }
     }
     if (best.weight == 0) return {};
     return best;
