@@ -65,14 +65,17 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
-// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells.
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do the
+// blanks of a justified line with few words.
 bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
-    constexpr double kFull = 0.85, kFarthest = 2.5;  // of the column's width, and of the size of letters
+    constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
     double covered = line.Width();
     for (const size_t tab : line.tabs)
         covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
     const char16_t last = TextOfWord(sheet, line.words.back()).back();
-    return covered > kFull * (column.right - column.left) && next.y - line.y < kFarthest * line.size &&
+    const bool isFull =
+        covered > kFull * (column.right - column.left) || std::abs(line.right - column.right) < kSameEdge;
+    return isFull && next.y - line.y < kFarthest * line.size &&
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
 
