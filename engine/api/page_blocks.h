@@ -181,7 +181,8 @@ WrittenListMark ReadListMark(const std::u16string& mark);
 struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
-    int64_t color = -1;  // of its background
+    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
+    int64_t color = -1;     // of its background
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -194,7 +195,8 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;  // above and below the text of a cell
+    double padding = 0;      // above and below the text of a cell
+    double sidePadding = 4;  // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

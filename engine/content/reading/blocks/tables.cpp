@@ -368,7 +368,7 @@ class PlainTable {
             TableCellBlock& cell = add(end);
             const TextColumn sides{std::min(extent.left, columns_[first].left),
                                    std::max(extent.right, columns_[end - 1].right)};
-            cell.paragraphs = TextsOfCell(sheet_, WholeLines(std::move(lines)), sides, pitches_);
+            FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_);
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)
@@ -389,6 +389,10 @@ class PlainTable {
         std::vector<double> edges = EdgesOf(columns_);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            const double between = std::max(columns_[i].left - columns_[i - 1].right, 0.0);
+            table.sidePadding = std::min(table.sidePadding, between / 2);
+        }
         edges_ = std::move(edges);
     }
 
