@@ -29,8 +29,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet, bool isT
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
-        ink.shapes.insert(ink.shapes.end(), marks.drawings.begin(), marks.drawings.end());
-        ink.fields = std::move(marks.fields);
+        ink.AddAnnotations(marks.drawings, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
         *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);

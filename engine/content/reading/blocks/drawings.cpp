@@ -87,8 +87,8 @@ class Grid {
     size_t GroupOf(const Rect& box) { return static_cast<size_t>(-At(Column(box.x0), Row(box.y0)) - 1); }
 
   private:
-    int32_t Column(double x) const { return std::clamp(static_cast<int32_t>(x / stepX_), 0, columns_ - 1); }
-    int32_t Row(double y) const { return std::clamp(static_cast<int32_t>(y / stepY_), 0, rows_ - 1); }
+    int32_t Column(double x) const { return static_cast<int32_t>(std::fmin(std::fmax(x / stepX_, 0), columns_ - 1)); }
+    int32_t Row(double y) const { return static_cast<int32_t>(std::fmin(std::fmax(y / stepY_, 0), rows_ - 1)); }
     int32_t& At(int32_t x, int32_t y) {
         return cells_[static_cast<size_t>(y) * static_cast<size_t>(columns_ + 1) + static_cast<size_t>(x)];
     }

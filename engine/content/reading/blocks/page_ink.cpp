@@ -45,6 +45,17 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     }
 }
 
+void PageInk::AddAnnotations(const std::vector<Rect>& drawings, const std::vector<Rect>& frames) {
+    const auto add = [&](const std::vector<Rect>& boxes, std::vector<Rect>& to) {
+        for (const Rect& box : boxes) {
+            const Rect seen = box.Intersected(page_);
+            if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0) to.push_back(seen);
+        }
+    };
+    add(drawings, shapes);
+    add(frames, fields);
+}
+
 const Rect& PageInk::ClipOf(int32_t place) const {
     const auto next = std::ranges::upper_bound(textClips_, place, {}, &TextClip::place);
     return next == textClips_.begin() ? page_ : std::prev(next)->box;

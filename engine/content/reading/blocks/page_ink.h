@@ -18,7 +18,7 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
-    std::vector<Rect> fields;  // of a form, when they have frames: whoever knows them adds these
+    std::vector<Rect> fields;  // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID
@@ -29,6 +29,9 @@ class PageInk final : public ContentObserver {
     std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
+
+    // What lies on the page beside its content, as far as it does: comments may reach anywhere.
+    void AddAnnotations(const std::vector<Rect>& drawings, const std::vector<Rect>& frames);
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
     void Image(const Matrix& ctm, bool isOpaque) override;
