@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <iterator>
-#include <span>
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -51,47 +50,52 @@ bool AreNear(const ReadWord& one, const ReadWord& other) {
     return gap < kNear * std::max(one.box.Height(), other.box.Height());
 }
 
-// The line that has a sure word in this one's place, or their count.
-size_t LineWith(const std::vector<ReadLine>& lines, const ReadWord& word) {
-    const auto has = [&](const ReadLine& line) {
+bool IsKnown(const std::vector<ReadLine>& lines, const ReadWord& word) {
+    return std::ranges::any_of(lines, [&](const ReadLine& line) {
         return std::ranges::any_of(line, [&](const ReadWord& one) { return one.IsSure() && AreInOnePlace(one, word); });
-    };
-    return static_cast<size_t>(std::ranges::find_if(lines, has) - lines.begin());
+    });
 }
 
 // The line that has a word right before or behind these, or the count of lines.
 size_t LineBeside(const std::vector<ReadLine>& lines, const std::vector<ReadWord>& words) {
     const auto isBeside = [&](const ReadWord& one) {
-        return std::ranges::any_of(words, [&](const ReadWord& word) {
-            const double middle = MiddleOf(word.box).y;
-            return one.box.y0 < middle && middle < one.box.y1 && AreNear(one, word);
-        });
+        return one.IsSure() && std::ranges::any_of(words, [&](const ReadWord& word) {
+                   const double middle = MiddleOf(word.box).y;
+                   return one.box.y0 < middle && middle < one.box.y1 && AreNear(one, word);
+               });
     };
     return static_cast<size_t>(
         std::ranges::find_if(lines, [&](const ReadLine& line) { return std::ranges::any_of(line, isBeside); }) -
         lines.begin());
 }
 
-// Unclear words give way to those that stand in their whole place. What has read a part of one goes.
-void GiveWay(std::vector<ReadLine>& lines, std::vector<ReadWord>& missing) {
-    constexpr double kWhole = 0.5;
-    const auto covers = [&](const ReadWord& unclear) {
-        double covered = 0;
-        for (const ReadWord& word : missing) {
-            if (AreInOnePlace(unclear, word)) covered += std::max(unclear.box.Intersected(word.box).Width(), 0.0);
-        }
-        return covered > kWhole * unclear.box.Width();
-    };
-    for (const ReadLine& line : lines) {
-        for (const ReadWord& one : line) {
-            if (!one.IsSure() && !covers(one))
-                std::erase_if(missing, [&](const ReadWord& word) { return AreInOnePlace(one, word); });
-        }
-    }
+// Both have half of the lower one's height and of the narrower one's width in common.
+bool Overlap(const ReadWord& one, const ReadWord& other) {
+    const tavro::Rect common = one.box.Intersected(other.box);
+    return 2 * common.Width() > std::min(one.box.Width(), other.box.Width()) &&
+           2 * common.Height() > std::min(one.box.Height(), other.box.Height());
+}
+
+// Unclear words give way to those that stand in their place. What has read a small part of one goes.
+void GiveWay(std::vector<ReadLine>& lines, std::vector<ReadLine>& missing) {
+    constexpr double kWhole = 0.5, kHigher = 1.6;  // what is higher was read out of several lines
     for (ReadLine& line : lines) {
-        std::erase_if(line, [&](const ReadWord& one) {
-            return !one.IsSure() &&
-                   std::ranges::any_of(missing, [&](const ReadWord& word) { return AreInOnePlace(one, word); });
+        std::erase_if(line, [&](const ReadWord& unclear) {
+            if (unclear.IsSure()) return false;
+            double covered = 0;  // of its width
+            for (const ReadLine& part : missing) {
+                for (const ReadWord& word : part) {
+                    if (!Overlap(unclear, word)) continue;
+                    if (unclear.box.Height() > kHigher * word.box.Height()) return true;
+                    covered += unclear.box.Intersected(word.box).Width();
+                }
+            }
+            if (covered > kWhole * unclear.box.Width()) return true;
+            if (covered > 0) {
+                for (ReadLine& part : missing)
+                    std::erase_if(part, [&](const ReadWord& word) { return Overlap(unclear, word); });
+            }
+            return false;
         });
     }
 }
@@ -122,26 +126,14 @@ std::vector<ReadLine>::iterator PlaceFor(std::vector<ReadLine>& lines, const Rea
     return above != lines.end() ? std::next(above) : below;
 }
 
-// `part` has no wide gap, so that it is of one line.
-void AddMissing(std::vector<ReadLine>& lines, std::span<const ReadWord> part) {
-    std::vector<ReadWord> missing;
-    size_t line = lines.size();
-    for (const ReadWord& word : part) {
-        if (const size_t known = LineWith(lines, word); known < lines.size()) {
-            line = known;
-        } else if (word.IsSure() && std::ranges::any_of(word.text, base::IsLetterOrDigit)) {
-            missing.push_back(word);
-        }
-    }
-    GiveWay(lines, missing);
-    if (missing.empty()) return;
-    if (line == lines.size()) line = LineBeside(lines, missing);
-    ReadLine& target = line < lines.size() ? lines[line] : *lines.emplace(PlaceFor(lines, missing.front()));
-    const bool readsLeft = !target.empty() && target.back().box.x0 < target.front().box.x0;
+void Insert(std::vector<ReadLine>& lines, ReadLine missing) {
+    const size_t beside = LineBeside(lines, missing);
+    ReadLine& line = beside < lines.size() ? lines[beside] : *lines.emplace(PlaceFor(lines, missing.front()));
+    const bool readsLeft = !line.empty() && line.back().box.x0 < line.front().box.x0;
     for (ReadWord& word : missing) {
         const auto place =
-            std::ranges::find_if(target, [&](const ReadWord& one) { return (one.box.x0 > word.box.x0) != readsLeft; });
-        target.insert(place, std::move(word));
+            std::ranges::find_if(line, [&](const ReadWord& one) { return (one.box.x0 > word.box.x0) != readsLeft; });
+        line.insert(place, std::move(word));
     }
 }
 
@@ -168,11 +160,20 @@ std::vector<ReadLine> ReadTsvLines(std::string_view table) {
 }
 
 void AddMissingWords(std::vector<ReadLine>& lines, const std::vector<ReadLine>& other) {
+    std::vector<ReadLine> missing;  // without wide gaps
     for (const ReadLine& line : other) {
-        for (size_t start = 0, end = 0; start < line.size(); start = end) {
-            for (end = start + 1; end < line.size() && AreNear(line[end - 1], line[end]);) ++end;
-            AddMissing(lines, std::span(line).subspan(start, end - start));
+        const ReadWord* last = nullptr;
+        for (const ReadWord& word : line) {
+            if (!word.IsSure() || std::ranges::none_of(word.text, base::IsLetterOrDigit) || IsKnown(lines, word))
+                continue;
+            if (!last || !AreNear(*last, word)) missing.emplace_back();
+            missing.back().push_back(word);
+            last = &word;
         }
+    }
+    GiveWay(lines, missing);
+    for (ReadLine& part : missing) {
+        if (!part.empty()) Insert(lines, std::move(part));
     }
     std::erase_if(lines, [](const ReadLine& line) { return line.empty(); });
 }

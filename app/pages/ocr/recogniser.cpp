@@ -158,6 +158,7 @@ struct PictureReader {
 
     // Whole columns of a receipt or a table may be missing still.
     void ReadTheRest(const GreyPicture& picture, Reading& reading) const {
+        DoubtWordsOfTwoLines(picture, reading.lines);
         const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
         if (texts.empty()) return;
         const GatheredText rest(picture, texts);

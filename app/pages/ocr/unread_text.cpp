@@ -10,6 +10,8 @@
 namespace rireriredor::pages {
 namespace {
 
+constexpr uint8_t kInk = 128;  // and darker
+
 struct Run {  // of dark pixels in a row
     int32_t start, end, y;
 };
@@ -20,7 +22,6 @@ struct Shape {  // what touches each other
 };
 
 std::vector<Shape> ShapesOf(const GreyPicture& picture) {
-    constexpr uint8_t kInk = 128;  // and darker
     std::vector<Run> runs;
     std::vector<size_t> group;
     const auto find = [&](size_t i) {
@@ -118,6 +119,32 @@ bool IsLetter(const Shape& shape, double height) {
 
 }  // namespace
 
+void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines) {
+    constexpr double kHigher = 1.6, kEdge = 0.3;  // than the usual word, and of its own height
+    std::vector<base::WeightedValue> heights;
+    for (const ReadLine& line : lines) {
+        for (const ReadWord& word : line) heights.push_back({word.box.Height(), word.IsSure() ? 1.0 : 0.01});
+    }
+    const double usual = base::MedianOf(std::move(heights));
+    const auto hasInk = [&](const tavro::Rect& box, int32_t y) {
+        const auto row = picture.pixels.begin() + static_cast<ptrdiff_t>(picture.Row(y));
+        return std::any_of(row + static_cast<ptrdiff_t>(box.x0), row + static_cast<ptrdiff_t>(box.x1),
+                           [](uint8_t pixel) { return pixel < kInk; });
+    };
+    const tavro::Rect all{0, 0, static_cast<double>(picture.width), static_cast<double>(picture.height)};
+    for (ReadLine& line : lines) {
+        for (ReadWord& word : line) {
+            const tavro::Rect box = word.box.Intersected(all);
+            if (box.IsEmpty() || box.Height() < kHigher * usual) continue;
+            const auto top = static_cast<int32_t>(box.y0 + kEdge * box.Height()),
+                       bottom = static_cast<int32_t>(box.y1 - kEdge * box.Height());
+            for (int32_t y = top; y < bottom && word.IsSure(); ++y) {
+                if (!hasInk(box, y)) word.confidence = 0;
+            }
+        }
+    }
+}
+
 std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, const std::vector<ReadLine>& lines) {
     constexpr double kUsualHeight = 7, kLeastHeight = 3;  // points
     std::vector<base::WeightedValue> heights;
@@ -190,18 +217,19 @@ GatheredText::GatheredText(const GreyPicture& picture, const std::vector<UnreadT
 }
 
 std::vector<ReadLine> GatheredText::OnPage(const std::vector<ReadLine>& lines) const {
-    std::vector<ReadLine> found(pieces_.size());
+    std::vector<ReadLine> found;
     for (const ReadLine& line : lines) {
+        const Piece* last = nullptr;
         for (ReadWord word : line) {
             const double middle = (word.box.y0 + word.box.y1) / 2;
             const auto piece = std::ranges::find_if(
                 pieces_, [&](const Piece& one) { return one.top <= middle && middle < one.bottom; });
             if (piece == pieces_.end()) continue;
+            if (std::exchange(last, &*piece) != &*piece) found.emplace_back();
             word.box = tavro::Matrix::Translate(piece->x, piece->y - piece->top).Apply(word.box);
-            found[static_cast<size_t>(piece - pieces_.begin())].push_back(std::move(word));
+            found.back().push_back(std::move(word));
         }
     }
-    std::erase_if(found, [](const ReadLine& line) { return line.empty(); });
     return found;
 }
 

@@ -8,6 +8,10 @@
 // The ink of a page that looks like text and is in no word yet.
 namespace rireriredor::pages {
 
+// Takes words for unclear that were read out of two lines at once, as where a table's rows are set closer than its
+// other columns.
+void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines);
+
 struct UnreadText {
     tavro::Rect box;  // of a word or of several in a row, in pixels
     int32_t letters = 0;
