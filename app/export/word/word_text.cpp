@@ -146,6 +146,12 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="{0}"/></w:r>)",
             {piece.footnote});
     }
+    if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
+        const tavro::PictureBlock block{
+            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const std::string id = pictureId_(block);
+        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+    }
     if (piece.field == BlockPiece::Field::PageNumber) {
         return FillXml(R"(<w:fldSimple w:instr=" PAGE "><w:r>{0}{1}</w:r></w:fldSimple>)",
                        {LookXml(piece.look, false), TextXml(piece.text)});
@@ -262,6 +268,12 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
             for (const ParagraphBlock& paragraph : cell.paragraphs) {
                 double word = 0;
                 for (const BlockPiece& piece : paragraph.pieces) {
+                    if (piece.picture.page > 0) {
+                        double& column = least[static_cast<size_t>(cell.column)];
+                        column = std::max(column, piece.picture.width + paragraph.start + kSides);
+                        word = 0;
+                        continue;
+                    }
                     const double letter =
                         piece.look.size * (piece.look.font == u"Courier New" ? kFixedLetter : kLetter);
                     for (const char16_t unit : piece.text) {
