@@ -28,13 +28,24 @@ Point MiddleOf(const SheetWord& word) {
 PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
                         const LinePitches& pitches) {
     CellGrid cells{grid.xs, grid.ys, {}, {}};
+    const size_t columns = grid.xs.size();
+    constexpr size_t kNone = SIZE_MAX;
+    std::vector<size_t> cellAt(columns * grid.ys.size(), kNone);
     for (const TableGrid::Cell& cell : grid.Cells()) {
-        const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
-                       grid.ys[cell.row + cell.rows]};
-        CellGrid::Cell& made = cells.cells.emplace_back(CellGrid::Cell{cell.row, cell.column, cell.rows, cell.columns});
-        for (const uint32_t i : words) {
-            if (box.Contains(MiddleOf(sheet.words[i]))) made.words.push_back(i);
-        }
+        for (size_t row = cell.row; row < cell.row + cell.rows; ++row)
+            std::fill_n(cellAt.begin() + static_cast<ptrdiff_t>(row * columns + cell.column), cell.columns,
+                        cells.cells.size());
+        cells.cells.emplace_back(CellGrid::Cell{cell.row, cell.column, cell.rows, cell.columns});
+    }
+    const auto stepOf = [](const std::vector<double>& steps, double place) {
+        return static_cast<size_t>(std::ranges::upper_bound(steps, place) - steps.begin());
+    };
+    for (const uint32_t i : words) {
+        const Point middle = MiddleOf(sheet.words[i]);
+        const size_t column = stepOf(grid.xs, middle.x), row = stepOf(grid.ys, middle.y);
+        if (column == 0 || row == 0 || column == columns || row == grid.ys.size()) continue;
+        if (const size_t cell = cellAt[(row - 1) * columns + column - 1]; cell != kNone)
+            cells.cells[cell].words.push_back(i);
     }
     PlacedTable table = TableOfCells(sheet, cells, pitches);
     table.block.hasOuterLines = table.block.hasLevelLines = table.block.hasUprightLines = true;

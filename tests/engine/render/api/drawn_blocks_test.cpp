@@ -60,4 +60,56 @@ TEST(DrawnBlocks, HiddenCommentsStayHidden) {
     EXPECT_TRUE(sheet.comments.empty() && sheet.pictures.empty());
 }
 
+// A scan, a letterhead: what is typed on it stays text, and the picture is behind that.
+TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
+    const std::string picture = "q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const OpenedPdf typed = Opened(picture + Text(72, 600, "Typed"));
+    std::vector<PageSheet> sheets{SheetOf(typed)};
+    ASSERT_EQ(sheets[0].grounds.size(), 1u);
+    EXPECT_TRUE(sheets[0].grounds[0].isPage && sheets[0].pictures.empty());
+    std::string file;
+    EXPECT_EQ(pdfWriteSheetGround(typed.document, sheets[0], sheets[0].grounds[0], {}, &file), -1);
+    EXPECT_FALSE(file.empty());
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    const auto& text = std::get<ParagraphBlock>(blocks.sections.at(0).blocks.at(0));
+    EXPECT_EQ(text.pieces.at(0).text, u"Typed");
+    EXPECT_TRUE(text.grounds.size() == 1 && text.grounds[0].isOnPaper);
+
+    // A stamp is a picture itself.
+    const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
+    EXPECT_EQ(SheetOf(stamped).look, PageSheet::Look::Scan);
+}
+
+TEST(DrawnBlocks, AWatermarkIsInNoSentence) {
+    std::string lines;
+    for (int i = 0; i < 12; ++i) lines += Text(72, 600 - 14 * i, "some words of a line that goes on");
+    const std::string mark = "BT /F 60 Tf 0.8 0.6 -0.6 0.8 120 400 Tm (DRAFT) Tj ET\n";
+    for (const bool isTagged : {false, true}) {
+        const OpenedPdf opened =
+            Opened(lines + (isTagged ? "/Artifact <</Subtype/Watermark>> BDC " + mark + " EMC" : mark));
+        const PageSheet sheet = SheetOf(opened);
+        EXPECT_EQ(WordsOf(sheet).find(u"DRAFT"), std::u16string::npos);
+        ASSERT_EQ(sheet.grounds.size(), 1u);
+        EXPECT_EQ(sheet.grounds[0].watermark.text, u"DRAFT");
+        EXPECT_NEAR(sheet.grounds[0].watermark.angle, -36.9, 0.1);
+        EXPECT_NEAR(sheet.grounds[0].box.Width(), 5 * 36, 1);
+    }
+}
+
+TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
+    const std::string text = Text(72, 600, "Words");
+    const struct {
+        const char *what, *content;
+        size_t rules;
+    } cases[] = {{"white on paper", "1 g 72 590 200 0.5 re f", 0},
+                 {"a white stroke", "1 G 72 590 m 272 590 l S", 0},
+                 {"white on blue", "0 0 1 rg 50 500 300 200 re f 1 g 72 590 200 0.5 re f", 1},
+                 {"blue on blue", "0 0 1 rg 50 500 300 200 re f 72 590 200 0.5 re f", 0},
+                 {"black", "72 590 200 0.5 re f", 1}};
+    for (const auto& c : cases) {
+        const OpenedPdf opened = Opened(c.content + std::string(" 0 g\n") + text);
+        EXPECT_EQ(SheetOf(opened).rules.size(), c.rules) << c.what;
+    }
+}
+
 }  // namespace tavro
