@@ -9,6 +9,7 @@
 #include "engine/content/operators/cached_values.h"
 #include "engine/content/reading/actual_text.h"
 #include "engine/content/reading/characters.h"
+#include "engine/content/reading/sloping_lines.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
 
@@ -111,7 +112,7 @@ class TextInterpreter {
         const size_t firstRun = session_.result.runs.size();
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
-        if (session_.options.withColors) FollowFillColor(op);
+        if (session_.options.withColors) FollowColor(op);
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -164,39 +165,52 @@ class TextInterpreter {
         return place->second = space.get();
     }
 
-    void FollowFillColor(const PsrOp& op) {
+    void FollowColor(const PsrOp& op) {
+        using enum PsrOperator;
         TextGState& state = tracker_.state;
         switch (op.op) {
-            case PsrOperator::FillGray:
-                return SetFillColor(op, ColorSpace::Device(1).get());
-            case PsrOperator::FillRgb:
-                return SetFillColor(op, ColorSpace::Device(3).get());
-            case PsrOperator::FillCmyk:
-                return SetFillColor(op, ColorSpace::Device(4).get());
-            case PsrOperator::FillColorSpace:
-                state.fillSpace = SpaceOf(OperandText(op, 0));
-                state.fillColor = 0;
-                break;
-            case PsrOperator::FillColor:
-            case PsrOperator::FillColorN:
-                return SetFillColor(op, state.fillSpace
-                                            ? state.fillSpace
-                                            : ColorSpace::Device(static_cast<int>(op.operands.size())).get());
+            case FillGray:
+            case FillRgb:
+            case FillCmyk:
+            case FillColorSpace:
+            case FillColor:
+            case FillColorN:
+                return SetColor(op, state.fillSpace, state.fillColor);
+            case StrokeGray:
+            case StrokeRgb:
+            case StrokeCmyk:
+            case StrokeColorSpace:
+            case StrokeColor:
+            case StrokeColorN:
+                return SetColor(op, state.strokeSpace, state.strokeColor);
             default:
                 break;
         }
     }
 
-    // A pattern counts as black.
-    void SetFillColor(const PsrOp& op, const ColorSpace* space) {
+    void SetColor(const PsrOp& op, const ColorSpace*& space, uint32_t& color) {
+        if (op.op == PsrOperator::FillColorSpace || op.op == PsrOperator::StrokeColorSpace) {
+            space = SpaceOf(OperandText(op, 0));
+            color = 0;
+            return;
+        }
+        const auto device = [](int count) { return ColorSpace::Device(count).get(); };
+        if (op.op == PsrOperator::FillGray || op.op == PsrOperator::StrokeGray) {
+            space = device(1);
+        } else if (op.op == PsrOperator::FillRgb || op.op == PsrOperator::StrokeRgb) {
+            space = device(3);
+        } else if (op.op == PsrOperator::FillCmyk || op.op == PsrOperator::StrokeCmyk) {
+            space = device(4);
+        } else if (!space) {
+            space = device(static_cast<int>(op.operands.size()));
+        }
         double components[ColorSpace::kMaxComponents] = {};
         const auto count =
             std::min(static_cast<size_t>(std::max(space->ColorSpaceComponents(), 0)), op.operands.size());
         for (size_t i = 0; i < count; ++i) components[i] = op.operands[i].Number();
-        const Rgb color =
-            space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
-        tracker_.state.fillSpace = space;
-        tracker_.state.fillColor = color.r | color.g << 8 | color.b << 16;
+        // A pattern counts as black.
+        const Rgb rgb = space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
+        color = rgb.r | rgb.g << 8 | rgb.b << 16;
     }
 
     // A graphics state parameter dictionary. What it does not name stays as it is.
@@ -480,6 +494,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
             .ShowForm(extra.form);
     }
     result->contents.push_back(std::move(ops));
+    SlopeRecognisedWords(*result);
     return result;
 }
 

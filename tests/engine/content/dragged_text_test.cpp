@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "engine/content/finding/dragged_text.h"
 #include "text_page.h"
 
@@ -69,6 +72,30 @@ TEST(DraggedText, IsWhatLiesAtItsHeight) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Dragged(TextPage("BT /F1 10 Tf 50 700 Td " + c.content + " ET"), c.way), c.text) << c.what;
+}
+
+// Most recognisers write the words of a scan that lies askew level, each a little lower than the one before.
+TEST(DraggedText, FollowsTheLinesOfACrookedScan) {
+    const double slope = std::tan(3 * std::numbers::pi / 180);
+    const std::string words[] = {"one",     "lighthouse", "is",       "open",  "on",
+                                 "Sundays", "and",        "holidays", "alone", "there"};
+    std::string content = "BT 3 Tr /F1 10 Tf ";
+    for (int line = 0; line < 6; ++line) {
+        double x = 50;
+        for (const std::string& word : words) {
+            const double width = 5.0 * static_cast<double>(word.size());
+            const double y = 700 - 13 * line - slope * (x + width / 2 - 50);
+            content += "1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" + word + " ) Tj ";
+            x += width + 5;
+        }
+    }
+    const TextPage page(content + "ET");
+    for (int line = 0; line < 6; ++line) {
+        const double y = 703 - 13 * line;
+        EXPECT_EQ(Dragged(page, {{50, y}, {385, y - slope * 335}}),
+                  "one lighthouse is open on Sundays and holidays alone there ")
+            << line;
+    }
 }
 
 }  // namespace

@@ -195,6 +195,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     if (EndsParagraph(before.end, text.start, {.isIndented = isIndented})) return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
+    std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
         // Only the lines behind the first one tell where that is indented.
         before.block.indent += before.block.start - text.block.start;
@@ -239,7 +240,7 @@ void BlockJoiner::Write(FlowBlock block) {
         blocks.emplace_back(std::move(block.table.block));
     } else {
         if (const ContentTag* tag = FindTag(tags_, block.picture.page, block.pictureMark))
-            block.picture.alternate = tag->alternate;
+            if (tag->alternate) block.picture.alternate = *tag->alternate;
         blocks.emplace_back(std::move(block.picture));
     }
 }

@@ -54,6 +54,7 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
     }
@@ -148,12 +149,14 @@ class PageArranger {
     std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
         AddPicture(0);
         FlowBand whole;
+        whole.isWholePage = true;
         FlowColumn& column = whole.columns.emplace_back();
-        column.sides = measures_.sides;
+        column.sides = {kEdgeOfPicturePage, sheet_.width - kEdgeOfPicturePage};
         FlowBlock& block = column.blocks.emplace_back(std::move(obstacles_.at(0)));
         constexpr double kRoomForLine = 16;
-        const double scale = std::min({1.0, (measures_.sides.right - measures_.sides.left) / block.picture.width,
-                                       (measures_.bottom - measures_.top - kRoomForLine) / block.picture.height});
+        const double scale = std::max(std::min((sheet_.width - 2 * kEdgeOfPicturePage) / sheet_.width,
+                                               (sheet_.height - 2 * kEdgeOfPicturePage - kRoomForLine) / sheet_.height),
+                                      0.1);
         block.picture.width *= scale;
         block.picture.height *= scale;
         block.picture.start = 0;
@@ -322,6 +325,38 @@ class PageArranger {
                     limit(area.box);
             }
         }
+    }
+
+    // On the text that stands on it, or else near it. What lies on the whole page hangs on its second text, as the
+    // first one may go on from the page before.
+    void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
+        const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
+        BlockGround hung{
+            sheet_.page,         index,         ground.watermark, ground.box.Width(),
+            ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        ParagraphBlock* target = nullptr;
+        double nearest = HUGE_VAL;
+        size_t count = 0;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                double above = column.blocks.empty() ? 0 : column.blocks[0].top;
+                for (FlowBlock& block : column.blocks) {
+                    const double top = std::exchange(above, block.bottom);
+                    if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
+                    const double aside =
+                        std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
+                    const double distance = std::max({0.0, block.top - ground.box.y1, ground.box.y0 - block.bottom});
+                    const double own = hung.isOnPaper ? (count++ == 1 ? 0 : 1) : aside + distance;
+                    if (own >= nearest) continue;
+                    nearest = own;
+                    target = &block.text.block;
+                    if (hung.isOnPaper) continue;
+                    hung.start = ground.box.x0 - column.sides.left;
+                    hung.offset = ground.box.y0 - top;
+                }
+            }
+        }
+        if (target) target->grounds.push_back(std::move(hung));
     }
 
     // Before the text that runs beside it.

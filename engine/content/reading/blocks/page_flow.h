@@ -27,8 +27,11 @@ struct FlowColumn {
 struct FlowBand {
     std::vector<FlowColumn> columns;
     double gap = 0;
-    size_t beside = 1;  // how many columns there are; the last ones may be empty
+    size_t beside = 1;         // how many columns there are; the last ones may be empty
+    bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
+
+constexpr double kEdgeOfPicturePage = 24;  // its margins
 
 // The blocks of a page in their order. `before` are the columns with which the page before ended: their text may end in
 // the first one. `waitingMarks` are those whose footnotes may stand on this page.
