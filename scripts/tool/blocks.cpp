@@ -18,6 +18,8 @@ std::string TextOf(const ParagraphBlock& paragraph) {
     for (const BlockPiece& piece : paragraph.pieces) {
         if (piece.footnote) {
             text += "<note " + std::to_string(piece.footnote) + ">";
+        } else if (piece.picture.page) {
+            text += "<picture>";
         } else if (piece.field != BlockPiece::Field::None) {
             constexpr const char* kFields[] = {"", "page", "pages", "pages of the section"};
             text += std::string("<") + kFields[static_cast<size_t>(piece.field)] + ">";

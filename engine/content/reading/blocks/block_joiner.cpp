@@ -192,15 +192,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
         return false;
-    if (text.isIndented && before.block.kind != ParagraphBlock::Kind::Item) return false;
-    if (before.room > block.need + 0.5) return false;
-    // A few words on a page by themselves
-    if (before.lastReach < 0.25 * measures_.width / static_cast<double>(document_.sections[into_].columns))
-        return false;
-    const auto isBold = [](const ParagraphBlock& one) {
-        return std::ranges::all_of(one.pieces, [](const BlockPiece& piece) { return piece.look.isBold; });
-    };
-    if (isBold(before.block) != isBold(text.block)) return false;
+    const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
+    if (EndsParagraph(before.end, text.start, {.isIndented = isIndented})) return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
         // Only the lines behind the first one tell where that is indented.
@@ -213,7 +206,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     }
     before.lines += text.lines;
     before.lastTag = text.lastTag;
-    before.room = text.room;
+    before.end = text.end;
     last_.bottom = block.bottom;
     return true;
 }

@@ -7,6 +7,7 @@
 #include "engine/api/page_blocks.h"
 #include "engine/content/reading/blocks/block_joiner.h"
 #include "engine/content/reading/blocks/common_looks.h"
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/line_numbers.h"
@@ -33,6 +34,7 @@ class DocumentArranger {
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
+        FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (!bands.empty() && bands.back().columns.size() > 1) {

@@ -17,7 +17,6 @@ struct FlowBlock {
     PictureBlock picture = {};
     int32_t pictureMark = -1;
     double top = 0, bottom = 0;  // of its letters or box
-    double need = 0;             // how much room the first word of a text takes on a line
 };
 struct FlowColumn {
     TextColumn sides;

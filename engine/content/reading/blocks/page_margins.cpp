@@ -25,6 +25,7 @@ bool IsAsLarge(const Rect& one, const Rect& other) {
 }
 
 std::optional<int32_t> CompareTexts(const MarginThing& one, const MarginThing& other, int64_t pagesBetween) {
+    if (one.look != other.look) return {};
     if (one.text == other.text) return kNoNumber;
     if (one.key != other.key || one.numbers.size() != other.numbers.size()) return {};
     std::optional<int32_t> counting;
@@ -94,7 +95,7 @@ class MarginFinder {
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {
             const Rect& box = sheet.pictures[i].box;
             const bool isAtTop = box.y1 < kTop * sheet.height;
-            if (box.IsEmpty() || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
+            if (box.IsEmpty() || sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
             margins.things.push_back({.isAtTop = isAtTop,
                                       .picture = static_cast<int32_t>(i) + 1,
                                       .look = sheet.pictures[i].look,
@@ -114,6 +115,7 @@ class MarginFinder {
             for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
                 const SheetWord& word = sheet.words[line.words[k]];
                 thing.words.push_back(line.words[k]);
+                if (word.picture >= 0) thing.look ^= sheet.pictures[static_cast<size_t>(word.picture)].look;
                 if (!thing.text.empty()) thing.text += u' ';
                 thing.text += TextOfWord(sheet, line.words[k]);
                 thing.box.x0 = std::min<double>(thing.box.x0, word.left);

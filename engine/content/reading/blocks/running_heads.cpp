@@ -310,7 +310,7 @@ class HeadFinder {
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
-            if (isAtTop && text.head.size() == 1) text.headTop = line.y - 0.9 * line.size;
+            if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
             if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
         }
         std::ranges::reverse(text.foot);
