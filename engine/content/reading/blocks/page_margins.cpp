@@ -214,7 +214,10 @@ class MarginFinder {
         for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
             next = find(false, ++row);
         if (find(false, row) == things.end() || AreNotes(row)) return;
-        for (MarginThing& thing : things) thing.isKnown |= !thing.isAtTop && !thing.picture && thing.row <= row;
+        // With a logo beside it
+        const double top = find(false, row)->box.y0;
+        for (MarginThing& thing : things)
+            thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
     }
 
     // Footnotes stand there, too.
@@ -310,8 +313,7 @@ class MarginFinder {
             margins.bottom = std::max(margins.bottom, last.y);
             margins.firstSize = first.size;
         } else if (margins.top == HUGE_VAL) {
-            // Nothing else is on the page: then this is what it says.
-            margins.things.clear();
+            margins.top = 0;
         }
     }
 
