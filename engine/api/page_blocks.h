@@ -86,8 +86,8 @@ struct SheetPicture {
     bool isPhoto = false;  // nothing but images: small without sharp edges
     int32_t mark = -1;     // as those of words
     bool isBox = false;    // an empty one, in which something is to be written
-    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
     bool isWord = false;   // it stands in the text like one of its words
+    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
 };
 // What somebody has written beside a page.
 struct BlockComment {

@@ -176,18 +176,18 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
+    if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
+        const tavro::PictureBlock block{
+            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const std::string id = pictureId_(block);
+        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+    }
     if (piece.field != BlockPiece::Field::None) {
         constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
         constexpr const char* kFormats[] = {"", "\\* roman ", "\\* ROMAN "};
         return FillXml(R"(<w:fldSimple w:instr=" {0} {1}"><w:r>{2}{3}</w:r></w:fldSimple>)",
                        {kFields[static_cast<size_t>(piece.field)], kFormats[static_cast<size_t>(piece.format)],
                         LookXml(piece.look, false), TextXml(piece.text)});
-    }
-    if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
-        const tavro::PictureBlock block{
-            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
-        const std::string id = pictureId_(block);
-        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
     }
     std::string xml;
     for (const auto& [text, readsLeft] : PartsByDirection(piece.text)) {

@@ -51,6 +51,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
+        RestoreHyphens(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);

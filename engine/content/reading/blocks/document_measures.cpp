@@ -63,9 +63,9 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         measures.width = sheets[0].width;
         measures.height = sheets[0].height;
     }
-    bool goesOn = false;  // text from one page to the next
     std::vector<double> tops, bottoms;
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
+    bool goesOn = false;                  // text from one page to the next
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || std::abs(sheet.width - sheets[0].width) > 1) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -73,10 +73,10 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         std::iota(words.begin(), words.end(), 0u);
         std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
         const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+        for (const SheetLine& line : lines) (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
         goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
-        for (const SheetLine& line : lines) (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
         double top = lines.front().y - 0.9 * lines.front().size, bottom = lines.back().y + 0.25 * lines.back().size;
         for (const SheetPicture& picture : sheet.pictures) {
             if (picture.box.IsEmpty()) continue;

@@ -143,32 +143,38 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
-// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells.
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do the
+// blanks of a justified line with few words.
 bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
-    constexpr double kFull = 0.85, kFarthest = 2.5;  // of the column's width, and of the size of letters
+    constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
     double covered = line.Width();
     for (const size_t tab : line.tabs)
         covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
     const char16_t last = TextOfWord(sheet, line.words.back()).back();
-    return covered > kFull * (column.right - column.left) && next.y - line.y < kFarthest * line.size &&
+    const bool isFull =
+        covered > kFull * (column.right - column.left) || std::abs(line.right - column.right) < kSameEdge;
+    return isFull && next.y - line.y < kFarthest * line.size &&
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
 
-// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, those of titles are
-// much larger than others, and running text goes on in the next line.
-std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
+// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, and those of titles
+// are much larger than others. Running text may only look like one.
+struct OtherLines {
+    std::vector<double> apart, running;
+};
+OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
     constexpr double kLarge = 1.6;
-    std::vector<double> found;
+    OtherLines found;
     if (words.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     std::vector<base::WeightedValue> sizes;
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
     for (size_t i = 0; i < lines.size(); ++i) {
-        const bool isText = (i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
-                            (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column));
-        if (isText || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
-            found.push_back(lines[i].y);
+        if (lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty()) found.apart.push_back(lines[i].y);
+        if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
+            (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column)))
+            found.running.push_back(lines[i].y);
     }
     return found;
 }
@@ -440,7 +446,7 @@ class PlainTable {
             TableCellBlock& cell = add(end);
             const TextColumn sides{std::min(extent.left, columns_[first].left),
                                    std::max(extent.right, columns_[end - 1].right)};
-            FillCell(cell, sheet_, lines, sides, pitches_);
+            FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_);
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)
@@ -448,6 +454,13 @@ class PlainTable {
             }
         }
         while (next < texts.size()) add(next + 1);
+    }
+
+    // What stands in several columns may be one line.
+    std::vector<SheetLine> WholeLines(std::vector<SheetLine> parts) const {
+        WordIndices words;
+        for (const SheetLine& part : parts) words.insert(words.end(), part.words.begin(), part.words.end());
+        return LinesOfWords(sheet_, std::move(words));
     }
 
     void SetWidths(TableBlock& table) {
@@ -524,11 +537,11 @@ std::vector<Rows> PartsOf(const Rows& rows, const std::vector<TextColumn>& colum
 class PlainTableFinder {
   public:
     PlainTableFinder(const PageSheet& sheet, const TextColumn& column, const LinePitches& pitches,
-                     std::vector<double> otherLines)
+                     OtherLines otherLines)
         : sheet_(sheet), column_(column), pitches_(pitches), otherLines_(std::move(otherLines)) {}
 
     std::vector<PlacedTable> Find(const WordIndices& words) {
-        FindAmong(WithoutLines(sheet_, words, otherLines_));
+        FindAmong(WithoutLines(sheet_, words, otherLines_.apart));
         return std::move(tables_);
     }
 
@@ -545,10 +558,18 @@ class PlainTableFinder {
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
             RemoveStray(rows, columns);
             Widen(columns, rows);
-            if (rows.size() < 2 || columns.size() < 2) continue;
+            if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
             const bool isTable = IsTable(rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
         }
+    }
+
+    bool IsRunningText(const Rows& rows) const {
+        const auto running = std::ranges::count_if(rows, [&](const PageTextRow* row) {
+            return std::ranges::any_of(otherLines_.running,
+                                       [&](double y) { return std::abs(y + row->y) < 0.4 * row->height; });
+        });
+        return 3 * running > std::ssize(rows);
     }
 
     // A heading next to a table may be taken for its last column.
@@ -601,7 +622,7 @@ class PlainTableFinder {
 
     void Add(const Rows& rows, const std::vector<TextColumn>& columns) {
         const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
-        std::vector<double> between = otherLines_;
+        std::vector<double> between = otherLines_.apart;
         for (const SheetPicture& picture : sheet_.pictures) {
             constexpr double kLeastHeight = 12;
             if (picture.box.Height() > kLeastHeight && picture.box.x0 < columns.back().right &&
@@ -637,7 +658,7 @@ class PlainTableFinder {
     const PageSheet& sheet_;
     const TextColumn column_;
     const LinePitches& pitches_;
-    const std::vector<double> otherLines_;
+    const OtherLines otherLines_;
     std::vector<PlacedTable> tables_;
     std::set<int32_t> taken_;  // words
 };

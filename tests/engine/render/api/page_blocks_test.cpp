@@ -221,6 +221,62 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "The temperature of the harbour was measured by the whole ci"},
           {72, 564, "ty."}},
          "No. 63\nTHE HARBOUR COURT\nThe temperature of the harbour was measured by the whole ci ty.\n"},
+        {"lines further apart than those of a table on the same page",
+         {{72, 600, "The temperature of the harbour was measured by the whole"},
+          {72, 582, "committee of residents, who went there on many a Saturday."},
+          {72, 558, "Nobody came, so that it closed after no more than an hour,"},
+          {72, 540, "and the trains went on."},
+          {72, 500, "Place"},
+          {200, 500, "Degrees"},
+          {300, 500, "Hour"},
+          {72, 488, "Harbour"},
+          {200, 488, "5"},
+          {300, 488, "9:30"},
+          {72, 476, "Library"},
+          {200, 476, "20"},
+          {300, 476, "9:50"}},
+         "The temperature of the harbour was measured by the whole committee of residents, who went there on many a "
+         "Saturday.\nNobody came, so that it closed after no more than an hour, and the trains went on.\n"
+         "|Place|Degrees|Hour|\n|Harbour|5|9:30|\n|Library|20|9:50|\n"},
+        {"justified text, whose last lines may be nearly full",
+         {{72, 600, "The temperature of the harbour was measured by one committee"},
+          {72, 588, "of residents, who went there on the trains of a few Saturdays"},
+          {72, 576, "when nobody came and the library had closed for the day."},
+          {72, 564, "Measuring takes an hour at the harbour and two more of them a"},
+          {72, 552, "t the library, where it is done by others who also have to be"},
+          {72, 540, "there."}},
+         "The temperature of the harbour was measured by one committee of residents, who went there on the trains of "
+         "a few Saturdays when nobody came and the library had closed for the day.\n"
+         "Measuring takes an hour at the harbour and two more of them a t the library, where it is done by others who "
+         "also have to be there.\n"},
+        {"an item may go on below its number",
+         {{72, 600, "1."},
+          {100, 600, "The temperature of the harbour is measured on Saturdays"},
+          {72, 588, "by the committee. Nobody else is allowed to go there alone."},
+          {72, 576, "2."},
+          {100, 576, "The library is closed whenever that is done, and for an"},
+          {72, 564, "hour more."}},
+         "1. The temperature of the harbour is measured on Saturdays by the committee. Nobody else is allowed to go "
+         "there alone.\n2. The library is closed whenever that is done, and for an hour more.\n"},
+        {"lines to write on",
+         {{72, 600, "Name: __________________________________________________"},
+          {72, 582, "city: __________________________________________________"},
+          {72, 564, "year: __________________________________________________"}},
+         "Name: __________________________________________________\n"
+         "city: __________________________________________________\n"
+         "year: __________________________________________________\n"},
+        {"hyphens that belong to their words, as other lines show",
+         {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
+         "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
+        {"several blanks behind the sentences of a text",
+         {{72, 600, "It is cold."},
+          {180, 600, "The harbour is closed, and so is all of the old"},
+          {72, 588, "town."},
+          {126, 588, "Nobody knows why."},
+          {252, 588, "The trains had left long before it was"},
+          {72, 576, "open again."}},
+         "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
+         "long before it was open again.\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
@@ -916,6 +972,44 @@ TEST(Blocks, TablesMayReachOverColumns) {
               "|Ask|Somebody may know it already|He may not say it to all|\n"
               "2 columns:\n" +
                   left + right + "\n");
+}
+
+TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
+    constexpr double kSlope = 0.02;
+    std::string content, text;
+    for (const Line& line : TextFrom(600, 4)) {
+        for (size_t first = 0, end = 0; end < line.text.size(); first = end + 1) {
+            end = std::min(line.text.find(' ', first), line.text.size());
+            const double x = line.x + 6 * static_cast<double>(first);
+            content += Line{x, line.y - kSlope * x, line.text.substr(first, end - first)}.Shown();
+        }
+        text += line.text + ' ';
+    }
+    text.back() = '\n';
+    EXPECT_EQ(Described({content}), text);
+}
+
+TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
+    std::vector<Line> lines;
+    std::string columns[3];
+    for (int i = 0; i < 36; ++i) {
+        const std::string word(1, static_cast<char>('a' + i % 12));
+        lines.push_back(
+            {40.0 + 150 * (i / 12), 620.0 - 12 * (i % 12) - i / 12, word + "nd so it all goes on here,", 8});
+        columns[i / 12] += lines.back().text + ' ';
+    }
+    std::string text = columns[0] + columns[1] + columns[2];
+    text.back() = '\n';
+    EXPECT_EQ(Described({ShownLines(lines)}), "3 columns:\n" + text);
+
+    lines.clear();
+    text = "2 columns:\n";
+    for (int i = 0; i < 16; ++i) {
+        const std::string entry = std::string(1, static_cast<char>('a' + i)) + "nchor " + std::to_string(90 - i);
+        lines.push_back({i < 8 ? 72.0 : 260.0, 620.0 - 12 * (i % 8), entry});
+        text += entry + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), text);
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
