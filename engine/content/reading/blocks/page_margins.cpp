@@ -118,11 +118,6 @@ class MarginFinder {
                 if (word.picture >= 0) thing.look ^= sheet.pictures[static_cast<size_t>(word.picture)].look;
                 if (!thing.text.empty()) thing.text += u' ';
                 thing.text += TextOfWord(sheet, line.words[k]);
-                if (word.picture >= 0) {
-                    // Another picture is another text.
-                    const uint64_t look = sheet.pictures[static_cast<size_t>(word.picture)].look;
-                    thing.text += static_cast<char16_t>(0xE000 + look % 0x1900);  // of the signs without a meaning
-                }
                 thing.box.x0 = std::min<double>(thing.box.x0, word.left);
                 thing.box.x1 = std::max<double>(thing.box.x1, word.right);
             }
