@@ -210,11 +210,16 @@ class MarginFinder {
                    std::abs(thing.box.y1 - foot->box.y1) < kSamePlace;
         };
         if (!isSingle && !foot->isKnown && std::ranges::any_of(margins_[1].things, isThere)) return;
+        // With a logo beside it
+        const bool isNumbered = std::ranges::any_of(things, [](const MarginThing& thing) {
+            return !thing.isAtTop && !thing.picture && thing.row == 0 && thing.isKnown;
+        });
+        for (MarginThing& thing : things)
+            thing.isKnown |= isNumbered && thing.picture && !thing.isAtTop && thing.box.y1 > foot->box.y0;
         size_t row = 0;
         for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
             next = find(false, ++row);
         if (find(false, row) == things.end() || AreNotes(row)) return;
-        // With a logo beside it
         const double top = find(false, row)->box.y0;
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
@@ -280,7 +285,9 @@ class MarginFinder {
             }
         }
         const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
+        constexpr double kFar = 3;  // times the distance between lines
         return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
+               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size) &&
                std::ranges::none_of(margins_[page].things, [&](const MarginThing& thing) {
                    return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
                });
