@@ -154,7 +154,7 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     if (IsEmpty()) return false;
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
-    if (block.picture.isWholePage || measures_.arePagesWhole) return true;
+    if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
     // As the title of a chapter, behind a page that may be full
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
