@@ -49,7 +49,7 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     const double word = 3 * letters, shortest = 15 * letters, hair = 0.5;
     const double missing = paperWidth - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
-    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
+    const bool areShort = reaching < 2 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     sides.right += isEvenPaper ? missing : hair;
     return sides;
