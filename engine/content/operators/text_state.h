@@ -45,6 +45,7 @@ struct TextGState : TextParameters {
     bool isBlended = false, isMasked = false;  // by a blend mode, by a soft mask
     uint32_t fillColor = 0;                    // 0x00BBGGRR; only when a reader asks for colours, as the next
     const ColorSpace* fillSpace = nullptr;     // null for grey
+    const Rect* clip = nullptr;                // see TextRun::clip
 };
 // Whether text is there without being seen.
 bool IsTextInvisible(const TextGState& state);

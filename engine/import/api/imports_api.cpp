@@ -1,6 +1,8 @@
 #include "engine/api/import_losses.h"
 #include "engine/api/imports.h"
 
+#include "engine/api/page_tables.h"
+
 #include <algorithm>
 
 #include "engine/cos/security.h"
@@ -203,6 +205,10 @@ int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
 std::u16string pdfGetImportInfoText(Handle document, int32_t key) {
     return ReadDocument(document,
                         [&](const TTavroPdfDoc& doc) { return PdfTextToWide(GetImportInfo(doc, key).value_or("")); });
+}
+
+std::string pdfImportLanguage(Handle document) {
+    return ReadDocument(document, ImportLanguage);
 }
 
 const char* GetObjectText(Handle document, int32_t objectNumber) {
