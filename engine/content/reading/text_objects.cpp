@@ -52,6 +52,7 @@ class Object {
     int32_t turn = 0;       // in degrees
     bool hasWords = false;  // several
     bool hasGap = false;    // as between columns, and not behind a currency
+    std::u16string text;    // without blanks
 
   private:
     void AddLetter(double from, double to, char16_t letter) {
@@ -62,6 +63,7 @@ class Object {
         }
         endsWord_ = false;
         word_ += letter;
+        text += letter;
         left = std::min(left, from);
         right = std::max(right, to);
     }
@@ -71,14 +73,25 @@ class Object {
     bool endsWord_ = false;
 };
 
-// Whether text goes on where the one before it has ended.
-bool GoesOn(const TextRun& before, const TextRun& run) {
-    constexpr double kExact = 0.05;  // of the size of letters
+// Whether the page's own content shows both between one BT and its ET.
+bool ShareTextObject(const PageText& page, const TextRun& before, const TextRun& run) {
+    if (before.opIndex < 0 || run.opIndex < before.opIndex || page.contents.empty()) return false;
+    const auto ops = page.contents.back()->ops.begin();
+    return std::none_of(ops + before.opIndex, ops + run.opIndex,
+                        [](const PsrOp& op) { return op.op == PsrOperator::BeginText; });
+}
+
+// Whether text goes on where the one before it has ended. Within a text object it may do so behind a sign that the font
+// lacks: that is drawn by another one, which is not as wide.
+bool GoesOn(const PageText& page, const TextRun& before, const TextRun& run) {
+    constexpr double kExact = 0.05, kNear = 0.6;  // of the size of letters
     const bool isClippedAlike = before.clip == run.clip || (before.clip && run.clip && *before.clip == *run.clip);
     if (!isClippedAlike || !ShareBaseline(before, run)) return false;
+    if (run.OpSeq == before.OpSeq) return true;
     const Point direction = DirectionOf(before);
     const double way = direction.x * (run.X() - before.X()) + direction.y * (run.Y() - before.Y());
-    return run.OpSeq == before.OpSeq || std::abs(way - before.advance * before.scale) < kExact * run.size;
+    const double gap = std::abs(way - before.advance * before.scale);
+    return gap < kExact * run.size || (gap < kNear * run.size && ShareTextObject(page, before, run));
 }
 
 // What stands beside each other on the lines of a page.
@@ -92,6 +105,8 @@ class Neighbours {
         for (size_t line = 0; line < lines_.size(); ++line) {
             for (size_t i = lines_[line] + 1; i < EndOf(line); ++i) Count(line, objects[i - 1], objects[i]);
         }
+        // Lines that are repeated have all their edges below one another.
+        if (aligned == 0) alone += repeated_;
     }
 
     size_t apart = 0;               // wide gaps
@@ -100,35 +115,41 @@ class Neighbours {
   private:
     size_t EndOf(size_t line) const { return line + 1 < lines_.size() ? lines_[line + 1] : objects_.size(); }
 
+    enum class Edge { Alone, Repeated, Shared };  // behind the same text
+
     void Count(size_t line, const Object& left, const Object& right) {
         if (right.left - left.right > kWideGap * right.size) {
             ++apart;
-        } else {
-            const bool isColumn = IsShared(line, &Object::left, right.left) ||
-                                  IsShared(line, &Object::right, left.right) ||
-                                  IsShared(line, &Object::right, right.right);
-            ++(isColumn ? aligned : alone);
+            return;
         }
+        const Edge edge = std::max({EdgeAt(line, left, &Object::left, right.left, 1),
+                                    EdgeAt(line, left, &Object::right, right.right, 1),
+                                    EdgeAt(line, left, &Object::right, left.right, 0)});
+        ++(edge == Edge::Shared ? aligned : edge == Edge::Repeated ? repeated_ : alone);
     }
 
-    bool IsShared(size_t line, double Object::*edge, double place) const {
+    // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
+    // `left`.
+    Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) const {
         constexpr double kSame = 0.2, kNear = 3;  // points, and sizes of letters
         constexpr size_t kLines = 2;
-        const Object& own = objects_[lines_[line]];
+        Edge found = Edge::Alone;
         for (size_t other = line - std::min(line, kLines); other < std::min(line + kLines + 1, lines_.size());
              ++other) {
             const Object& first = objects_[lines_[other]];
-            if (other == line || first.turn != own.turn || std::abs(first.across - own.across) > kNear * own.size)
+            if (other == line || first.turn != left.turn || std::abs(first.across - left.across) > kNear * left.size)
                 continue;
-            const std::span objects = std::span(objects_).subspan(lines_[other], EndOf(other) - lines_[other]);
-            if (std::ranges::any_of(objects, [&](const Object& one) { return std::abs(one.*edge - place) < kSame; }))
-                return true;
+            for (size_t i = lines_[other] + before; i < EndOf(other); ++i) {
+                if (std::abs(objects_[i].*edge - place) >= kSame) continue;
+                found = std::max(found, objects_[i - before].text == left.text ? Edge::Repeated : Edge::Shared);
+            }
         }
-        return false;
+        return found;
     }
 
     const std::vector<Object>& objects_;
     std::vector<size_t> lines_;  // where they begin
+    size_t repeated_ = 0;
 };
 
 }  // namespace
@@ -143,7 +164,7 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
     for (size_t i = 0; i < page.runs.size(); ++i) {
         const TextRun& run = page.runs[i];
         if (!isShown[i]) continue;
-        if (!before || !GoesOn(*before, run)) objects.emplace_back(run);
+        if (!before || !GoesOn(page, *before, run)) objects.emplace_back(run);
         before = &run;
         objects.back().Add(run);
         objectOf_[i] = static_cast<int32_t>(objects.size());
