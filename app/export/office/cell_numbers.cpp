@@ -206,11 +206,15 @@ char16_t NumberReader::DecimalPointOf(const NumberHabits& column, int32_t table,
         if (const char16_t point = WinnerOf(all, kFew * std::max(all[0], all[1]) / 100)) return point;
     }
     if (const char16_t point = WinnerOf(document->prices)) return point;
-    if (std::abs(document->words[0] - document->words[1]) > kFewWords)
-        return document->words[0] > document->words[1] ? u'.' : u',';
-    if (const char16_t point = isUnclear && document_ ? document_->PointOfLanguage() : u'\0') return point;
+    const int(&words)[2] = document->words;
+    const char16_t ofWords = std::abs(words[0] - words[1]) > kFewWords ? (words[0] > words[1] ? u'.' : u',') : u'\0';
+    const char16_t ofCode = isUnclear && document_ ? document_->PointOfLanguage() : u'\0';
+    if (ofWords && (!ofCode || ofCode == ofWords)) return ofWords;
+    if (ofCode && !ofWords) return ofCode;
     // Decimals would hardly be three each time.
-    return document->wholes[0] + document->wholes[1] < kLeastWholes ? u'\0' : WinnerOf(document->wholes);
+    const char16_t ofWholes =
+        document->wholes[0] + document->wholes[1] < kLeastWholes ? u'\0' : WinnerOf(document->wholes);
+    return ofWholes ? ofWholes : ofWords;
 }
 
 // "(1)  (2)  (3)" above numbers.

@@ -63,14 +63,32 @@ void TurnBlanks(std::span<PageTextItem> line) {
     }
 }
 
+// Whether texts of one height lie over those of another, as headings that have no room do. `items` go from the top.
+std::vector<PageTextItem>::iterator EndOfUpperText(std::vector<PageTextItem>::iterator first,
+                                                   std::vector<PageTextItem>::iterator end) {
+    constexpr double kApart = 0.15;  // text heights
+    const auto next = std::find_if(first, end, [&](const PageTextItem& item) {
+        return first->y - item.y > kApart * std::max(item.height, first->height);
+    });
+    std::vector<const PageTextItem*> upper;
+    for (auto item = first; item != next; ++item) upper.push_back(&*item);
+    std::ranges::sort(upper, {}, &PageTextItem::left);
+    const bool isCovered = std::any_of(next, end, [&](const PageTextItem& item) {
+        const auto behind = std::ranges::lower_bound(upper, item.right - item.height, {}, &PageTextItem::left);
+        return behind != upper.begin() && (*std::prev(behind))->right > item.left + item.height;
+    });
+    return isCovered ? next : end;
+}
+
 // "On one line" is not transitive, so it cannot be the order of a sort: lines are cut from items sorted by height.
 std::vector<ItemLine> SortIntoLines(std::vector<PageTextItem>& items) {
     std::ranges::stable_sort(items, std::greater(), &PageTextItem::y);
     std::vector<ItemLine> lines;
     for (auto first = items.begin(); first != items.end();) {
-        const auto end = std::find_if(first + 1, items.end(), [&](const PageTextItem& item) {
+        const auto reach = std::find_if(first + 1, items.end(), [&](const PageTextItem& item) {
             return first->y - item.y >= kSameLine * std::max(item.height, first->height);
         });
+        const auto end = EndOfUpperText(first, reach);
         std::ranges::stable_sort(first, end, {}, &PageTextItem::left);
         TurnBlanks({first, end});
         lines.emplace_back(first, end);
@@ -280,7 +298,7 @@ class LineJoints {
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
         if (item.cell != before.cell && !isFilled) return Joint::Cell;
-        if (item.cell && base::IsCurrency(before.text)) return Joint::Word;
+        if (item.cell && (base::IsCurrency(before.text) || base::IsCurrency(item.text))) return Joint::Word;
         if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
         if (IsBlankOfNumber(i)) return Joint::Word;
         if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
