@@ -21,7 +21,7 @@ Point DirectionOf(const TextRun& run) {
 // Where the letters of an object stand: along its baseline, and how high that is.
 class Object {
   public:
-    explicit Object(const TextRun& first) : direction_(DirectionOf(first)) {
+    Object(int32_t number_, const TextRun& first) : number(number_), cell(number_), direction_(DirectionOf(first)) {
         turn = static_cast<int32_t>(std::lround(std::atan2(direction_.y, direction_.x) * 180 / M_PI));
         across = direction_.x * first.Y() - direction_.y * first.X();
     }
@@ -40,6 +40,7 @@ class Object {
         }
         // What the next cell hides is not in its way.
         if (run.clip && turn == 0) {
+            isCut |= right > run.clip->x1;
             left = std::max(left, run.clip->x0);
             right = std::min(right, run.clip->x1);
         }
@@ -49,7 +50,9 @@ class Object {
     std::pair<int32_t, double> Line() const { return {turn, std::round(across)}; }
 
     double left = HUGE_VAL, right = -HUGE_VAL, across = 0, size = 0;
+    int32_t number, cell;   // the latter is its own number, or that of the object whose word goes on here
     int32_t turn = 0;       // in degrees
+    bool isCut = false;     // by its clip
     bool hasWords = false;  // several
     bool hasGap = false;    // as between columns, and not behind a currency
     std::u16string text;    // without blanks
@@ -117,7 +120,7 @@ class Neighbours {
 
     enum class Edge { Alone, Repeated, Shared };  // behind the same text
 
-    void Count(size_t line, const Object& left, const Object& right) {
+    void Count(size_t line, const Object& left, Object& right) {
         if (right.left - left.right > kWideGap * right.size) {
             ++apart;
             return;
@@ -126,6 +129,10 @@ class Neighbours {
                                     EdgeAt(line, left, &Object::right, right.right, 1),
                                     EdgeAt(line, left, &Object::right, left.right, 0)});
         ++(edge == Edge::Shared ? aligned : edge == Edge::Repeated ? repeated_ : alone);
+        constexpr double kTouching = 0.12;
+        const double gap = right.left - left.right;
+        if (edge == Edge::Alone && !left.isCut && gap < kTouching * right.size && gap > -kTouching * right.size)
+            right.cell = left.cell;
     }
 
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
@@ -147,7 +154,7 @@ class Neighbours {
         return found;
     }
 
-    const std::vector<Object>& objects_;
+    std::vector<Object>& objects_;
     std::vector<size_t> lines_;  // where they begin
     size_t repeated_ = 0;
 };
@@ -164,11 +171,12 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
     for (size_t i = 0; i < page.runs.size(); ++i) {
         const TextRun& run = page.runs[i];
         if (!isShown[i]) continue;
-        if (!before || !GoesOn(page, *before, run)) objects.emplace_back(run);
+        if (!before || !GoesOn(page, *before, run)) objects.emplace_back(static_cast<int32_t>(objects.size()) + 1, run);
         before = &run;
         objects.back().Add(run);
         objectOf_[i] = static_cast<int32_t>(objects.size());
     }
+    const size_t count = objects.size();
     std::erase_if(objects, &Object::IsEmpty);
     const Neighbours neighbours(objects);
     const auto gaps = static_cast<size_t>(std::ranges::count_if(objects, &Object::hasGap));
@@ -178,6 +186,9 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
         texts >= neighbours.alone && 4 * neighbours.alone <= neighbours.apart + neighbours.aligned + texts;
     areCells_ = !page.hasRightToLeft && 10 * gaps <= objects.size() &&
                 (neighbours.aligned >= 2 * neighbours.alone || hasFewAlone);
+    std::vector<int32_t> cells(count + 1);
+    for (const Object& object : objects) cells[static_cast<size_t>(object.number)] = object.cell;
+    for (int32_t& object : objectOf_) object = cells[static_cast<size_t>(object)];
 }
 
 }  // namespace tavro
