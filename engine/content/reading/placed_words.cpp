@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/font_family.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -17,10 +18,13 @@ using Baselines = std::vector<Rect>;
 
 // Most words of a page run that way. A landscape table is often drawn sideways, with or without a /Rotate that shows it
 // upright. Few headings that stand over narrow columns may have more letters than all the numbers below them.
-int32_t TurnForReading(const Baselines& baselines) {
-    size_t words[kQuarterTurns] = {};
-    for (const Rect& word : baselines) ++words[QuarterTurnOf({word.x0, word.y0}, {word.x1, word.y1})];
-    return static_cast<int32_t>(std::ranges::max_element(words) - words);
+int32_t TurnForReading(std::span<const PageTextItem> words, const Baselines& baselines) {
+    size_t counts[kQuarterTurns] = {};
+    for (size_t i = 0; i < words.size(); ++i) {
+        counts[QuarterTurnOf({baselines[i].x0, baselines[i].y0}, {baselines[i].x1, baselines[i].y1})] +=
+            CountWords(words[i].text);
+    }
+    return static_cast<int32_t>(std::ranges::max_element(counts) - counts);
 }
 
 // Levels the lines of a page that was scanned askew, once it is turned. Else each would be cut into several rows.
@@ -157,6 +161,11 @@ int32_t QuarterTurnOf(Point start, Point end) {
     return std::abs(x) >= std::abs(y) ? (x >= 0 ? 0 : 2) : (y > 0 ? 1 : 3);
 }
 
+size_t CountWords(std::u16string_view text) {
+    constexpr ptrdiff_t kSignsOfWord = 2;
+    return 1 + static_cast<size_t>(std::ranges::count_if(text, IsIdeographic) / kSignsOfWord);
+}
+
 PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<const Rect> rules,
                          std::optional<int32_t> quarterTurn) {
     constexpr Matrix kTurns[kQuarterTurns] = {{1, 0, 0, 1}, {0, -1, 1, 0}, {-1, 0, 0, -1}, {0, 1, -1, 0}};
@@ -184,7 +193,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .cell = word.cell});
     };
     ForEachWord(page, flow, add, &objects);
-    const int32_t quarter = quarterTurn ? *quarterTurn : TurnForReading(baselines);
+    const int32_t quarter = quarterTurn ? *quarterTurn : TurnForReading(items.words, baselines);
     const Matrix turn = Levelled(items.words, baselines, kTurns[quarter]);
     items.turn = turn;
     for (size_t i = 0; i < items.words.size(); ++i) {

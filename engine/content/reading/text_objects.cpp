@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 #include <tuple>
+#include <utility>
 
 #include "engine/content/reading/characters.h"
 #include "platform/base/written_numbers.h"
@@ -108,7 +109,8 @@ class Neighbours {
         for (size_t line = 0; line < lines_.size(); ++line) {
             for (size_t i = lines_[line] + 1; i < EndOf(line); ++i) Count(line, objects[i - 1], objects[i]);
         }
-        // Lines that are repeated have all their edges below one another.
+        // Lines that are repeated have all their edges below one another, and so may pieces of words.
+        if (apart == 0 && aligned == touching_) alone += std::exchange(aligned, 0);
         if (aligned == 0) alone += repeated_;
     }
 
@@ -129,10 +131,10 @@ class Neighbours {
                                     EdgeAt(line, left, &Object::right, right.right, 1),
                                     EdgeAt(line, left, &Object::right, left.right, 0)});
         ++(edge == Edge::Shared ? aligned : edge == Edge::Repeated ? repeated_ : alone);
-        constexpr double kTouching = 0.12;
-        const double gap = right.left - left.right;
-        if (edge == Edge::Alone && !left.isCut && gap < kTouching * right.size && gap > -kTouching * right.size)
-            right.cell = left.cell;
+        constexpr double kTouching = 0.12;  // of the size of letters
+        if (left.isCut || std::abs(right.left - left.right) >= kTouching * right.size) return;
+        touching_ += edge == Edge::Shared;
+        if (edge == Edge::Alone) right.cell = left.cell;
     }
 
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
@@ -156,7 +158,7 @@ class Neighbours {
 
     std::vector<Object>& objects_;
     std::vector<size_t> lines_;  // where they begin
-    size_t repeated_ = 0;
+    size_t repeated_ = 0, touching_ = 0;
 };
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
+#include "engine/content/reading/placed_words.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -143,7 +144,7 @@ class SheetMaker {
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            ++words[TurnOf(direction)];
+            words[TurnOf(direction)] += CountWords(word.text);
             for (const char16_t unit : word.text) {
                 if (IsRightToLeft(unit)) {
                     ++rightToLeft;
