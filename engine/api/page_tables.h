@@ -68,9 +68,6 @@ struct PageTextLayout {
     bool isMirrored = false;                               // the first column stands at the right
 };
 
-// In which language the file says it is written, as "en-US"; empty when it doesn't.
-std::string pdfImportLanguage(Handle document);
-
 constexpr int32_t kMostColumns = 16384;  // of a spreadsheet
 
 // This is the one place that decides where columns begin. The dots of leaders are left out.

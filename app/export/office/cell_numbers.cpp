@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/export/office/page_pictures.h"
+#include "engine/api/imports.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 

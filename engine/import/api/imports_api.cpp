@@ -1,8 +1,6 @@
 #include "engine/api/import_losses.h"
 #include "engine/api/imports.h"
 
-#include "engine/api/page_tables.h"
-
 #include <algorithm>
 
 #include "engine/cos/security.h"
