@@ -95,6 +95,7 @@ class TextInterpreter {
         const Matrix matrix = ReadMatrix(source_, form);
         TextGState state = tracker_.state;
         state.ctm = matrix * state.ctm;
+        if (const std::optional<Rect> box = ReadBBox(source_, form)) ClipTo(state, state.ctm.Apply(*box));
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
@@ -113,6 +114,7 @@ class TextInterpreter {
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
         if (session_.options.withColors) FollowColor(op);
+        FollowClip(op);
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -120,6 +122,47 @@ class TextInterpreter {
         if (op.op == PsrOperator::XObject) ShowXObject(OperandText(op, 0));
         if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) BeginMarkedContent(op);
         if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
+    }
+
+    // By the box around the path.
+    void FollowClip(const PsrOp& op) {
+        using enum PsrOperator;
+        const auto add = [&](int first) {
+            const double x = OperandNumberOr(op, first, 0), y = OperandNumberOr(op, first + 1, 0);
+            path_ = path_ ? path_->United({x, y, x, y}) : Rect{x, y, x, y};
+        };
+        switch (op.op) {
+            case MoveTo:
+            case LineTo:
+                return add(0);
+            case CurveTo:
+                add(4);
+                [[fallthrough]];
+            case CurveToV:
+            case CurveToY:
+                add(2);
+                return add(0);
+            case Rectangle: {
+                const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+                const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
+                path_ = path_ ? path_->United(box) : box;
+                return;
+            }
+            case Clip:
+            case ClipEvenOdd:
+                clips_ = true;
+                return;
+            default:
+                if (op.op < Stroke || op.op > EndPath) return;
+                if (clips_ && path_) ClipTo(tracker_.state, tracker_.state.ctm.Apply(*path_));
+                clips_ = false;
+                path_.reset();
+        }
+    }
+    void ClipTo(TextGState& state, const Rect& box) {
+        std::deque<Rect>& clips = session_.result.clips;
+        const Rect clip = state.clip ? state.clip->Intersected(box) : box;
+        if (!state.clip || !(*state.clip == clip)) state.clip = &clips.emplace_back(clip);
     }
 
     // As it stands there, a reference too. Old files leave a form's resources to the stream that shows it.
@@ -407,6 +450,7 @@ class TextInterpreter {
         run.lineOrder = line_.order;
         run.annotation = session_.annotation;
         run.isWatermark = session_.isInWatermark;
+        run.clip = tracker_.state.clip;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
@@ -450,7 +494,9 @@ class TextInterpreter {
     const IPtr<IPdfDict> resources_;
     const TextInterpreter* const outer_;  // of the stream that shows this one
     TextStateTracker tracker_;
-    int32_t opIndex_ = -1;  // within the page's own content
+    int32_t opIndex_ = -1;      // within the page's own content
+    std::optional<Rect> path_;  // the box of the one that is being built
+    bool clips_ = false;
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
     std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;
