@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/protect/pending_protection.h"
 #include "app/protect/validation/change_texts.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/package.h"
@@ -21,7 +22,11 @@ std::optional<SpoiledSignatures> FindSpoiledSignatures(tavro::Handle document, c
 }
 
 bool ConfirmSpoiledSignatures(const SpoiledSignatures& spoiled, const char16_t* title) {
-    if (spoiled.empty()) return true;
+    std::u16string& agreedTo = ActiveHistory().agreedTo;
+    if (spoiled.empty()) {
+        agreedTo.clear();
+        return true;
+    }
     // What is done now concerns most signers alike, so each thing is said once.
     Texts outdated, others, overwritten, covered;
     const auto add = [](Texts& texts, const std::u16string& text) {
@@ -53,7 +58,10 @@ bool ConfirmSpoiledSignatures(const SpoiledSignatures& spoiled, const char16_t* 
     }
     std::u16string text;
     for (const std::u16string& each : texts) text += each + u"\n\n";
-    return Confirm(text + u"Continue and save?", title, Tone::Warning, Enter::Declines);
+    if (text == agreedTo) return true;  // with an earlier save
+    if (!Confirm(text + u"Continue and save?", title, Tone::Warning, Enter::Declines)) return false;
+    agreedTo = text;
+    return true;
 }
 
 }  // namespace rireriredor::protect

@@ -31,7 +31,7 @@ std::u16string Joined(const Texts& texts) {
 }
 
 std::u16string FieldsNamed(const Texts& names) {
-    return (names.size() == 1 ? u"the field " : u"the fields ") + Listed(names);
+    return (names.size() == 1 ? u"field " : u"fields ") + Listed(names);
 }
 
 std::u16string SignerOf(const std::u16string& field, const Results& all) {
@@ -62,8 +62,8 @@ std::u16string WhatCameTo(const LaterOnPage& page, const SignatureCheckResult& s
     for (const LaterOnPage::Signature& each : page.signatures) things.push_back(SignatureInLine(each, all));
     for (const std::u16string& field : page.fields)
         (std::ranges::count(signature.overwrittenSince, field) ? overwritten : filledIn).push_back(field);
-    if (!filledIn.empty()) things.push_back(u"what was filled in to " + FieldsNamed(filledIn));
-    if (!overwritten.empty()) things.push_back(u"what was changed in " + FieldsNamed(overwritten));
+    if (!filledIn.empty()) things.push_back(u"the filled-in " + FieldsNamed(filledIn));
+    if (!overwritten.empty()) things.push_back(u"other values in the " + FieldsNamed(overwritten));
     if (page.comments) things.push_back(page.comments == 1 ? u"a comment" : Number(page.comments) + u" comments");
     if (things.empty()) things.push_back(u"fields that were drawn anew");
     const bool isOne = things.size() == 1 && filledIn.size() + overwritten.size() <= 1 && page.comments <= 1;

@@ -110,8 +110,7 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
         if (isSignedAgain) signedFile = before;
     };
     expectKept(buyer + Steps{"type Bob"} + sign, 2);
-    Run({"command f-sign-validate", "expect Since then, on page 1: what was filled in to the field buyer.",
-         "press Close"});
+    Run({"command f-sign-validate", "expect Since then, on page 1: the filled-in field buyer", "press Close"});
     const Steps cross = {"command f-fs-cross", "page 1 click 400 400", "key Esc"};
     expectKept(cross, 2);
     Run(seller + Steps{"type Eve"} + save +
@@ -144,10 +143,10 @@ TEST_F(Signing, ABoxOverWhatWasSignedIsAskedAboutFirst) {
     const std::string before = Read("document.pdf");
     Write("white.bmp", std::string("BM\x3A\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\1\0\0\0\1\0\0\0\1\0\x18\0", 30) +
                            std::string(24, '\0') + "\xFF\xFF\xFF" + '\0');
-    const Steps place = Place() + Steps{"set Image: = on", "set #229 = " + Path("white.bmp")},
-                answer = {
-                    "expect Your signature covers a part of what was signed by Ann B. Иванова: on page 1, \"You owe",
-                    "press Cancel"};
+    const Steps
+        place = Place() + Steps{"set Image: = on", "set #229 = " + Path("white.bmp")},
+        answer = {"expect Your signature covers a part of what was signed by Ann B. Иванова: on page 1, \"100 EUR for",
+                  "press Cancel"};
     Run(place + Copy("copy.pdf") + answer);
     EXPECT_FALSE(std::filesystem::exists(Path("copy.pdf")));
     Run(place + OnSave() + Steps{"command f-file-save"} + answer);
