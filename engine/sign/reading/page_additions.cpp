@@ -1,6 +1,7 @@
 #include "engine/sign/reading/page_additions.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/text_layout.h"
@@ -36,13 +37,27 @@ std::vector<Letter> LettersOf(const PageText& text, const TextFlow& flow, const 
     return letters;
 }
 
+// The page's own text, and that of each field and comment by itself: they lie across each other.
+TextFlow FlowOf(const PageText& text) {
+    std::map<int32_t, std::vector<int32_t>> runs;
+    for (const int32_t run : ReadableRuns(text)) runs[text.Run(run).annotation].push_back(run);
+    TextFlow all;
+    for (const auto& [annotation, own] : runs) {
+        const TextFlow flow = JoinRunsInReadingOrder(text, own);
+        all.text += flow.text + u'\n';
+        all.places.insert(all.places.end(), flow.places.begin(), flow.places.end());
+        all.places.emplace_back();
+    }
+    return all;
+}
+
 class Description {
   public:
     Description(PagePictures& pictures, int32_t page, const NewOnPage& added)
         : added_(added),
           page_(pictures.Open({.page = page, .forms = added.looks, .replaced = added.replaced})),
           text_(page_.Text()),
-          flow_(JoinRunsInReadingOrder(*text_, ReadableRuns(*text_))),
+          flow_(FlowOf(*text_)),
           letters_(LettersOf(*text_, flow_, page_.ToPixels())),
           isSeen_(added.signatures.size()),
           lines_(added.signatures.size()) {
@@ -84,7 +99,9 @@ class Description {
             result_.isCovered |= letter.isCovered;
         }
         for (size_t i = 0; i < added_.signatures.size(); ++i) {
-            const IntRect place = IntRect::Around(page_.ToPixels().Apply(added_.signatures[i].place)).Intersected(band);
+            // Without its edge, which it may share with its neighbour.
+            const IntRect whole = IntRect::Around(page_.ToPixels().Apply(added_.signatures[i].place)),
+                          place = IntRect{whole.x0 + 1, whole.y0 + 1, whole.x1 - 1, whole.y1 - 1}.Intersected(band);
             isSeen_[i] = isSeen_[i] || drawn.IsSeenIn(place);
             for (size_t k = 0; k < letters_.size(); ++k) {
                 if (changed.CountIn(inPicture(letters_[k].beside.Intersected(place))) > kFewPixels)
@@ -116,15 +133,16 @@ class Description {
         for (const size_t start : starts) {
             size_t end = start;
             while (end < flow_.text.size() && flow_.text[end] != u'\n' && !flow_.places[end].endsColumn) ++end;
-            lines.push_back(flow_.text.substr(start, end - start));
+            // Dots and underscores are there to be signed on.
+            std::u16string line = flow_.text.substr(start, end - start);
+            if (std::ranges::any_of(line, base::IsLetterOrDigit)) lines.push_back(std::move(line));
         }
         return lines;
     }
 
-    // Dots and underscores are a line to write on.
     std::u16string CoveredWords() const {
         std::u16string words;
-        size_t behind = 0;  // the last one
+        size_t behind = 0;  // the last one, and what stands alone beside it, such as a dash
         for (size_t i = 0; i < letters_.size();) {
             size_t next = i;
             bool isCovered = false, isWord = false;
@@ -132,12 +150,12 @@ class Description {
                 isCovered |= letters_[next].isCovered;
                 isWord |= base::IsLetterOrDigit(flow_.text[letters_[next].unit]);
             }
+            const size_t start = letters_[i].unit, end = letters_[next - 1].unit + 1;
             if (isCovered && isWord) {
-                const size_t start = letters_[i].unit, end = letters_[next - 1].unit + 1;
                 if (!words.empty()) words += start == behind + 1 ? u" " : u" ... ";
                 words += flow_.text.substr(start, end - start);
-                behind = end;
             }
+            if (isWord ? isCovered : start == behind + 1) behind = end;
             i = next;
         }
         return words;

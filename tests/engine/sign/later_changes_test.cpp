@@ -273,8 +273,7 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureIsNamedWithWhatItStandsInAndCo
         "q 1 0 0 1 150 35 cm BT/F 12 Tf 10 10 Td(..............................)Tj ET Q "
         "BT/F 9 Tf 160 32 Td(Signature of the buyer)Tj ET 10 235 m 290 235 l S ";
     page[4] = PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + line);
-    const std::string before = Signed(page), name = Look("Bob Smith", ""), dots(30, '.'),
-                      label = "Signature of the buyer";
+    const std::string before = Signed(page), name = Look("Bob Smith", ""), label = "Signature of the buyer";
     const auto drawn = [](const std::string& content) {
         return PdfStreamText(content, "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts));
     };
@@ -284,9 +283,9 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureIsNamedWithWhatItStandsInAndCo
     } cases[] = {
         {"unseen", "0 0 0 0", name, ""},
         {"where the page is blank", "10 240 290 280", name, "bob"},
-        {"on the dotted line", "160 35 290 60", name, "bob in " + dots},
-        {"across the label below the line", "160 27 290 67", Look("Greg Joy", ""), "bob in " + dots + " in " + label},
-        {"with a ground over the dotted line", "160 42 290 60", Look("Bob"), "bob in " + dots + "; covers "},
+        {"on the dotted line", "160 35 290 60", name, "bob"},
+        {"across the label below the line", "160 27 290 67", Look("Greg Joy", ""), "bob in " + label},
+        {"with a ground over the dotted line", "160 42 290 60", Look("Bob"), "bob; covers "},
         {"with a ground over the label", "158 28 290 44", Look("Bob"), "bob in " + label + "; covers " + label},
         {"over the sum", "0 200 280 240", Look("900 EUR"), "bob in 100 EUR; covers 100"},
         {"a white spot on a digit", "0 200 280 240", drawn("1 g 36 9 15 20 re f"), "bob in 100 EUR; covers 100"},
