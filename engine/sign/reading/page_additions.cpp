@@ -20,7 +20,7 @@ struct Letter {
 };
 
 std::vector<Letter> LettersOf(const PageText& text, const TextFlow& flow, const Matrix& toPixels) {
-    constexpr double kCapital = 0.72, kDescent = 0.25, kCloseBy = 1.5;  // shares of the font's size
+    constexpr double kCapital = 0.72, kAscent = 0.85, kDescent = 0.25, kCloseBy = 1.5;  // shares of the font's size
     std::vector<Letter> letters;
     for (size_t unit = 0; unit < flow.text.size(); ++unit) {
         const TextPlace& place = flow.places[unit];
@@ -32,7 +32,7 @@ std::vector<Letter> LettersOf(const PageText& text, const TextFlow& flow, const 
                         b = run.At(extent.end + reach * run.fontSize, high * run.fontSize);
             return IntRect::Around(toPixels.Apply(Rect{a.x, a.y, b.x, b.y}.Normalised()));
         };
-        letters.push_back({unit, box(0, -kDescent, 1), box(kCloseBy, 0, kCapital)});
+        letters.push_back({unit, box(0, -kDescent, kAscent), box(kCloseBy, 0, kCapital)});
     }
     return letters;
 }
@@ -69,10 +69,11 @@ class Description {
     LaterOnPage Result() {
         constexpr int64_t kLargestPicture = int64_t{8} << 20;
         constexpr double kGround = 6;  // points around, to tell what stands out
-        const IntRect area = page_.AreaOfForms(kGround);
-        const int rows = static_cast<int>(std::max<int64_t>(kLargestPicture / std::max(area.Width(), 1), 1));
-        for (int y = area.y0; y < area.y1; y += rows)
-            Look({area.x0, y, area.x1, std::min(y + rows, area.y1)}, Pixels(kGround));
+        for (const IntRect& area : page_.AreasOfForms(kGround)) {
+            const int rows = static_cast<int>(std::max<int64_t>(kLargestPicture / std::max(area.Width(), 1), 1));
+            for (int y = area.y0; y < area.y1; y += rows)
+                Look({area.x0, y, area.x1, std::min(y + rows, area.y1)}, Pixels(kGround));
+        }
         for (size_t i = 0; i < added_.signatures.size(); ++i) {
             if (isSeen_[i]) result_.signatures.push_back({added_.signatures[i].field, LinesWith(lines_[i])});
         }

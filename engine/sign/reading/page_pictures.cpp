@@ -167,14 +167,33 @@ PagePictures::SignedPage::SignedPage(PdfParserContext& file, RenderCache& cache,
     below_ = PrepareAnnotAppearances(page_, layers_.get(), {.printing = look.isPrinted, .cache = &cache.Values()});
 }
 
-IntRect PagePictures::SignedPage::AreaOfForms(double margin) const {
+std::vector<IntRect> PagePictures::SignedPage::AreasOfForms(double margin) const {
+    constexpr size_t kMostAreas = 8;  // for each of them the page's content is gone through
     const int around = Pixels(margin);
-    IntRect area;
+    std::vector<IntRect> areas;
+    IntRect whole;
     for (const ExtraForm& form : forms_) {
         const IntRect own = IntRect::Around(toPixels_.Apply(PlaceOf(form))).Intersected(options_.area);
-        if (!own.IsEmpty()) area = area.United({own.x0 - around, own.y0 - around, own.x1 + around, own.y1 + around});
+        if (own.IsEmpty()) continue;
+        IntRect area =
+            IntRect{own.x0 - around, own.y0 - around, own.x1 + around, own.y1 + around}.Intersected(options_.area);
+        const auto takeOver = [&](const IntRect& other) {
+            const bool overlaps = !other.Intersected(area).IsEmpty();
+            if (overlaps) area = area.United(other);
+            return overlaps;
+        };
+        while (std::erase_if(areas, takeOver)) {
+        }
+        areas.push_back(area);
+        whole = whole.United(area);
     }
-    return area.Intersected(options_.area);
+    return areas.size() > kMostAreas ? std::vector<IntRect>{whole} : areas;
+}
+
+IntRect PagePictures::SignedPage::AreaOfForms(double margin) const {
+    IntRect whole;
+    for (const IntRect& area : AreasOfForms(margin)) whole = whole.United(area);
+    return whole;
 }
 
 PagePictures::Drawn PagePictures::SignedPage::Draw(const IntRect& area) const {

@@ -51,10 +51,11 @@ class PagePictures {
     // For more than one question about the same page.
     class SignedPage {
       public:
-        const Matrix& ToPixels() const { return toPixels_; }  // from the page's user space
-        IntRect AreaOfForms(double margin) const;             // in points; within the page
-        Drawn Draw(const IntRect& area) const;                // as much of it as the page has
-        std::shared_ptr<const PageText> Text() const;         // what the page says without them
+        const Matrix& ToPixels() const { return toPixels_; }     // from the page's user space
+        IntRect AreaOfForms(double margin) const;                // in points; within the page
+        std::vector<IntRect> AreasOfForms(double margin) const;  // each for those that lie close together
+        Drawn Draw(const IntRect& area) const;                   // as much of it as the page has
+        std::shared_ptr<const PageText> Text() const;            // what the page says without them
 
       private:
         friend PagePictures;
