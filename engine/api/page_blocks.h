@@ -57,6 +57,9 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 
 // ---- Sheets
 
+// Stands for a picture in a text.
+constexpr char16_t kPictureSign = 0xFFFC;
+
 struct SheetWord {
     float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
     uint32_t start = 0, end = 0;                 // in the sheet's text
@@ -67,6 +70,7 @@ struct SheetWord {
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
+    int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
@@ -82,6 +86,7 @@ struct SheetPicture {
     bool isPhoto = false;  // nothing but images: small without sharp edges
     int32_t mark = -1;     // as those of words
     bool isBox = false;    // an empty one, in which something is to be written
+    bool isWord = false;   // it stands in the text like one of its words
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -130,6 +135,13 @@ struct BlockPiece {
     BlockLook look;
     int32_t footnote = 0;  // from 1: this piece is its mark
     enum class Field : uint8_t { None, PageNumber } field = Field::None;
+    // Then it is a picture, of that page's sheet; its lower side is so far below the line.
+    struct Picture {
+        int32_t page = 0, picture = 0;
+        double width = 0, height = 0, below = 0;
+    } picture = {};
+
+    bool IsText() const { return footnote == 0 && picture.page == 0; }
 };
 struct TabStop {
     double position;  // from where the paragraph's column begins
@@ -169,7 +181,8 @@ WrittenListMark ReadListMark(const std::u16string& mark);
 struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
-    int64_t color = -1;  // of its background
+    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
+    int64_t color = -1;     // of its background
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -182,7 +195,8 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;  // above and below the text of a cell
+    double padding = 0;      // above and below the text of a cell
+    double sidePadding = 4;  // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

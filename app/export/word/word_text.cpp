@@ -146,6 +146,12 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="{0}"/></w:r>)",
             {piece.footnote});
     }
+    if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
+        const tavro::PictureBlock block{
+            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const std::string id = pictureId_(block);
+        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+    }
     if (piece.field == BlockPiece::Field::PageNumber) {
         return FillXml(R"(<w:fldSimple w:instr=" PAGE "><w:r>{0}{1}</w:r></w:fldSimple>)",
                        {LookXml(piece.look, false), TextXml(piece.text)});
@@ -254,23 +260,15 @@ namespace {
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
 // from the others.
 std::vector<double> WidthsFor(const tavro::TableBlock& block) {
-    constexpr double kSides = 9, kLetter = 0.5, kFixedLetter = 0.61;  // points, and of the size of letters
-    std::vector<double> least(block.widths.size(), kSides), widths = block.widths;
+    constexpr double kWider = 1.04;  // than they are on paper
+    const double sides = 2 * block.sidePadding;
+    std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
             if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            for (const ParagraphBlock& paragraph : cell.paragraphs) {
-                double word = 0;
-                for (const BlockPiece& piece : paragraph.pieces) {
-                    const double letter =
-                        piece.look.size * (piece.look.font == u"Courier New" ? kFixedLetter : kLetter);
-                    for (const char16_t unit : piece.text) {
-                        word = unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'-' ? 0 : word + letter;
-                        double& column = least[static_cast<size_t>(cell.column)];
-                        column = std::max(column, word + paragraph.start + kSides);
-                    }
-                }
-            }
+            double& column = least[static_cast<size_t>(cell.column)];
+            for (const ParagraphBlock& paragraph : cell.paragraphs)
+                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
         }
     }
     double missing = 0, free = 0;
@@ -314,9 +312,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     border("insideV", block.hasUprightLines);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
-                R"(<w:left w:w="80" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="80" w:type="dxa"/>)"
+                R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
-                {Twips(std::min(block.padding, 30.0)), grid});
+                {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
     // Small tables stay whole.
     constexpr double kHighest = 250;

@@ -22,14 +22,34 @@ WrittenListMark ReadListMark(const std::u16string& text) {
     const std::optional<ListMark> mark = ParseListMark(text);
     WrittenListMark written;
     if (!mark || mark->kind == ListMark::Kind::Bullet) return written;
-    const size_t start = text.front() == u'(' ? 1 : 0;
+    const size_t start = text.front() == u'(' || text.front() == 0xFF08 ? 1 : 0;
     const bool isUpper = text[start] >= u'A' && text[start] <= u'Z';
     written.value = mark->value;
     written.before = text.substr(0, start);
-    written.behind = text.substr(text.size() - 1);
-    written.format = mark->kind == ListMark::Kind::Number   ? "decimal"
-                     : mark->kind == ListMark::Kind::Letter ? (isUpper ? "upperLetter" : "lowerLetter")
-                                                            : (isUpper ? "upperRoman" : "lowerRoman");
+    using Kind = ListMark::Kind;
+    if (mark->kind != Kind::Circled) written.behind = text.substr(text.size() - 1);
+    switch (mark->kind) {
+        case Kind::Bullet:
+            break;
+        case Kind::Number:
+            written.format = "decimal";
+            break;
+        case Kind::Letter:
+            written.format = isUpper ? "upperLetter" : "lowerLetter";
+            break;
+        case Kind::Roman:
+            written.format = isUpper ? "upperRoman" : "lowerRoman";
+            break;
+        case Kind::WideNumber:
+            written.format = "decimalFullWidth";
+            break;
+        case Kind::Ideograph:
+            written.format = "chineseCounting";
+            break;
+        case Kind::Circled:
+            written.format = "decimalEnclosedCircle";
+            break;
+    }
     return written;
 }
 

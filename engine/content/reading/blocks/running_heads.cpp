@@ -354,7 +354,10 @@ class HeadFinder {
         tell(&PageEdges::top, text.head);
         tell(&PageEdges::bottom, text.foot);
         std::ranges::reverse(text.foot);
-        if (!text.head.empty()) text.headTop = edges_[page].top[0].line.y - 0.9 * edges_[page].top[0].line.size;
+        if (!text.head.empty()) {
+            const SheetLine& first = edges_[page].top[0].line;
+            text.headTop = std::min(first.y - 0.9 * first.size, first.pictureTop);
+        }
         if (!text.foot.empty())
             text.footBottom = sheet.height - edges_[page].bottom[0].line.y - 0.25 * edges_[page].bottom[0].line.size;
         return text;
@@ -403,7 +406,7 @@ class HeadFinder {
                            std::ranges::any_of(sheets_[other].pictures,
                                                [&](const SheetPicture& one) { return isAlike(one.box, picture.box); });
                 };
-                isRunning[page].push_back(isAtEdge && sheet.look == PageSheet::Look::Text &&
+                isRunning[page].push_back(isAtEdge && !picture.isWord && sheet.look == PageSheet::Look::Text &&
                                           (isOn(page + 1) || isOn(page - 1) || isOn(page + 2) || isOn(page - 2)));
             }
         }

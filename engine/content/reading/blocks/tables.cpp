@@ -65,9 +65,20 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
-// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, and those of titles
-// are much larger than others.
-std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words) {
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells.
+bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
+    constexpr double kFull = 0.85, kFarthest = 2.5;  // of the column's width, and of the size of letters
+    double covered = line.Width();
+    for (const size_t tab : line.tabs)
+        covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
+    const char16_t last = TextOfWord(sheet, line.words.back()).back();
+    return covered > kFull * (column.right - column.left) && next.y - line.y < kFarthest * line.size &&
+           base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
+}
+
+// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, those of titles are
+// much larger than others, and running text goes on in the next line.
+std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
     constexpr double kLarge = 1.6;
     std::vector<double> found;
     if (words.empty()) return {};
@@ -75,8 +86,11 @@ std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& wo
     std::vector<base::WeightedValue> sizes;
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
-    for (const SheetLine& line : lines) {
-        if (line.size > kLarge * usual || !LeaderOf(sheet, line).IsEmpty()) found.push_back(line.y);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const bool isText = (i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
+                            (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column));
+        if (isText || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
+            found.push_back(lines[i].y);
     }
     return found;
 }
@@ -149,18 +163,18 @@ bool AreApart(const Rows& rows) {
 
 // Lists, outlines with numbers and texts beside a heading are no tables.
 bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
-    size_t shared = 0, marks = 0, longTexts = 0, rowsOfThree = 0;
+    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;
         rowsOfThree += row->cells.size() > 2;
         if (row->cells.size() < 2) continue;
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        marks += ParseListMark(first).has_value();
+        labels += IsLabel(first);
         const double width = row->cells.back().right - row->cells.back().left;
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * marks > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
+    if (shared < 2 || 2 * labels > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && 3 * longTexts < shared;
 }
@@ -346,7 +360,9 @@ class PlainTable {
             while (first > next && extent.left < edges_[first] - kReach) --first;
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
-            cell.paragraphs = TextOf(lines, std::max(extent.right, columns_[end - 1].right));
+            const TextColumn sides{std::min(extent.left, columns_[first].left),
+                                   std::max(extent.right, columns_[end - 1].right)};
+            FillCell(cell, sheet_, lines, sides, pitches_);
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)
@@ -356,28 +372,14 @@ class PlainTable {
         while (next < texts.size()) add(next + 1);
     }
 
-    // Where the next word would have fitted into a line, it ends a paragraph: those of an address stay apart.
-    std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines, double right) const {
-        constexpr double kBlank = 0.3;  // of the size of letters
-        std::vector<ParagraphBlock> texts;
-        for (size_t i = 0; i < lines.size(); ++i) {
-            const SheetLine& line = lines[i];
-            const SheetWord& word = sheet_.words[line.words[0]];
-            if (i == 0 || (right - lines[i - 1].right > word.right - word.left + kBlank * line.size &&
-                           !IsWordDivided(sheet_, lines[i - 1], &line))) {
-                ParagraphBlock& text = texts.emplace_back();
-                text.readsLeft = sheet_.isMirrored;
-                text.pitch = linePitch_;
-            }
-            PieceWriter(sheet_, texts.back().pieces).AddLine(line);
-        }
-        return texts;
-    }
-
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            const double between = std::max(columns_[i].left - columns_[i - 1].right, 0.0);
+            table.sidePadding = std::min(table.sidePadding, between / 2);
+        }
         edges_ = std::move(edges);
     }
 
@@ -464,6 +466,7 @@ class PlainTableFinder {
             std::vector<TextColumn> columns;
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
             RemoveStray(rows, columns);
+            Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2) continue;
             const bool isTable = IsTable(rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
@@ -479,6 +482,17 @@ class PlainTableFinder {
         if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
         rows.erase(stray);
         columns.pop_back();
+    }
+
+    // By texts that stand on lines of their own.
+    static void Widen(std::vector<TextColumn>& columns, const Rows& rows) {
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) {
+                const auto column = static_cast<size_t>(cell.column);
+                if (column < columns.size() && (column + 1 == columns.size() || cell.right < columns[column + 1].left))
+                    columns[column].right = std::max(columns[column].right, cell.right);
+            }
+        }
     }
 
     // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
@@ -563,7 +577,7 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
 
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
                                          const LinePitches& pitches) {
-    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words)).Find(words);
+    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words, column)).Find(words);
 }
 
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,

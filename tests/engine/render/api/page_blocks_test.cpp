@@ -79,6 +79,8 @@ std::string TextOf(const ParagraphBlock& paragraph) {
     for (const BlockPiece& piece : paragraph.pieces) {
         if (piece.footnote) {
             text += '^' + std::to_string(piece.footnote);
+        } else if (piece.picture.page) {
+            text += '*';
         } else {
             text += piece.field == BlockPiece::Field::PageNumber ? "#" : base::EncodeUtf8(piece.text);
         }
@@ -337,6 +339,24 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
         EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
     }
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
+TEST(Blocks, PicturesMayBePartOfATextOrACell) {
+    const auto image = [](double x, double y, double width, double height) {
+        std::string content = "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' +
+                              std::to_string(x) + ' ' + std::to_string(y);
+        return content + " cm BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI Q\n";
+    };
+    const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
+    EXPECT_EQ(Described({lines + image(108, 597, 14, 14) + image(115, 475, 60, 60)}),
+              "Press * to begin.\npicture\nA logo\n")
+        << "an icon stands in its line, a high picture beside one doesn't";
+
+    std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
+    for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
+    EXPECT_EQ(Described({table + image(160, 545, 50, 50) + image(160, 485, 50, 50)}),
+              "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
