@@ -157,7 +157,14 @@ struct SignatureCheckResult {
     std::array<int64_t, 4> byteRange{};
     int64_t fileSize = 0;
 };
+// How much is found out. Each takes longer than the one before it.
+enum class CheckDepth {
+    Signatures,  // whether they hold
+    Changes,     // what was changed since, all but pagesSince
+    Pages        // and where that is seen, and what it covers
+};
 // Every signature field of a file as it lies on disk, in the order of its form. Nothing when it cannot be opened.
-std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password);
+std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password,
+                                                                     CheckDepth depth = CheckDepth::Pages);
 
 }  // namespace tavro

@@ -98,7 +98,8 @@ std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSi
             return !told.isOutdated && told.overwritten.empty() && told.covered.empty();
         };
     };
-    Results after = VerifySignatureFields(TrialOf(doc, signing), password).value_or(Results());
+    const CheckDepth depth = signing.certificatePath.empty() ? CheckDepth::Changes : CheckDepth::Pages;
+    Results after = VerifySignatureFields(TrialOf(doc, signing), password, depth).value_or(Results());
     std::erase_if(after, [](const SignatureCheckResult& result) { return !result.hasValue; });
     std::erase_if(after, isLike(SignatureCheckResult()));
     if (after.empty()) return {};
@@ -107,7 +108,7 @@ std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSi
                                                          doc.import->primary->parser->FileBytes();
                                                      CopyOpenedFile(doc, out, opened->Size());
                                                  }),
-                                                 password)
+                                                 password, depth)
                                .value_or(Results());
     std::vector<SpoiledSignature> spoiled;
     for (const SignatureCheckResult& now : after) {
@@ -280,10 +281,11 @@ int32_t pdfImportHasSignatureField(Handle document) {
     });
 }
 
-std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password) {
+std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password,
+                                                                     CheckDepth depth) {
     try {
         std::optional<std::string> bytes = base::ReadWholeFile(base::EncodeUtf8(WideArgument(path)));
-        return bytes ? VerifySignatureFields(std::move(*bytes), ByteArgument(password)) : std::nullopt;
+        return bytes ? VerifySignatureFields(std::move(*bytes), ByteArgument(password), depth) : std::nullopt;
     } catch (...) {
         return std::nullopt;
     }

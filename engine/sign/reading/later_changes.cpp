@@ -219,7 +219,8 @@ class DocumentComparison {
 }  // namespace
 
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password, std::span<const KnownSignature> signatures) {
+                              const std::string& password, std::span<const KnownSignature> signatures,
+                              CheckDepth depth) {
     const LaterChanges kAnything{.goFurther = true};
     const IPtr<IPdfStream> signedFile =
         NewMemoryPdfStreamFromBytes(MemoryStreamBytes(file), static_cast<uint64_t>(signedLength));
@@ -238,7 +239,7 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
     DocumentComparison comparison(revisions, notes, later);
     if (revisions.HasOtherLengths(signedFile) || !comparison.AllowsAll())
         return {.goFurther = true, .cause = notes.cause};
-    std::vector<LaterOnPage> pages = comparison.SeenChanges();
+    std::vector<LaterOnPage> pages = depth == CheckDepth::Pages ? comparison.SeenChanges() : std::vector<LaterOnPage>();
     // What could not be read may be anything.
     if (before.repairMode || now.repairMode) return kAnything;
 

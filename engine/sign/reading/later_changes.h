@@ -36,6 +36,7 @@ struct LaterChanges {
 // change: further signatures and time stamps, validation data, and the date (ISO 32000-2, 12.8.2.2.2). Where something
 // came that is seen, the page is named with it.
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password, std::span<const KnownSignature> signatures);
+                              const std::string& password, std::span<const KnownSignature> signatures,
+                              CheckDepth depth);
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 
 namespace tavro {
 
@@ -124,18 +125,26 @@ Ink InkOf(const Bitmap& before, const Bitmap& now) {
     for (int top = 0; top < height; top += kCell) {
         for (int left = 0; left < width; left += kCell) {
             const int right = std::min(left + kCell, width), bottom = std::min(top + kCell, height);
-            bool isChanged = false;
+            std::optional<Pixel> changed;
+            bool isPlain = true;  // all that is changed had one shade
             for (int y = top; y < bottom; ++y) {
-                for (int x = left; x < right; ++x) isChanged |= Distance(at(before, x, y), at(now, x, y)) > kSeen;
+                for (int x = left; x < right; ++x) {
+                    const Pixel old = at(before, x, y);
+                    if (Distance(old, at(now, x, y)) <= kSeen) continue;
+                    isPlain &= !changed || *changed == old;
+                    changed = old;
+                }
             }
-            if (!isChanged) continue;
+            if (!changed) continue;
             around.clear();
             for (int y = std::max(top - kAround, 0); y < std::min(bottom + kAround, height); y += kStep) {
                 for (int x = std::max(left - kAround, 0); x < std::min(right + kAround, width); x += kStep)
                     around.emplace_back(at(before, x, y), at(now, x, y));
             }
-            const auto isLikeFirst = [&](const auto& pair) { return pair.first == around.front().first; };
-            if (std::ranges::all_of(around, isLikeFirst)) continue;
+            // Most that is drawn on is the ground itself.
+            if (isPlain &&
+                2 * std::ranges::count(around, *changed, &std::pair<Pixel, Pixel>::first) > std::ssize(around))
+                continue;
             // The ground of today is what is seen now where the ground was: all of it can have another colour.
             grounds.clear();
             for (const auto& pair : around) grounds.push_back(pair.first);

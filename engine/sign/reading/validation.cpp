@@ -109,13 +109,14 @@ class Validator {
 
     PdfParserContext& File() { return file_; }
 
-    std::vector<SignatureCheckResult> CheckAll() {
+    std::vector<SignatureCheckResult> CheckAll(CheckDepth depth) {
         std::vector<SignatureCheckResult> results;
         for (SignatureField& field : EnumSignatureFields(file_).signatureFields) {
             if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
             results.push_back(Check(field));
         }
-        for (SignatureCheckResult& result : results) FindChangesSince(result, results);
+        if (depth == CheckDepth::Signatures) return results;
+        for (SignatureCheckResult& result : results) FindChangesSince(result, results, depth);
         return results;
     }
 
@@ -146,11 +147,12 @@ class Validator {
         return result;
     }
 
-    void FindChangesSince(SignatureCheckResult& result, const std::vector<SignatureCheckResult>& all) {
+    void FindChangesSince(SignatureCheckResult& result, const std::vector<SignatureCheckResult>& all,
+                          CheckDepth depth) {
         const auto endOf = [](const SignatureCheckResult& each) { return each.byteRange[2] + each.byteRange[3]; };
         const int64_t end = endOf(result);
         if (!end || !result.hasValue || !MayHoldUpdate(bytes_.substr(static_cast<size_t>(end)))) return;
-        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_);
+        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_, depth);
         result.filledInSince = std::move(changes.filledIn);
         result.overwrittenSince = std::move(changes.overwritten);
         result.commentedSince = changes.hasNewComments;
@@ -263,10 +265,11 @@ class Validator {
 
 }  // namespace
 
-std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password) {
+std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password,
+                                                                       CheckDepth depth) {
     Validator validator(std::move(bytes), password);
     if (!validator.File().hasTrailer) return std::nullopt;
-    return validator.CheckAll();
+    return validator.CheckAll(depth);
 }
 
 }  // namespace tavro
