@@ -56,6 +56,7 @@ struct TextSession {
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
     bool isInActualText = false;  // the outermost one counts
+    std::vector<size_t> waiting;  // runs there whose first glyphs have no characters yet
     bool isInWatermark = false;
     int32_t annotation = 0;  // TextRun::annotation
     std::vector<const IPdfObj*> activeForms{};
@@ -351,6 +352,7 @@ class TextInterpreter {
         if (actual_.depth == markedDepth_) {
             ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
             session_.isInActualText = false;
+            WidenLetters();
             actual_.depth = 0;
         }
         if (line_.depth == markedDepth_) line_ = {};
@@ -454,27 +456,37 @@ class TextInterpreter {
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
-        WidenLetterBefore(run);
         session_.result.Store(run, session_.text, session_.glyphs);
         session_.result.runs.push_back(run);
+        if (GlyphsWithoutText(run) == 0) return;
+        session_.waiting.push_back(session_.result.runs.size() - 1);
+        if (!session_.isInActualText) WidenLetters();
+    }
+
+    static size_t GlyphsWithoutText(const TextRun& run) {
+        size_t count = 0;
+        while (count < run.glyphs.size() && run.UnitEnd(count) == 0) ++count;
+        return count;
+    }
+
+    void WidenLetters() {
+        for (const size_t run : session_.waiting) WidenLetterBefore(run);
+        session_.waiting.clear();
     }
 
     // The glyphs of one letter of India or Cambodia may stand in several strings. As within a string, those without
-    // characters belong to the letter before them.
-    void WidenLetterBefore(const TextRun& run) {
+    // characters belong to the letter before them. Within actual text its end tells which these are.
+    void WidenLetterBefore(size_t index) {
         constexpr size_t kMostGlyphs = 4;
         constexpr double kNear = 0.1, kHigh = 0.65;  // of the size of the letters
-        const std::span<const TextGlyph> glyphs = session_.glyphs;
-        size_t count = 0;
-        while (count < glyphs.size() &&
-               (count + 1 < glyphs.size() ? glyphs[count + 1].unit : session_.text.size()) == 0) {
-            ++count;
-        }
-        if (count == 0 || count > kMostGlyphs) return;
         std::vector<TextRun>& runs = session_.result.runs;
-        const auto before =
-            std::ranges::find_if(runs.rbegin(), runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
-        if (before == runs.rend() || before - runs.rbegin() > static_cast<ptrdiff_t>(kMostGlyphs) ||
+        const TextRun& run = runs[index];
+        const std::span<const TextGlyph> glyphs = run.glyphs;
+        const size_t count = GlyphsWithoutText(run);
+        if (count == 0 || count > kMostGlyphs) return;
+        const auto nearest = std::make_reverse_iterator(runs.begin() + static_cast<ptrdiff_t>(index));
+        const auto before = std::find_if(nearest, runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
+        if (before == runs.rend() || before - nearest > static_cast<ptrdiff_t>(kMostGlyphs) ||
             before->annotation != run.annotation || !before->toPage.IsInvertible()) {
             return;
         }
