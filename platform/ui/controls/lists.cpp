@@ -26,6 +26,7 @@ class DropDown final : public QComboBox {
     explicit DropDown(QWidget* parent) : QComboBox(parent) { view()->installEventFilter(this); }
 
     void showPopup() override {
+        if (count() == 0) return;  // Qt opens no such list
         const int bar = count() > maxVisibleItems() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
         const int screenWidth = screen()->availableGeometry().width();
         view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + bar + 2 * view()->frameWidth(), screenWidth));

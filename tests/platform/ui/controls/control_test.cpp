@@ -231,6 +231,14 @@ TEST(Combo, AnOpenListWithNothingChosenBeginsBeforeItsFirstRow) {
     }
 }
 
+TEST(Combo, WithoutRowsHasNoListAndCanBeTypedInto) {
+    Fixture combo(u"COMBOBOX", CBS_DROPDOWN, u"", 120, 200);
+    SetFocus(combo.control);
+    combo.Send(CB_SHOWDROPDOWN, TRUE);
+    Type(u"Sea");
+    EXPECT_EQ(TextOf(combo.control), "Sea");
+}
+
 TEST(Combo, WhatIsTypedOrComposedOverItsOpenListGoesIntoTheBox) {
     Fixture combo(u"COMBOBOX", CBS_DROPDOWN, u"", 120, 200);
     for (auto text : {u"Road", u"Rail"}) combo.Send(CB_ADDSTRING, 0, Text(text));
