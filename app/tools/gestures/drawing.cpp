@@ -20,7 +20,6 @@
 #include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotation_codes.h"
-#include "platform/base/system.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -45,7 +44,7 @@ void BeginDrag(int32_t page, PdfPt point) {
 
 void AddVertex(int32_t page, PdfPt point, POINT click) {
     GestureState& gesture = Controller().gesture;
-    const auto tick = static_cast<uint32_t>(base::MonotonicMilliseconds());
+    const uint32_t tick = InputMilliseconds();
     const bool isSecondClick = gesture.collectingVertices &&
                                std::abs(click.x - gesture.lastClick.x) <= kSameSpotPixels &&
                                std::abs(click.y - gesture.lastClick.y) <= kSameSpotPixels &&
