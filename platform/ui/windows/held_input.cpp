@@ -199,6 +199,7 @@ void InputQueue::WindowComes(QWidget* window) {
         return !each.window || !each.window->isVisible() || each.window == window ||
                (held_.empty() && each.firstEvent != kNoneYet);
     });
+    if (isTurnAwaited_) AwaitTurn();  // the event that it comes for may not be over before it has gone
     newcomers_.push_back({window, IsDialog(*window) || hasWaited_ ? kNoneYet : events_ + 1, GetTickCount()});
 }
 
@@ -247,6 +248,11 @@ void InputQueue::AwaitTurn() {
         queue.HandOnNext();
     };
     MessageLoop::Current()->Post({nullptr, WM_TIMER, ++turn_, reinterpret_cast<LPARAM>(arrive), 0, {}});
+}
+
+void InputQueue::Pause() {
+    isTurnAwaited_ = true;
+    ++turn_;
 }
 
 void InputQueue::HandOnNext() {
@@ -347,7 +353,7 @@ void InputQueue::CloseWhatHasOpenedSince(uint64_t press) const {
 }
 
 InputTurn::InputTurn(const QEvent& event) : isPress_(IsPress(event) || event.type() == QEvent::KeyPress) {
-    if (isPress_) Input().AwaitTurn();
+    if (isPress_) Input().Pause();
 }
 
 InputTurn::~InputTurn() {

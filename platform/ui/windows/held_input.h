@@ -41,6 +41,7 @@ class InputQueue {
     void KeyboardIsIn(const QWindow* frame);
     void GoOn();       // what the next one waits for may be over
     void AwaitTurn();  // the next one waits for the messages that have been posted so far
+    void Pause();      // until a turn is awaited
     bool IsTurnAwaited() const { return isTurnAwaited_; }  // the last event is still being dealt with
 
     void BeginWork(HWND window);  // which shows how far it is
