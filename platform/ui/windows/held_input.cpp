@@ -319,9 +319,9 @@ void InputQueue::HandOn(Held held, QObject* receiver) {
     if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = GetTickCount() - held.came >= kUnseen;
     const QEvent* const outer = std::exchange(handedOn_, event.get());
     // An input method talks to whatever has the focus by then.
-    if (event->type() == QEvent::InputMethod) receiver = QGuiApplication::focusObject();
-    if (receiver && !IsForButton(receiver, *event)) {
-        Courier courier(receiver, event.get());
+    const QPointer<QObject> target = event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : receiver;
+    if (target && !IsForButton(target, *event) && target) {  // the button may have closed it
+        Courier courier(target, event.get());
         QEvent errand(QEvent::User);
         QCoreApplication::sendEvent(&courier, &errand);
     }
