@@ -107,6 +107,31 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
     EXPECT_TRUE(IsTurned(path, 2));
 }
 
+// A share has dropped, or a stick was pulled out: below its place lies an empty folder of the computer's own disk.
+TEST_F(Saving, NeverGoesWhereTheDiskOfTheFileWas) {
+    namespace fs = std::filesystem;
+    std::string other = "/dev/shm/reader-XXXXXX";
+    struct stat here, there;
+    if (!mkdtemp(other.data()) || stat(other.c_str(), &there) != 0 || stat(Path("").c_str(), &here) != 0 ||
+        here.st_dev == there.st_dev)
+        GTEST_SKIP() << "needs a second disk";
+    fs::create_directory(Path("below"));
+    fs::create_symlink(other, Path("mount"));
+    base::WriteFileSafely(other + "/a.pdf", ThreePages());
+    ASSERT_TRUE(OpenDocument(WidePath("mount/a.pdf")));
+    TurnPage(2);
+    fs::remove(Path("mount"));
+    fs::create_symlink("below", Path("mount"));
+    Run({"key Ctrl+S", "expect is not there any more", "press Cancel"});
+    EXPECT_TRUE(fs::is_empty(Path("below")));
+    EXPECT_TRUE(IsDocumentDirty());
+    fs::remove(Path("mount"));
+    fs::create_symlink(other, Path("mount"));
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(IsTurned(other + "/a.pdf", 2));
+    fs::remove_all(other);
+}
+
 TEST_F(Saving, AsksBeforeItReplacesWhatAnotherProgramWrote) {
     const std::string path = Open(ThreePages()), newer = PagesPdf({{Line(72, 700, "newer"), {}}});
     TurnPage(2);
