@@ -46,7 +46,8 @@ TEST(PlacedImages, APngFileTakesNoMoreRoomThanItHad) {
         const auto next = [&](int32_t y) {
             for (size_t i = 0; i < row.size(); ++i) {
                 noise = noise * 1664525 + 1013904223;
-                row[i] = static_cast<uint8_t>(isPhoto ? (i + static_cast<size_t>(y)) / 4 + (noise >> 30) : i / 90 * 8 + i % 3);
+                row[i] = static_cast<uint8_t>(isPhoto ? (i + static_cast<size_t>(y)) / 4 + (noise >> 30)
+                                                      : i / 90 * 8 + i % 3);
             }
             return row.data();
         };

@@ -143,8 +143,8 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
-// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do the
-// blanks of a justified line with few words.
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do
+// the blanks of a justified line with few words.
 bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
     constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
     double covered = line.Width();
