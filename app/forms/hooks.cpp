@@ -100,7 +100,7 @@ void Highlight(const Painter& painter, const RECT& rect) {
     painter.ChangePixels(rect, [](const RECT& part, uint32_t* pixels) {
         const size_t count = static_cast<size_t>(part.right - part.left) * static_cast<size_t>(part.bottom - part.top);
         for (size_t i = 0; i < count; ++i) {
-            uint32_t tinted = 0;
+            uint32_t tinted = pixels[i] & 0xFF000000;  // some desktops show what lies behind the window there
             for (const int shift : {0, 8, 16})
                 tinted |= (pixels[i] >> shift & 0xFF) * (kTint >> shift & 0xFF) / 0xFF << shift;
             pixels[i] = tinted;
@@ -110,7 +110,7 @@ void Highlight(const Painter& painter, const RECT& rect) {
 }
 
 // The values are the engine's to draw; this is only what belongs to the screen.
-void PaintOverlay(const Painter& painter) {
+void PaintFields(const Painter& painter) {
     constexpr COLORREF kEditFrame = RGB(232, 98, 12);
     const FormModel* model = KnownFormModel();
     if (!model) return;
@@ -127,8 +127,13 @@ void PaintOverlay(const Painter& painter) {
         InflateRect(&*rect, 1, 1);
         painter.Frame(*rect, 0, kEditFrame);
     }
-    PaintNotice(painter);
     if (edited) RunLater(RepositionFieldEditor);  // the page may have moved under it
+}
+
+// Notices are told of documents without a form, too.
+void PaintOverlay(const Painter& painter) {
+    PaintFields(painter);
+    PaintNotice(painter);
 }
 
 }  // namespace

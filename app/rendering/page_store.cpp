@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/rendering/render_planner.h"
+#include "engine/api/imports.h"
 #include "platform/base/memory.h"
 
 namespace rireriredor {
@@ -96,6 +97,7 @@ bool PageStore::Start(tavro::Handle document, int32_t pageCount, const PageStore
     s.config = config;
     s.config.workers = WorkerCount(config.workers);
     s.planner.Start(std::move(pages));
+    s.planner.HoldIdleWork(true);
     s.stop = s.paused = false;
     try {
         while (static_cast<int32_t>(s.threads.size()) < s.config.workers) {
@@ -181,6 +183,14 @@ void PageStore::State::PageStoreWorker(int32_t index) {
         if (paused) {
             work.wait(lock);
             continue;
+        }
+        // Pages that nobody sees would keep a slow disk from serving the rest of the file.
+        if (planner.IsIdleWorkHeld()) {
+            lock.unlock();
+            const bool isBeingRead = tavro::pdfImportIsBeingRead(document) != 0;
+            lock.lock();
+            planner.HoldIdleWork(isBeingRead);
+            if (stop || paused) continue;
         }
         const std::optional<RenderRequest> request = planner.Take(cancel, PlanClock::now());
         if (!request) {

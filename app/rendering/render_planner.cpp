@@ -454,7 +454,8 @@ void RenderPlanner::ResetMarks() {
 }
 
 bool RenderPlanner::IsSettling(Time now) const {
-    return ZoomedJustNow(now) || (pageChanged_ && now - *pageChanged_ < std::chrono::milliseconds(config_.idleDelay));
+    return isIdleWorkHeld_ || ZoomedJustNow(now) ||
+           (pageChanged_ && now - *pageChanged_ < std::chrono::milliseconds(config_.idleDelay));
 }
 
 bool RenderPlanner::PlanIdleWork(Time now) {

@@ -80,6 +80,9 @@ class RenderPlanner {
     void CancelAll();
     bool IsAnyRunning() const { return !running_.empty(); }
     bool IsPending(const RenderRequest& request) const;  // queued or running
+    // There is no idle work while the file is still being read.
+    void HoldIdleWork(bool isHeld) { isIdleWorkHeld_ = isHeld; }
+    bool IsIdleWorkHeld() const { return isIdleWorkHeld_; }
     // Whether idle work will come with time alone.
     bool IsSettling(Time now) const;
 
@@ -157,6 +160,7 @@ class RenderPlanner {
     std::optional<Time> pageChanged_, zoomChanged_;
 
     // Idle work
+    bool isIdleWorkHeld_ = false;
     std::vector<int32_t> priorityPages_;  // the nearest first
     size_t priorityCursor_ = 0;
     std::vector<bool> done_;  // pages that were queued or need nothing

@@ -1,7 +1,6 @@
 #include "app/shell/desktop.h"
 
 #include <optional>
-#include <utility>
 
 #include "app/shell/window/bands.h"
 #include "platform/ui/clipboard.h"
@@ -9,6 +8,22 @@
 #include "platform/ui/window.h"
 
 namespace rireriredor {
+namespace {
+
+struct Formats {
+    uint32_t change;
+    bool hasFiles = IsClipboardFormatAvailable(CF_HDROP) != 0;
+    bool hasText = !hasFiles && IsClipboardFormatAvailable(CF_UNICODETEXT) != 0;
+};
+
+const Formats& FormatsNow() {
+    static std::optional<Formats> known;
+    const uint32_t now = ClipboardChanges();
+    if (!known || known->change != now) known = Formats{now};
+    return *known;
+}
+
+}  // namespace
 
 bool OpenWithDesktop(const std::u16string& target) {
     constexpr INT_PTR kLastFailure = 32;
@@ -39,10 +54,11 @@ uint32_t ClipboardChanges() {
 }
 
 bool HasClipboardText() {
-    static std::optional<std::pair<uint32_t, bool>> known;
-    const uint32_t now = ClipboardChanges();
-    if (!known || known->first != now) known.emplace(now, IsClipboardFormatAvailable(CF_UNICODETEXT) != 0);
-    return known->second;
+    return FormatsNow().hasText;
+}
+
+bool HasCopiedFiles() {
+    return FormatsNow().hasFiles;
 }
 
 std::vector<std::u16string> CopiedFiles() {

@@ -13,7 +13,9 @@ bool OpenWithDesktop(const std::u16string& target);
 std::string ClipboardPicture();             // as a PNG file, with its transparency; empty for none
 std::u16string ClipboardText();             // its lines end with "\n"
 uint32_t ClipboardChanges();                // another number whenever somebody has copied something
-bool HasClipboardText();                    // asks at most once for each of these
 std::vector<std::u16string> CopiedFiles();  // in a file manager
+// These ask at most once for each of those changes. That file managers add the names of copied files makes no text.
+bool HasClipboardText();
+bool HasCopiedFiles();
 
 }  // namespace rireriredor

@@ -59,6 +59,10 @@ int32_t pdfImportHasLockedAttachments(Handle document);  // nothing else is encr
 int32_t pdfImportObjectCount(Handle document);
 // base::ContentDigest's of the file that the document came from. 0 while a large file is still being read.
 int32_t pdfImportDigest(Handle document, uint64_t* digest);
+// A file that is not small is read to its end in the background, when nobody else waits for its disk.
+int32_t pdfImportIsBeingRead(Handle document);
+// Waits until that has ended, which may be never; holds no lock meanwhile.
+int32_t pdfImportFinishReading(Handle document);
 // Whether parts of the file are read from its disk when they are needed.
 int32_t pdfImportIsOnDisk(Handle document);
 // Returns once that disk has answered, which may be never; holds no lock meanwhile.

@@ -111,6 +111,13 @@ int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info);
 // The signatures that writing the file anew would break. An empty field is none.
 int32_t pdfImportSignatureCount(Handle document);
 int32_t pdfImportHasSignatureField(Handle document);  // signed or not
+// The same without waiting for the disk: some signers forget to tell the form, and their signatures are found only once
+// the file was read to its end (pdfImportIsBeingRead).
+struct TImportSignatures {
+    bool hasField = false;
+    int32_t count = 0;
+};
+TImportSignatures pdfImportKnownSignatures(Handle document);
 
 // ---- Validation
 

@@ -10,6 +10,7 @@
 #include "engine/image/files/gdiplus_image.h"
 #include "engine/image/raster_reducer.h"
 #include "platform/base/jpeg.h"
+#include "platform/base/png.h"
 
 namespace tavro {
 namespace {
@@ -43,6 +44,28 @@ std::string PackedBits(const std::vector<uint8_t>& isBlack, size_t width) {
         if (!isBlack[i]) byte = static_cast<char>(byte | 0x80 >> i % width % 8);
     }
     return bits;
+}
+
+// Photographs take much less room with filtered rows, and drawings with flat colours more.
+bool GainsFromFilters(std::string_view samples, size_t rowSize, size_t bytesOfPixel) {
+    constexpr size_t kBands = 8, kRows = 16;
+    const size_t rows = samples.size() / rowSize;
+    std::string band;
+    for (size_t i = 0; i < kBands; ++i) {
+        const size_t first = rows * i / kBands, count = std::min(kRows, rows * (i + 1) / kBands - first);
+        band += samples.substr(first * rowSize, count * rowSize);
+    }
+    return DeflateBuffer(base::FilterRows(band, rowSize, bytesOfPixel), 1).size() < DeflateBuffer(band, 1).size();
+}
+
+void SetRowFilters(const IPtr<IPdfStreamObj>& stream, const ImageData& image) {
+    constexpr int kPngFilters = 15;
+    const IPtr<IPdfDict> parameters = NewPdfDict();
+    parameters->Set("Predictor", NewPdfInt(kPngFilters));
+    parameters->Set("Colors", NewPdfInt(image.components));
+    parameters->Set("BitsPerComponent", NewPdfInt(image.bitsPerComponent));
+    parameters->Set("Columns", NewPdfInt(image.width));
+    stream->Set("DecodeParms", parameters);
 }
 
 void SetEncoded(const IPtr<IPdfStreamObj>& stream, const char* filter, std::string_view data) {
@@ -92,6 +115,17 @@ void EncodeImageStreamData(const ImageData& image, int32_t given, int32_t compre
     if (choice == kImageLzw || choice == kImageBilevelLzw)
         return SetEncoded(stream, "LZWDecode", LzwEncode(samples, 1));
     if (choice == kImageUncompressed || compression <= 0) return SetEncoded(stream, nullptr, samples);
+    if (!image.packedRows.empty()) {
+        for (const std::string_view part : image.packedRows) made += part;
+        SetRowFilters(stream, image);
+        return SetEncoded(stream, "FlateDecode", made);
+    }
+    const auto bytesOfPixel = static_cast<size_t>(image.components * image.bitsPerComponent / 8);
+    const size_t rowSize = bytesOfPixel * width;
+    if (made.empty() && GainsFromFilters(samples, rowSize, bytesOfPixel)) {
+        samples = made = base::FilterRows(samples, rowSize, bytesOfPixel);
+        SetRowFilters(stream, image);
+    }
     SetEncoded(stream, "FlateDecode", DeflateBuffer(samples, compression));
 }
 

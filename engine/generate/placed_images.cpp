@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <mutex>
 
 #include "engine/document/layers.h"
 #include "engine/document/new_objects.h"
@@ -93,11 +94,57 @@ int32_t AddLoadedImage(TTavroPdfDoc& doc, const ImageData& data, const ImageOpti
     return static_cast<int32_t>(doc.resources->images.size());
 }
 
+// Packing a large picture takes seconds, and it is wanted several times: to see whether it can be read, under the
+// pointer, and on the page. So the last one is kept, whichever document had it.
+class LastPicture {
+  public:
+    void Keep(const TTavroPdfDoc& doc, const ImageRecord& record) {
+        const std::lock_guard guard(lock_);
+        record_ = record;
+        record_.placedWidth = record_.placedHeight = 0;
+        image_ = AsStream(doc.objects.Get(static_cast<uint32_t>(record.object)));
+        const IPtr<IPdfObj> mask = image_ ? image_->Get("SMask") : nullptr;
+        mask_ = mask ? AsStream(doc.objects.Get(static_cast<uint32_t>(RefObjNum(mask)))) : nullptr;
+        compression_ = doc.output->compression;
+    }
+
+    // As a new image of the document; 0 when it is another one.
+    int32_t AddTo(TTavroPdfDoc& doc, size_t fileHash, size_t fileSize) const {
+        const std::lock_guard guard(lock_);
+        const bool isSame = image_ && record_.fileHash == fileHash && record_.fileSize == fileSize;
+        if (!isSame || compression_ != doc.output->compression) return 0;
+        const IPtr<IPdfStreamObj> image = CopyOf(image_);
+        if (mask_) image->Set("SMask", AddIndirectObject(doc, CopyOf(mask_)));
+        doc.resources->images.push_back(record_);
+        doc.resources->images.back().object = static_cast<int32_t>(doc.objects.Append(image));
+        return static_cast<int32_t>(doc.resources->images.size());
+    }
+
+  private:
+    static IPtr<IPdfStreamObj> CopyOf(const IPtr<IPdfStreamObj>& stream) {
+        const IPtr<IPdfStreamObj> copy = NewPdfStreamObj();
+        SetEntries(copy, stream);
+        copy->ShareDataOf(*stream);
+        return copy;
+    }
+
+    mutable std::mutex lock_;
+    ImageRecord record_;
+    int32_t compression_ = 0;
+    IPtr<IPdfStreamObj> image_, mask_;
+};
+
+LastPicture& TheLastPicture() {
+    static LastPicture last;
+    return last;
+}
+
 // In points, as the picture is seen. Cameras and screens write up to 96 dots an inch into any picture: that is no size.
+// Nor is more than any scanner has.
 Point PaperSize(const ImageData& image) {
-    constexpr double kOfScreen = 96, kLongSide = 841.89, kShortSide = 595.276;
+    constexpr double kOfScreen = 96, kFinest = 12800, kLongSide = 841.89, kShortSide = 595.276;
     Point size{static_cast<double>(image.width), static_cast<double>(image.height)};
-    if (std::min(image.dpiX, image.dpiY) > kOfScreen) {
+    if (std::min(image.dpiX, image.dpiY) > kOfScreen && std::max(image.dpiX, image.dpiY) <= kFinest) {
         size = {size.x * 72 / image.dpiX, size.y * 72 / image.dpiY};
     } else {
         const double scale =
@@ -123,12 +170,13 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
         return isShared && image.fileHash == hash && image.fileSize == file.size();
     });
     if (known != images.end()) return static_cast<int32_t>(known - images.begin()) + 1;
+    if (const int32_t image = isShared ? TheLastPicture().AddTo(doc, hash, file.size()) : 0) return image;
     ImageData data;
     const int32_t image = LoadImageMemory(file, data) ? AddLoadedImage(doc, data, options) : 0;
-    if (image) {
-        images.back().fileHash = isShared ? hash : 0;
-        images.back().fileSize = file.size();
-    }
+    if (!image) return 0;
+    images.back().fileHash = isShared ? hash : 0;
+    images.back().fileSize = file.size();
+    if (isShared) TheLastPicture().Keep(doc, images.back());
     return image;
 }
 

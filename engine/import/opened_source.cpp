@@ -20,8 +20,8 @@ namespace tavro {
 namespace {
 
 // Files up to this size are held in memory: every later look is a look into memory, and nobody can change the file
-// below us or take its disk away. Only for small ones does opening wait for that.
-constexpr int64_t kHeldInMemory = int64_t{96} << 20, kReadAtOnce = int64_t{8} << 20;
+// below us or take its disk away. Opening waits for that only with small ones.
+constexpr int64_t kHeldInMemory = int64_t{96} << 20, kReadAtOnce = int64_t{1} << 20;
 
 constexpr uint32_t kMissingFile = 0x20, kBadFile = 2;  // message flags, with kMessageNeedsPassword
 
@@ -41,6 +41,12 @@ bool InstallImportSource(TTavroPdfDoc& doc, std::shared_ptr<PdfParserContext> re
     doc.import->hasRead = true;
     doc.import->sources.push_back(doc.import->current);
     return true;
+}
+
+// That the document itself came from.
+const OpenedSource* OpenedFileOf(const TTavroPdfDoc& doc) {
+    const ImportSource* file = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
+    return static_cast<const OpenedSource*>(file);
 }
 
 uint64_t DigestInMemory(const IPtr<IPdfStream>& file) {
@@ -234,9 +240,18 @@ std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc) {
     return files;
 }
 
+bool IsBeingRead(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = OpenedFileOf(doc);
+    return source && !source->readAhead.HasEnded();
+}
+
+std::function<void()> OpenedFileFinisher(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = OpenedFileOf(doc);
+    return source ? source->readAhead.Finisher() : nullptr;
+}
+
 std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc) {
-    const ImportSource* file = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
-    const auto* source = static_cast<const OpenedSource*>(file);
+    const OpenedSource* source = OpenedFileOf(doc);
     if (!source) return std::nullopt;
     return source->diskFile ? source->diskFile->Digest() : source->digestInMemory;
 }

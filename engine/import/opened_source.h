@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -97,6 +98,10 @@ const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 // Those that were opened from a disk and not read into memory at once.
 std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc);
 
+// Of the file that the document came from: whether that is still being read ahead, and what waits for the end of that
+// and needs no document.
+bool IsBeingRead(const TTavroPdfDoc& doc);
+std::function<void()> OpenedFileFinisher(const TTavroPdfDoc& doc);
 // The base::ContentDigest of the file that the document came from; nothing while that is still being read.
 std::optional<uint64_t> DigestOfOpenedFile(const TTavroPdfDoc& doc);
 

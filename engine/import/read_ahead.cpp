@@ -12,7 +12,9 @@
 namespace tavro {
 
 struct ReadAhead::Shared {
-    void Read(const IPtr<WatchedFile>& file, bool keepsCopy) {
+    explicit Shared(IPtr<WatchedFile> read) : file(std::move(read)) {}
+
+    void Read(bool keepsCopy) {
         try {
             std::string copy;
             if (keepsCopy) base::ReserveBlock(copy, static_cast<size_t>(file->Size()));
@@ -26,6 +28,7 @@ struct ReadAhead::Shared {
         }
     }
 
+    const IPtr<WatchedFile> file;
     std::stop_source stop;
     std::mutex lock;
     std::condition_variable ended;
@@ -34,10 +37,10 @@ struct ReadAhead::Shared {
 };
 
 ReadAhead::ReadAhead(IPtr<WatchedFile> file, PdfParserContext& reader, bool keepsCopy)
-    : shared_(std::make_shared<Shared>()) {
+    : shared_(std::make_shared<Shared>(std::move(file))) {
     shared_->reader = &reader;
-    base::RunLoose([shared = shared_, file = std::move(file), keepsCopy] {
-        shared->Read(file, keepsCopy);
+    base::RunLoose([shared = shared_, keepsCopy] {
+        shared->Read(keepsCopy);
         const std::lock_guard guard(shared->lock);
         shared->hasEnded = true;
         shared->ended.notify_all();
@@ -51,10 +54,19 @@ ReadAhead::~ReadAhead() {
     shared_->reader = nullptr;
 }
 
-void ReadAhead::Finish() {
-    if (!shared_) return;
-    std::unique_lock guard(shared_->lock);
-    shared_->ended.wait(guard, [this] { return shared_->hasEnded; });
+bool ReadAhead::HasEnded() const {
+    if (!shared_) return true;
+    const std::lock_guard guard(shared_->lock);
+    return shared_->hasEnded;
+}
+
+std::function<void()> ReadAhead::Finisher() const {
+    return [shared = shared_] {
+        if (!shared) return;
+        shared->file->Hurry();
+        std::unique_lock guard(shared->lock);
+        shared->ended.wait(guard, [&] { return shared->hasEnded; });
+    };
 }
 
 }  // namespace tavro

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -8,8 +9,9 @@
 
 namespace tavro {
 
-// Reads a file once beside the work on it, for its digest. With `keepsCopy` its reader then goes on with the bytes in
-// memory, or with the file when that fails. The destructor gives up and does not wait: the disk may never answer.
+// Reads a file once beside the work on it, for its digest, when nobody else waits for its disk. With
+// `keepsCopy` its reader then goes on with the bytes in memory, or with the file when that fails. The destructor gives
+// up and does not wait: the disk may never answer.
 class ReadAhead {
   public:
     ReadAhead() = default;
@@ -21,7 +23,9 @@ class ReadAhead {
         return *this;
     }
 
-    void Finish();  // waits for the end
+    bool HasEnded() const;
+    void Finish() { Finisher()(); }          // waits for the end, which comes sooner then
+    std::function<void()> Finisher() const;  // the same for whoever must not hold the document meanwhile
 
   private:
     struct Shared;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <functional>
+#include <thread>
 #include <utility>
 
 #include "platform/base/file_version.h"
@@ -14,7 +15,7 @@
 namespace tavro {
 namespace {
 
-constexpr int64_t kPiece = 1 << 20, kEnd = 64 << 10;
+constexpr int64_t kPiece = 256 << 10, kEnd = 64 << 10;
 constexpr int kMostTries = 3;
 constexpr size_t kMostReads = 1 << 17;
 
@@ -37,7 +38,10 @@ WatchedFile::~WatchedFile() {
 uint64_t WatchedFile::Read(void* target, uint64_t count) {
     if (!target || position_ < 0 || position_ >= Size()) return 0;
     count = std::min(count, static_cast<uint64_t>(Size() - position_));
+    isReading_ = true;
     const uint64_t done = ReadAt(position_, target, count);
+    lastRead_ = Clock::now();
+    isReading_ = false;
     if (done < count) hasReadFailed_ = true;
     Remember(position_, {static_cast<const char*>(target), static_cast<size_t>(done)});
     position_ += static_cast<int64_t>(done);
@@ -54,7 +58,7 @@ bool WatchedFile::TakeDigest(const std::stop_token& stop, std::string* copy) {
     std::optional<uint64_t> digest;
     for (int tries = 0; tries < kMostTries; ++tries) {
         if (copy) copy->clear();
-        digest = ReadDigest(stop, copy);
+        digest = ReadDigest(stop, copy, Pace::WhenQuiet);
         if (!digest) return false;
         after = ReadStamp();
         if (std::exchange(before, after) == after) break;
@@ -75,7 +79,12 @@ bool WatchedFile::IsIntact() {
 
 std::optional<uint64_t> WatchedFile::Digest() const {
     const std::lock_guard guard(lock_);
-    return digest_;
+    return hasChanged_ ? std::nullopt : digest_;
+}
+
+bool WatchedFile::IsOpen() const {
+    const std::lock_guard guard(lock_);
+    return descriptor_ >= 0;
 }
 
 void WatchedFile::AskDisk() const {
@@ -110,7 +119,7 @@ bool WatchedFile::Compare() {
         return true;
     }
     if (!digest_) return SeemsUnchanged(now) || HoldsWhatWasRead();
-    const std::optional<uint64_t> digest = ReadDigest({}, nullptr);
+    const std::optional<uint64_t> digest = ReadDigest({}, nullptr, Pace::Steady);
     if (!digest) return false;  // the disk may come back
     // Putting the old bytes back would not mend what was read meanwhile.
     if (digest != digest_) hasChanged_ = true;
@@ -169,16 +178,25 @@ std::string WatchedFile::ReadEnd() const {
     return end;
 }
 
-std::optional<uint64_t> WatchedFile::ReadDigest(const std::stop_token& stop, std::string* copy) const {
+std::optional<uint64_t> WatchedFile::ReadDigest(const std::stop_token& stop, std::string* copy, Pace pace) const {
     base::ContentDigest digest;
     std::string piece;
     for (int64_t offset = 0; offset < opened_.size; offset += kPiece) {
         piece.resize(static_cast<size_t>(std::min(kPiece, opened_.size - offset)));
+        if (pace == Pace::WhenQuiet) WaitForQuiet(stop);
         if (stop.stop_requested() || ReadAt(offset, piece.data(), piece.size()) < piece.size()) return std::nullopt;
         digest.Add(piece);
         if (copy) *copy += piece;
     }
     return digest.Value();
+}
+
+// A slow disk serves one after the other, and whoever reads a page now has somebody waiting for it.
+void WatchedFile::WaitForQuiet(const std::stop_token& stop) const {
+    using std::chrono::milliseconds;
+    constexpr milliseconds kQuiet(300), kBetweenLooks(10);
+    while (!isAwaited_ && !stop.stop_requested() && (isReading_ || Clock::now() - lastRead_.load() < kQuiet))
+        std::this_thread::sleep_for(kBetweenLooks);
 }
 
 }  // namespace tavro

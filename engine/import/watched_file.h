@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <mutex>
@@ -31,13 +32,15 @@ class WatchedFile final : public IPdfStream {
     int64_t Size() override { return opened_.size; }
     bool HasReadFailed() const override { return hasReadFailed_; }
 
-    // Reads the whole file once, beside its other use, for the digest that IsIntact compares. The bytes are appended
-    // to `copy` unless that is null. False when it was stopped or could not read everything.
+    // Reads the whole file once for the digest that IsIntact compares, while nobody else reads it. The bytes are
+    // appended to `copy` unless that is null. False when it was stopped or could not read everything.
     bool TakeDigest(const std::stop_token& stop, std::string* copy);
+    void Hurry() { isAwaited_ = true; }  // somebody waits for that, and it no longer waits for others
     // False when a read has failed, or the bytes on the disk have changed. Before there is a digest, those count that
     // were read.
     bool IsIntact();
-    std::optional<uint64_t> Digest() const;  // base::ContentDigest's, once it was taken
+    std::optional<uint64_t> Digest() const;  // base::ContentDigest's, once it was taken, of a file that is intact
+    bool IsOpen() const;                     // see Close
     // Returns once the disk has answered, which may be never.
     void AskDisk() const;
     // Whoever read the file has gone on with a copy of it: the file is closed, and what becomes of it does not count.
@@ -53,7 +56,9 @@ class WatchedFile final : public IPdfStream {
     Stamp ReadStamp() const;
     uint64_t ReadAt(int64_t offset, void* target, uint64_t count) const;
     std::string ReadEnd() const;
-    std::optional<uint64_t> ReadDigest(const std::stop_token& stop, std::string* copy) const;
+    enum class Pace { Steady, WhenQuiet };
+    std::optional<uint64_t> ReadDigest(const std::stop_token& stop, std::string* copy, Pace pace) const;
+    void WaitForQuiet(const std::stop_token& stop) const;
     bool SeemsUnchanged(const Stamp& now) const;
     void Remember(int64_t offset, std::string_view bytes);
     bool HoldsWhatWasRead() const;
@@ -64,6 +69,10 @@ class WatchedFile final : public IPdfStream {
     const std::string end_;  // where the trailer stands
     int64_t position_ = 0;
     std::atomic<bool> hasReadFailed_{false}, hasChanged_{false};
+
+    using Clock = std::chrono::steady_clock;
+    std::atomic<bool> isReading_{false}, isAwaited_{false};
+    std::atomic<Clock::time_point> lastRead_{Clock::now()};
 
     mutable std::mutex lock_;  // for what follows
     std::optional<uint64_t> digest_;

@@ -4,6 +4,7 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/generated_appearance.h"
+#include "engine/annots/fields/field_view.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
 #include "engine/document/source/import_source.h"
@@ -14,8 +15,26 @@ namespace tavro {
 
 namespace {
 
-bool IsHidden(int32_t flags, bool printing) {
-    return (flags & kAnnotHidden) != 0 || (printing ? (flags & kAnnotPrint) == 0 : (flags & kAnnotNoView) != 0);
+// Push buttons, hints and defaults are often kept from the paper on purpose. That a form's maker has forgotten the flag
+// for all others is more common.
+bool IsFilledIn(const FieldView& field) {
+    const TFieldType type = field.Type();
+    const bool isCalculated = field.source.ResolveKeyDict(AsDict(field.Inherited("AA")), "C") != nullptr;
+    if ((field.Flags() & kFieldFlagReadOnly) && !isCalculated) return false;
+    if (type == kFieldSignature) return AsDict(field.Inherited("V")) != nullptr;
+    if (type == kFieldText || field.HasOptions())
+        return !field.Text("V").empty() && field.Texts("V") != field.Texts("DV");
+    return field.HasStates();
+}
+
+bool IsHidden(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const std::string& kind,
+              const AppearanceOptions& options) {
+    const int64_t flags = source.IntKey(annotation, "F", 0);
+    if (flags & kAnnotHidden) return true;
+    if (!options.printing) return (flags & kAnnotNoView) != 0;
+    if (flags & kAnnotPrint) return false;
+    const bool isSeen = !(flags & kAnnotNoView) && kind == "Widget";
+    return !(options.printsWhatIsFilledIn && isSeen && IsFilledIn({source, annotation}));
 }
 
 }  // namespace
@@ -36,9 +55,8 @@ std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfS
 
 std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                              const AppearanceOptions& options) {
-    const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
     const std::string kind = source.NameKey(annotation, "Subtype");
-    if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
+    if (!annotation || kind == "Popup" || IsHidden(source, annotation, kind, options)) return {};
     if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && CarriesRemark(kind))) return {};
     IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     std::optional<Rect> rect = AnnotRect(source, annotation);

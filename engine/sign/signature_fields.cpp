@@ -136,7 +136,7 @@ class FieldWalk {
 
 }  // namespace
 
-FormOutline EnumSignatureFields(PdfParserContext& file) {
+FormOutline EnumSignatureFields(PdfParserContext& file, Forgotten forgotten) {
     const IPtr<IPdfDict> catalog = file.GetCatalog(), form = ObjectSource(&file).ResolveKeyDict(catalog, "AcroForm");
     FieldWalk walk(file);
     if (form) {
@@ -144,7 +144,7 @@ FormOutline EnumSignatureFields(PdfParserContext& file) {
         walk.VisitAll(form->Get("Fields"),
                       {u"", "", formObject ? formObject : RefObjNum(file.GetTrailer()->Get("Root")), 0});
     }
-    walk.VisitForgotten();
+    if (forgotten == Forgotten::Wanted) walk.VisitForgotten();
     return std::move(walk.outline);
 }
 

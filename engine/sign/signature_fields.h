@@ -25,7 +25,9 @@ struct FormOutline {
 };
 
 // What the interactive form leads to (ISO 32000-2, 12.7.5.5), and signatures that an update has put on a page without
-// telling the form. Text that looks like one can stand in any attachment.
-FormOutline EnumSignatureFields(PdfParserContext& file);
+// telling the form: these are found by a look through the whole file. Text that looks like one can stand in any
+// attachment.
+enum class Forgotten { Wanted, LeftOut };
+FormOutline EnumSignatureFields(PdfParserContext& file, Forgotten forgotten = Forgotten::Wanted);
 
 }  // namespace tavro

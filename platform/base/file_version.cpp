@@ -52,16 +52,24 @@ std::optional<uint64_t> DigestOfFile(const std::string& path) {
     return count == 0 ? std::optional(digest.Value()) : std::nullopt;
 }
 
+FileVersion VersionOfFile(const std::string& path) {
+    return {.stamp = StampOfFile(path), .disk = DiskOf(path)};
+}
+
+bool HasLostItsDisk(const std::string& path, const FileVersion& version) {
+    return version.disk && !FileExists(path) && DiskOf(path) != version.disk;
+}
+
 bool IsSameVersion(const FileVersion& a, const FileVersion& b) {
     return a.stamp == b.stamp || (a.digest && a.stamp.size == b.stamp.size && a.digest == b.digest);
 }
 
 bool IsStillThere(const std::string& path, FileVersion& version) {
-    const FileStamp now = StampOfFile(path);
-    if (now == version.stamp) return true;
-    if (!version.digest || now.size != version.stamp.size || DigestOfFile(path) != version.digest) return false;
-    version.stamp = now;
-    return true;
+    const FileVersion now = VersionOfFile(path);
+    const bool isThere = now.stamp == version.stamp || (version.digest && now.stamp.size == version.stamp.size &&
+                                                        DigestOfFile(path) == version.digest);
+    if (isThere) version = {now.stamp, version.digest, now.disk};
+    return isThere;
 }
 
 }  // namespace base

@@ -26,8 +26,13 @@ std::optional<uint64_t> DigestOfFile(const std::string& path);
 // What was read or written under a name. Without a digest the stamp alone tells.
 struct FileVersion {
     FileStamp stamp{};
-    std::optional<uint64_t> digest;
+    std::optional<uint64_t> digest{};
+    uint64_t disk = 0;  // as DiskOf tells it; 0 when nobody has looked
 };
+
+FileVersion VersionOfFile(const std::string& path);  // without a digest
+// The file is missing because its disk is. Whoever wrote there now would write below the place of that disk.
+bool HasLostItsDisk(const std::string& path, const FileVersion& version);
 
 bool IsSameVersion(const FileVersion& a, const FileVersion& b);
 

@@ -18,6 +18,7 @@
 #include "platform/base/memory.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system.h"
+#include "platform/base/user_folders.h"
 
 namespace base {
 namespace {
@@ -92,6 +93,47 @@ int CreateLockedFile(const std::string& path, mode_t mode) {
     return -1;
 }
 
+// For what somebody has to find if the program ends now.
+std::string PlainNameFor(const std::string& target, const std::string& folder) {
+    const std::string name = FileName(target), stem = name.substr(0, name.size() - Extension(name).size());
+    std::string path;
+    int number = 1;
+    do {
+        const std::string count = number > 1 ? " " + FormatInt(number) : "";
+        path = JoinPath(folder, stem + " (being saved" + count + ")" + name.substr(stem.size()));
+    } while (FileExists(path) && ++number < 1000);
+    return path;
+}
+
+bool IsOutOfRoom(int error) {
+    return error == ENOSPC || error == EDQUOT || error == EFBIG;
+}
+
+// Over the old content, from its beginning. `isTouched` is set when that is no longer what it was.
+bool CopyInto(int source, int target, bool& isTouched) {
+    struct stat from, to;
+    if (fstat(source, &from) != 0 || fstat(target, &to) != 0) return false;
+    // A full disk is found out before anything is lost, where the file system can tell.
+    if (from.st_size > to.st_size && fallocate(target, FALLOC_FL_KEEP_SIZE, 0, from.st_size) != 0 && IsOutOfRoom(errno))
+        return false;
+    std::string piece(size_t{1} << 20, '\0');
+    for (off_t done = 0; done < from.st_size;) {
+        const ssize_t got = pread(source, piece.data(), piece.size(), done);
+        if (got < 0 && errno == EINTR) continue;
+        if (got <= 0) return false;
+        for (ssize_t put = 0; put < got;) {
+            const ssize_t count = pwrite(target, piece.data() + put, static_cast<size_t>(got - put), done + put);
+            if (count < 0 && errno == EINTR) continue;
+            if (count <= 0) return false;
+            isTouched = true;
+            put += count;
+        }
+        done += got;
+    }
+    isTouched = true;
+    return ftruncate(target, from.st_size) == 0 && fsync(target) == 0;
+}
+
 void FlushFolderOf(const std::string& path) {
     const size_t slash = path.rfind('/');
     const std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
@@ -154,6 +196,11 @@ FileStamp StampOfFile(const std::string& path) {
             int64_t{status.st_mtim.tv_sec} * 1'000'000'000 + status.st_mtim.tv_nsec};
 }
 
+uint64_t DiskOf(const std::string& path) {
+    struct stat folder;
+    return stat(Directory(FollowLinks(path)).c_str(), &folder) == 0 ? folder.st_dev : 0;
+}
+
 std::optional<std::string> ReadWholeFile(const std::string& path) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return std::nullopt;
@@ -205,17 +252,24 @@ void SafeFileWriter::Open() {
     target_ = FollowLinks(target_);
     std::optional<FileAccess> old;
     if (exists) old.emplace(target_, status);
-    const mode_t mode = old ? old->CommonMode() : 0666;
-    temporary_ = UsualNameBeside(target_);
-    RemoveAbandoned(temporary_);
-    file_ = CreateLockedFile(temporary_, mode);
-    if (uint64_t number = 0; file_ < 0 && errno == EEXIST) {  // another process is saving the same file
-        if (!RandomBytes(&number, sizeof number)) return Fail(EAGAIN);
-        temporary_ = NameBeside(target_, number);
-        file_ = CreateFile(temporary_, mode);
+    hasOldFile_ = exists;
+    const auto create = [this](const std::string& neighbour, mode_t mode) {
+        temporary_ = UsualNameBeside(neighbour);
+        RemoveAbandoned(temporary_);
+        file_ = CreateLockedFile(temporary_, mode);
+        if (uint64_t number = 0; file_ < 0 && errno == EEXIST) {  // another process is saving the same file
+            if (!RandomBytes(&number, sizeof number)) return void(errno = EAGAIN);
+            temporary_ = NameBeside(neighbour, number);
+            file_ = CreateFile(temporary_, mode);
+        }
+    };
+    create(target_, old ? old->CommonMode() : 0666);
+    if (file_ < 0 && MayBeWrittenOver(errno)) {
+        isBeside_ = false;
+        create(JoinPath(CacheFolderFor(static_cast<uint64_t>(status.st_size)), FileName(target_)), 0600);
     }
     if (file_ < 0) return Fail(errno);
-    if (!old || old->GiveTo(file_)) return;
+    if (!old || !isBeside_ || old->GiveTo(file_)) return;
     Fail(errno);
     close(std::exchange(file_, -1));
     unlink(std::exchange(temporary_, {}).c_str());
@@ -231,6 +285,27 @@ void SafeFileWriter::Fail(int error) {
     if (!error_.empty()) return;
     errorNumber_ = error;
     error_ = "Cannot write " + target_ + ": " + SystemErrorText(error);
+}
+
+// Whether that error means the folder, and not the file.
+bool SafeFileWriter::MayBeWrittenOver(int error) const {
+    return hasOldFile_ && (error == EACCES || error == EPERM || error == EROFS || error == EBUSY);
+}
+
+void SafeFileWriter::WriteOver(int source) {
+    const std::string plain = PlainNameFor(target_, Directory(temporary_));
+    if (rename(temporary_.c_str(), plain.c_str()) == 0) temporary_ = plain;
+    FlushFolderOf(temporary_);
+    const int file = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
+    bool isTouched = false;
+    if (file < 0 || source < 0 || !CopyInto(source, file, isTouched)) Fail(errno ? errno : EIO);
+    if (file >= 0 && close(file) != 0) Fail(errno);
+    if (!error_.empty() && isTouched) {
+        rescued_ = temporary_;
+        error_ += ". It is damaged now, and what was to be written is whole in " + rescued_;
+    } else {
+        unlink(temporary_.c_str());
+    }
 }
 
 bool SafeFileWriter::Write(const void* data, uint64_t size) {
@@ -263,14 +338,20 @@ bool SafeFileWriter::Commit(const std::function<bool()>& mayReplace) {
     const int lock = fcntl(file_, F_DUPFD_CLOEXEC, 0);
     if (close(std::exchange(file_, -1)) != 0) Fail(errno);
     if (error_.empty() && mayReplace && !mayReplace()) Fail(ECANCELED);
-    if (error_.empty() && rename(temporary_.c_str(), target_.c_str()) != 0) Fail(errno);
-    if (lock >= 0) close(lock);
-    if (!error_.empty()) {
-        unlink(temporary_.c_str());
-        return false;
+    if (error_.empty() && (!isBeside_ || rename(temporary_.c_str(), target_.c_str()) != 0)) {
+        !isBeside_ || MayBeWrittenOver(errno) ? WriteOver(lock) : Fail(errno);
     }
-    FlushFolderOf(target_);
-    return true;
+    if (lock >= 0) close(lock);
+    if (error_.empty()) {
+        FlushFolderOf(target_);
+    } else if (rescued_.empty()) {
+        unlink(temporary_.c_str());
+    }
+    return error_.empty();
+}
+
+void RemoveAbandonedSave(const std::string& target) {
+    RemoveAbandoned(UsualNameBeside(FollowLinks(target)));
 }
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error) {

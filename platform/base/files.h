@@ -25,6 +25,9 @@ struct FileStamp {
     friend bool operator==(const FileStamp&, const FileStamp&) = default;
 };
 FileStamp StampOfFile(const std::string& path);
+// The disk that a file of that name is on, or would be written to; 0 when there is no such folder. Where a disk was
+// mounted, another one shows up once it has gone.
+uint64_t DiskOf(const std::string& path);
 std::optional<std::string> ReadWholeFile(const std::string& path);
 
 std::string SystemErrorText(int errorNumber);
@@ -33,6 +36,9 @@ std::string SystemErrorText(int errorNumber);
 // every write checked, flushed, renamed over it. Symbolic links are followed; rights are kept as FileAccess says. What
 // a killed process has left of the same target is removed. A device or a pipe is written straight away. After the first
 // failure nothing more is written.
+//
+// In folders of others a file may often be written and not replaced. Then the new one is copied into it once it is
+// complete, and until that is done lies under a plain name, beside the target or in the user's cache.
 class SafeFileWriter {
   public:
     explicit SafeFileWriter(const std::string& target);
@@ -48,14 +54,22 @@ class SafeFileWriter {
     const std::string& TemporaryPath() const { return temporary_; }
     const std::string& Error() const { return error_; }  // in plain words, after a failure
     int ErrorNumber() const { return errorNumber_; }     // the same as errno; 0 before
+    // After a failure that has left a damaged target: where the new file is whole. Else empty.
+    const std::string& RescuedPath() const { return rescued_; }
 
   private:
     void Open();
     void Fail(int error);
+    bool MayBeWrittenOver(int error) const;
+    void WriteOver(int source);
 
-    std::string target_, temporary_, error_;
+    std::string target_, temporary_, error_, rescued_;
+    bool hasOldFile_ = false, isBeside_ = true;
     int file_ = -1, errorNumber_ = 0;
 };
+
+// A killed process may have left a file as large as what it was to write. For whoever opens that target next.
+void RemoveAbandonedSave(const std::string& target);
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error = nullptr);
 

@@ -174,6 +174,17 @@ class GreyRows {
 
 }  // namespace
 
+std::string FilterRows(std::string_view samples, size_t rowSize, size_t bytesOfPixel) {
+    RowFilter filter(rowSize, bytesOfPixel);
+    std::string rows;
+    rows.reserve(samples.size() + samples.size() / rowSize);
+    for (size_t at = 0; at + rowSize <= samples.size(); at += rowSize) {
+        const std::vector<uint8_t>& row = filter.Apply(reinterpret_cast<const uint8_t*>(samples.data()) + at);
+        rows.append(reinterpret_cast<const char*>(row.data()), row.size());
+    }
+    return rows;
+}
+
 bool EncodePng(const PngFormat& format, const RowSource& row, const PngSink& write) {
     if (format.width <= 0 || format.height <= 0 || format.width > INT32_MAX / 4) return false;
     GreyRows rows(format, row);

@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <string>
+#include <string_view>
 
 namespace base {
 
@@ -11,6 +13,10 @@ struct PngFormat {
     double dpiX = 0, dpiY = 0;  // 0 when the file has nothing to say about it
 };
 using PngSink = std::function<bool(const void* data, size_t size)>;
+
+// The rows of a picture as they stand in such a file before they are compressed, which makes them smaller where the
+// picture has no flat colours: a byte for the filter, and then its differences.
+std::string FilterRows(std::string_view samples, size_t rowSize, size_t bytesOfPixel);
 
 // Writes a file piece by piece, in grey when the picture has no colours. `row` gives red, green and blue of a row, from
 // the top; null stops the work, and so does `write` with false.

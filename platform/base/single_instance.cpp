@@ -124,10 +124,8 @@ void InstanceSocket::Listen(const std::function<void(std::string)>& received) co
         const int connection = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
         if (connection < 0) continue;
         std::string message = IsSameUser(connection) ? ReadAll(connection) : std::string();
-        if (!message.empty()) {
-            received(std::move(message));
-            send(connection, &kTaken, 1, MSG_NOSIGNAL);
-        }
+        // Who has given up meanwhile has opened the files himself.
+        if (!message.empty() && send(connection, &kTaken, 1, MSG_NOSIGNAL) == 1) received(std::move(message));
         close(connection);
     }
 }

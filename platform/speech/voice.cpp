@@ -22,7 +22,7 @@ namespace speech {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::seconds kTimeToAnswer(20), kTimeToEnd(2);
+constexpr std::chrono::seconds kTimeToAnswer(20), kTimeToEnd(2), kBetweenQuestions(1);
 
 // The library calls back on a thread of its own and without a pointer of ours, so there is one voice at a time.
 std::atomic<uint32_t> begun, finished;
@@ -60,6 +60,18 @@ struct Voice::Service {
         changed.notify_all();
     }
 
+    // The library tells nobody that the service has ended. Only a question that fails does.
+    void AskWhetherItLives() {
+        if (answerBy || !calls.empty() || Clock::now() - askedLast < kBetweenQuestions) return;
+        askedLast = Clock::now();
+        calls.push_back([](Service& service, SPDConnection* connection) {
+            const bool isGone = spd_execute_command(connection, "GET VOLUME") < 0;
+            const std::lock_guard guard(service.lock);
+            service.isMissing = service.isMissing || isGone;
+        });
+        changed.notify_all();
+    }
+
     void Run() {
         // What the library writes to a service that has ended would end the program.
         sigset_t brokenPipe;
@@ -92,6 +104,7 @@ struct Voice::Service {
     std::deque<Call> calls;
     std::vector<int> messages;  // the service's numbers of the streams
     std::optional<Clock::time_point> answerBy = Clock::now() + kTimeToAnswer;
+    Clock::time_point askedLast = Clock::now();
     bool isMissing = false, isEnding = false, hasEnded = false;
     uint32_t spoken = 0;  // of the voice alone
 };
@@ -123,6 +136,7 @@ uint32_t Voice::Speak(const std::u16string& text) {
 
 Voice::Status Voice::GetStatus() const {
     const std::lock_guard guard(service_->lock);
+    service_->AskWhetherItLives();
     const std::vector<int>& messages = service_->messages;
     const auto streamOf = [&](uint32_t message) {
         return static_cast<uint32_t>(std::ranges::upper_bound(messages, static_cast<int>(message)) - messages.begin());

@@ -151,11 +151,6 @@ void ExportFormDataToFile() {
                         .type = &format});
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
-    // The name that was typed says more than the type that the dialog happened to show.
-    const std::string extension = ExtensionOf(*path);
-    for (const auto& [ending, its] : {std::pair(".xfdf", kXfdf), std::pair(".fdf", kFdf), std::pair(".csv", kCsv)}) {
-        if (extension == ending) format = its;
-    }
     const std::string bytes = format == kFdf   ? WriteFormsFdf(*model, ActiveFileName())
                               : format == kCsv ? CsvHeaderRow(*model) + CsvValueRow(*model, *model)
                                                : WriteFormsXfdf(*model, ActiveFileName());

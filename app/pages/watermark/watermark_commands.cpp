@@ -7,8 +7,10 @@
 #include "app/pages/watermark/watermark.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/pictures.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "app/shell/shown_names.h"
 #include "engine/api/templates.h"
 #include "platform/base/files.h"
 #include "platform/base/hash.h"
@@ -122,6 +124,12 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
             return !problem.empty() &&
                    dialog.Refuse(fields.imagePath.empty() ? u"Choose an image file."
                                                           : u"The image file could not be read. " + problem);
+        }
+        if (isImage() && !CanShowPicture(fields.imagePath)) {
+            return dialog.Refuse(
+                ShownPath(fields.imagePath) +
+                u"\n\nThis picture could not be read. It has to be a sound file in PNG, JPEG, TIFF, BMP, "
+                u"GIF or JPEG 2000.");
         }
         if (isText() && fields.text.empty()) return dialog.Refuse(u"Enter the watermark text.");
         return ReadPageRange(dialog, fields.range, PageCount(), fields.pages);

@@ -57,6 +57,22 @@ std::optional<std::u16string> First(const std::vector<std::u16string>& paths) {
     return paths.empty() ? std::nullopt : std::optional(paths.front());
 }
 
+bool IsOfType(const std::string& extension, const FileType& type) {
+    return !extension.empty() &&
+           (base::EncodeUtf8(type.patterns) + ";").find("*" + extension + ";") != std::string::npos;
+}
+
+// An ending that was typed says more than the type that the dialog happened to show, and chooses another. Some desktops
+// leave the offered one when another type is chosen: then this is false.
+bool AgreesWithType(const std::u16string& path, const FileRequest& request) {
+    const std::string extension = ExtensionOf(path);
+    if (IsOfType(extension, request.types[static_cast<size_t>(*request.type)])) return true;
+    if (extension == ExtensionOf(request.path)) return false;
+    const auto typed = std::ranges::find_if(request.types, [&](const auto& type) { return IsOfType(extension, type); });
+    if (typed != request.types.end()) *request.type = static_cast<int>(typed - request.types.begin());
+    return true;
+}
+
 }  // namespace
 
 std::u16string FolderOfWork() {
@@ -89,8 +105,13 @@ std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request) {
 }
 
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request) {
-    const auto path = First(Choose(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
+    auto path = First(Choose(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
     const std::u16string caption = request.title.empty() ? u"Save As" : request.title;
+    if (path && request.type && !AgreesWithType(*path, request)) {
+        // The dialog has not asked about the new name.
+        *path = WithExtension(WithoutExtension(*path), {request.types[static_cast<size_t>(*request.type)]});
+        return !request.asksToReplace || MayReplaceFiles({*path}, caption) ? path : std::nullopt;
+    }
     if (!path || !request.asksToReplace) return path;
     if (const std::u16string reason = WhyNotReplaced(*path, request.isForDocument); !reason.empty()) {
         Warn(reason, caption);

@@ -33,7 +33,8 @@ struct FileRequest {
 
 std::optional<std::u16string> ChooseOpenFile(const FileRequest& request);
 std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request);
-// A name without an extension that the dialog knows gets that of the chosen type. It asks before a file is replaced,
+// A name without an extension that the dialog knows gets that of the chosen type, and so does the offered name when
+// another type was chosen; one that was typed chooses its type. It asks before a file is replaced,
 // and refuses one that a tab shows.
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request);
 std::optional<std::u16string> ChooseFolder(const FileRequest& request);

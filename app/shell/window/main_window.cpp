@@ -52,7 +52,7 @@ constexpr char16_t kClassName[] = u"RirerIredorWnd";
 constexpr int kVerticalBarId = 30010, kHorizontalBarId = 30011;
 constexpr UINT kTimerMilliseconds = 250;
 constexpr int kFirstWidth = 1100, kFirstHeight = 900;
-constexpr int kSmallestWidth = 680, kSmallestHeight = 420;
+constexpr int kSmallestWidth = 640, kSmallestHeight = 420;
 constexpr int kNarrowestView = 360, kLowestView = 120;
 
 Timer tickTimer;
@@ -154,6 +154,7 @@ void OnTimer() {
     }
     FinishOpening();
     OpenHandedOverFiles();
+    HeedEndOfReading();
     ReadNewerFile();
     if (isFree) RememberSession();
     UpdateTitle();

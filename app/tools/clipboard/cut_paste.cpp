@@ -207,8 +207,14 @@ bool IsPictureNewer() {
     return PicturesCopied() > clipboard.picturesBefore;
 }
 
+bool IsOthersNewer() {
+    return clipboard.shapes.empty() || ClipboardChanges() != clipboard.changesBefore;
+}
 bool IsTextNewer() {
-    return (clipboard.shapes.empty() || ClipboardChanges() != clipboard.changesBefore) && HasClipboardText();
+    return IsOthersNewer() && HasClipboardText();
+}
+bool IsFileNewer() {
+    return IsOthersNewer() && HasCopiedFiles();
 }
 
 void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect& box) {
@@ -243,8 +249,10 @@ void Paste() {
     const bool isOnClick = IsClickInView();
     const int32_t page = isOnClick ? lastClick->page : CurrentPage();
     ClearShapeSelection();
-    if (IsPictureNewer() && Show(PasteImageStamp(page, PlaceForNew(page, isOnClick)))) return;
+    const bool isFile = IsFileNewer();
+    if ((IsPictureNewer() || isFile) && Show(PasteImageStamp(page, PlaceForNew(page, isOnClick)))) return;
     if (IsTextNewer() && PasteText(page, PlaceForNew(page, isOnClick))) return;
+    if (isFile) return Inform(u"Of files that were copied, only a picture can be pasted on a page.", u"Paste");
     if (clipboard.shapes.empty()) return Inform(u"The clipboard no longer holds anything to paste here.", u"Paste");
     const PdfPt offset = PasteOffset(ActivePage(page), isOnClick);
     std::vector<int32_t> handles;
@@ -267,8 +275,10 @@ void OfferCopying() {
 
 std::vector<PackageCommand> CutPasteCommands() {
     return {{cmd::kCut, Cut, [] { return CanCopyAnnotations(); }},
-            {cmd::kPaste, Paste,
-             [] { return HasDocument() && (!clipboard.shapes.empty() || IsPictureNewer() || IsTextNewer()); }}};
+            {cmd::kPaste, Paste, [] {
+                 return HasDocument() &&
+                        (!clipboard.shapes.empty() || IsPictureNewer() || IsTextNewer() || IsFileNewer());
+             }}};
 }
 
 bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) {

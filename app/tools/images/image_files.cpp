@@ -2,15 +2,12 @@
 
 #include <memory>
 
-#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/pictures.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
 #include "app/shell/paths.h"
 #include "app/shell/shown_names.h"
-#include "engine/api/documents.h"
-#include "engine/api/pages.h"
-#include "engine/api/templates.h"
 #include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
@@ -48,24 +45,12 @@ std::optional<SIZE> GetImageFileSize(const std::u16string& path) {
     return base::AskDisk(base::EncodeUtf8(path), read) ? *size : std::nullopt;
 }
 
-bool CanShowImageFile(const std::u16string& path) {
-    if (std::u16string unused; !CanReadForeignFile(path, unused)) return false;
-    bool isShown = false;
-    const auto tryIt = [&](Progress&) {
-        const tavro::Handle scratch = tavro::pdfNewPDF();
-        isShown = tavro::pdfCreateNewPDF(scratch, nullptr) && tavro::pdfAppendPage(scratch) &&
-                  tavro::PlaceImageFile(scratch, 0, 0, 9, 9, path.c_str()) > 0;
-        tavro::pdfDeleteDocument(scratch);
-    };
-    return RunWithProgress(u"Read", u"Reading " + ShownName(path) + u"...", tryIt, Appears::WhenItTakesLong) && isShown;
-}
-
 bool IsKeptPictureThere(const std::u16string& path, const std::u16string& thing, const char16_t* caption,
                         const std::function<void()>& forget) {
     std::u16string problem;
     const std::optional<std::string> file = ReadForeignFile(path, problem);
     const bool isRead = file.has_value();
-    if (isRead && SizeOfPicture(*file)) return true;
+    if (isRead && SizeOfPicture(*file)) return CanShowPicture(path);
     if (!isRead && problem.empty()) return false;  // the user has given up
     if (!isRead && problem != WhyNotOpened(OpenResult::Missing)) {
         Warn(u"The picture of this " + thing + u" can't be read now:\n" + ShownPath(path) + u"\n\n" + problem, caption);

@@ -113,14 +113,8 @@ std::optional<std::u16string> ChooseImageFile() {
                              {u"Bitmap (*.bmp)", u"*.bmp"},
                              {u"GIF image (*.gif)", u"*.gif"},
                              {u"TIFF image (*.tif)", u"*.tif;*.tiff"}};
-    constexpr std::u16string_view kExtensions[] = {u".png", u".jpg", u".bmp", u".gif", u".tif"};
     int type = 0;
-    std::optional<std::u16string> path =
-        ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});
-    if (!path || type <= 0 || PictureFormatOf(*path) != PictureFormat::Png) return path;
-    // The name that was offered is left over from the first type. The dialog has not asked about the new one.
-    *path = WithoutExtension(*path).append(kExtensions[type]);
-    return MayReplaceFiles({*path}, kSaveTitle) ? path : std::nullopt;
+    return ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});
 }
 
 void SaveSelectedImageAs() {

@@ -8,6 +8,7 @@
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/documents/foreign_file.h"
+#include "app/shell/documents/pictures.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/shown_names.h"
@@ -91,7 +92,7 @@ void SignatureFromImage() {
             Warn(u"The picture could not be read:\n" + ShownPath(*path) + u"\n\n" + problem, u"Signature");
         return;
     }
-    if (!CanShowImageFile(*path))
+    if (!CanShowPicture(*path))
         return Warn(u"This file is no picture that can be put on a page:\n" + ShownPath(*path), u"Signature");
     WriteSettingPath(kImagePathSetting, *path);
     AddFsSignature(SignatureKind::Image, *path, {});

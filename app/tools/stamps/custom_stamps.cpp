@@ -5,6 +5,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
+#include "app/shell/documents/pictures.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/shown_names.h"
 #include "app/tools/images/image_files.h"
@@ -120,7 +121,7 @@ std::optional<CustomStamp> CreateCustomStampDialog(bool dynamic) {
         .BrowseId(kBrowseId)
         .LabelAbove();
     dialog.check = [&] {
-        const bool isPicture = !path.empty() && CanShowImageFile(path);
+        const bool isPicture = !path.empty() && CanShowPicture(path);
         if (isPicture || (path.empty() && !text.empty())) return true;
         Inform(path.empty()
                    ? u"Enter a stamp text or choose an image file."

@@ -28,7 +28,7 @@ int32_t DescribeImage(Handle document, std::string_view file, int32_t* width, in
                       int32_t* hasColor) {
     return ReadDocument(document, [&](const TTavroPdfDoc&) {
         ImageData image;
-        if (!LoadImageMemory(file, image)) return false;
+        if (!DescribeImageMemory(file, image)) return false;
         if (image.LiesOnItsSide()) std::swap(image.width, image.height);
         if (width) *width = image.width;
         if (height) *height = image.height;

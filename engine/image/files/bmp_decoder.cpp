@@ -12,7 +12,7 @@
 namespace tavro {
 namespace {
 
-constexpr int kRle8 = 1, kRle4 = 2, kBitFields = 3;
+constexpr int kRle8 = 1, kRle4 = 2, kBitFields = 3, kAlphaBitFields = 6;
 constexpr uint64_t kFileHeader = 14;
 
 // Little-endian numbers; 0 past the end.
@@ -60,7 +60,11 @@ class BmpDecoder {
         image_.dpiX = DpiFromMetre(fields_.U32(38));
         image_.dpiY = DpiFromMetre(fields_.U32(42));
         if (bits_ <= 8) return DecodeIndexed(kFileHeader + headerSize);
-        bits_ == 16 ? DecodeHighColor() : DecodeTrueColor();
+        if (bits_ == 24) {
+            DecodeTrueColor();
+        } else {
+            bits_ == 16 ? DecodeMasked({0x7C00, 0x03E0, 0x001F}) : DecodeMasked({0xFF0000, 0xFF00, 0xFF});
+        }
         return true;
     }
 
@@ -135,27 +139,28 @@ class BmpDecoder {
         return compression_ == kRle4 ? (place % 2 == 0 ? value >> 4 : value & 15) : value;
     }
 
-    void DecodeHighColor() const {
-        uint32_t masks[3] = {0x7C00, 0x03E0, 0x001F};
-        if (compression_ == kBitFields) {
-            for (uint32_t i = 0; i < 3; ++i) masks[i] = fields_.U32(54 + 4 * i);
-        }
+    // Pixels of 16 and 32 bits, whose red, green and blue may lie anywhere in them.
+    void DecodeMasked(std::array<uint32_t, 3> masks) const {
+        const std::array<uint32_t, 3> own = {fields_.U32(54), fields_.U32(58), fields_.U32(62)};
+        const bool hasOwn = compression_ == kBitFields || compression_ == kAlphaBitFields;
+        if (hasOwn && (own[0] | own[1] | own[2])) masks = own;
+        const uint64_t step = static_cast<uint64_t>(bits_ / 8);
         for (uint64_t row = 0; row < Height(); ++row) {
             const uint8_t* in = FileRow(row);
             uint8_t* out = OutputRow(row);
-            for (uint64_t x = 0; x < Width(); ++x, in += 2) {
-                const uint32_t word = in[0] | static_cast<uint32_t>(in[1]) << 8;
-                for (uint32_t mask : masks) *out++ = ScaleMaskedChannel(word, mask);
+            for (uint64_t x = 0; x < Width(); ++x, in += step) {
+                uint32_t word = 0;
+                for (uint64_t i = 0; i < step; ++i) word |= static_cast<uint32_t>(in[i]) << 8 * i;
+                for (const uint32_t mask : masks) *out++ = ScaleMaskedChannel(word, mask);
             }
         }
     }
 
     void DecodeTrueColor() const {
-        const size_t step = static_cast<size_t>(bits_ / 8);
         for (uint64_t row = 0; row < Height(); ++row) {
             const uint8_t* in = FileRow(row);
             uint8_t* out = OutputRow(row);
-            for (uint64_t x = 0; x < Width(); ++x, in += step, out += 3) {
+            for (uint64_t x = 0; x < Width(); ++x, in += 3, out += 3) {
                 out[0] = in[2];
                 out[1] = in[1];
                 out[2] = in[0];

@@ -14,7 +14,9 @@ struct ImageData {
     int32_t bitsPerComponent = 0;  // 8, or 16 with the high byte first
     int32_t kind = 0;              // 0: `pixels` holds samples, row by row; 1: the JPEG file as it is
     std::vector<uint8_t> pixels;
-    bool invertedCmyk = false;   // a JPEG file whose inks are stored the other way round
+    bool invertedCmyk = false;  // a JPEG file whose inks are stored the other way round
+    // Of a PNG file whose samples are these: its compressed rows, with their filters, as they lie in the file.
+    std::vector<std::string_view> packedRows{};
     std::vector<uint8_t> alpha;  // one byte a pixel, 255 opaque; with hasAlpha
     bool hasAlpha = false;
     float dpiX = 0, dpiY = 0;  // 0 when the file does not say

@@ -97,6 +97,8 @@ class PngDecoder {
         image_.hasAlpha = header_.hasAlpha || !transparency_.empty();
         if (image_.hasAlpha) image_.alpha.assign(size_t{header_.width} * header_.height, 255);
         PreparePalette();
+        const bool isPlain = header_.bits == 8 && !header_.isPalette && !image_.hasAlpha && !header_.isInterlaced;
+        if (isPlain) image_.packedRows = chunks_;
 
         InflatedRows rows(std::move(chunks_));
         return header_.isInterlaced ? DeinterlaceAdam7(rows) : DecodePass(rows, 0, 0, 1, 1);

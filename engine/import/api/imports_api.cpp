@@ -120,8 +120,22 @@ int32_t pdfImportDigest(Handle document, uint64_t* digest) {
         return known.has_value();
     });
 }
+int32_t pdfImportIsBeingRead(Handle document) {
+    return ReadDocument(document, IsBeingRead);
+}
+int32_t pdfImportFinishReading(Handle document) {
+    std::function<void()> finish;
+    ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        finish = OpenedFileFinisher(doc);
+        return true;
+    });
+    if (finish) finish();
+    return static_cast<bool>(finish);
+}
 int32_t pdfImportIsOnDisk(Handle document) {
-    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return !FilesOnDisk(doc).empty(); });
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        return std::ranges::any_of(FilesOnDisk(doc), [](const auto& file) { return file->IsOpen(); });
+    });
 }
 int32_t pdfImportAskDisk(Handle document) {
     std::vector<IPtr<WatchedFile>> files;

@@ -53,7 +53,7 @@ bool PrintPage(const TTavroPdfDoc& doc, int32_t pageIndex, const TPrintPlace& pl
                void* userData) {
     Size picture;
     PageParts parts;
-    parts.annotations.printing = true;
+    parts.annotations.printing = parts.annotations.printsWhatIsFilledIn = true;
     {
         const ReadLock lock(doc.lock);
         parts.annotations.skipHandles = HeldBackWidgets(doc);

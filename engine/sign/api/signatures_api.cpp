@@ -131,16 +131,20 @@ const ImportSource* SourceOf(const TTavroPdfDoc& doc) {
     return doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
 }
 
-std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
-    const ImportSource* source = SourceOf(doc);
+std::vector<TSigFieldInfo> SignaturesIn(const ImportSource& source, const FormOutline& form) {
     std::vector<TSigFieldInfo> signatures;
-    if (!source) return signatures;
-    FormOutline form = EnumSignatureFields(*source->parser);
-    std::ranges::move(form.strays, std::back_inserter(form.signatureFields));
-    for (const SignatureField& field : form.signatureFields) {
-        if (field.value) signatures.push_back(ReadSignatureDictionary(source->Objects(), field.value));
+    for (const auto* fields : {&form.signatureFields, &form.strays}) {
+        for (const SignatureField& field : *fields) {
+            if (field.value) signatures.push_back(ReadSignatureDictionary(source.Objects(), field.value));
+        }
     }
     return signatures;
+}
+
+std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
+    const ImportSource* source = SourceOf(doc);
+    if (!source) return {};
+    return SignaturesIn(*source, EnumSignatureFields(*source->parser));
 }
 
 bool HandOut(const TSigFieldInfo& found, TSigFieldInfo& info) {
@@ -278,6 +282,17 @@ int32_t pdfImportHasSignatureField(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
         const ImportSource* source = SourceOf(doc);
         return source && !EnumSignatureFields(*source->parser).signatureFields.empty();
+    });
+}
+
+TImportSignatures pdfImportKnownSignatures(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        const ImportSource* source = SourceOf(doc);
+        if (!source) return TImportSignatures();
+        const bool isRead = !IsBeingRead(doc);
+        const FormOutline form = EnumSignatureFields(*source->parser, isRead ? Forgotten::Wanted : Forgotten::LeftOut);
+        const auto count = std::ranges::count_if(SignaturesIn(*source, form), HasSignatureValue);
+        return TImportSignatures{!form.signatureFields.empty(), static_cast<int32_t>(count)};
     });
 }
 

@@ -85,6 +85,32 @@ class PropertiesWatch : public QObject {
     bool isMarginTyped_ = false;
 };
 
+// Qt hands over the dialog's layout in millimetres. Where rounding makes a margin smaller than the printer's least, the
+// printer refuses all of it and stays with the paper that it had.
+void TakeChosenPaper(QPrinter& printer, const QDialog& box) {
+    const auto* sizes = box.findChild<QComboBox*>("pageSizeCombo");
+    const QVariant chosen = sizes ? sizes->currentData() : QVariant();
+    if (chosen.canConvert<QPageSize>()) printer.setPageSize(chosen.value<QPageSize>());
+}
+
+void TakeChosenMargins(QPrinter& printer, const QDialog& box) {
+    const auto* unit = box.findChild<QComboBox*>("unitCombo");
+    if (!unit) return;
+    QPageLayout layout = printer.pageLayout();
+    layout.setUnits(QPageLayout::Point);
+    const QMarginsF least = layout.minimumMargins();
+    const auto chosen = [&](const char* name, double smallest) {
+        const auto* field = box.findChild<QDoubleSpinBox*>(name);
+        const QMarginsF margin(field ? field->value() : 0, 0, 0, 0);
+        const QPageLayout sheet(QPageSize(QPageSize::A0), QPageLayout::Portrait, margin,
+                                static_cast<QPageLayout::Unit>(unit->currentData().toInt()));
+        return std::max(sheet.margins(QPageLayout::Point).left(), smallest);
+    };
+    printer.setPageMargins({chosen("leftMargin", least.left()), chosen("topMargin", least.top()),
+                            chosen("rightMargin", least.right()), chosen("bottomMargin", least.bottom())},
+                           QPageLayout::Point);
+}
+
 PrintPaper PaperOf(const QPrinter& printer, bool hasChosenMargins) {
     QPageLayout layout = printer.pageLayout();
     layout.setUnits(QPageLayout::Point);
@@ -191,6 +217,8 @@ std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount) {
     const bool isAccepted = RunDesktopDialog(box) == QDialog::Accepted;
     modal.End();
     if (!isAccepted) return std::nullopt;
+    TakeChosenPaper(printer, box);
+    if (properties.areMarginsChosen) TakeChosenMargins(printer, box);
     PrintChoice choice = ChoiceOf(printer, properties.areMarginsChosen);
     if (choice.printer.empty() && !properties.isPaperChosen) choice.paper.reset();
     const auto* pageSet = box.findChild<QComboBox*>("pageSetCombo");
@@ -201,6 +229,7 @@ std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount) {
 PrintChoice UsualPrintChoice(const std::u16string& name) {
     QPrinter printer(QPrinter::HighResolution);
     printer.setPrinterName(ToQString(name.c_str()));
+    if (const QPageSize paper = QPrinterInfo(printer).defaultPageSize(); paper.isValid()) printer.setPageSize(paper);
     PrintChoice choice = ChoiceOf(printer, false);
     choice.pages = PagesOf(printer, {}, PageSet::All);
     return choice;

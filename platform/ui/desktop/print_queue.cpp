@@ -8,10 +8,21 @@
 
 namespace {
 
+bool DoesServiceAnswer() {
+    constexpr int kPatience = 2000;  // milliseconds
+    http_t* service =
+        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, kPatience, nullptr);
+    const bool answers = service != nullptr;
+    httpClose(service);
+    return answers;
+}
+
 std::u16string LastProblem() {
     const ipp_status_t status = cupsLastError();
     const char* said = cupsLastErrorString();
     const bool isGone = status == IPP_STATUS_ERROR_SERVICE_UNAVAILABLE || status == IPP_STATUS_ERROR_INTERNAL;
+    // It says the same of a printer that it does not have.
+    if (isGone && DoesServiceAnswer()) return u"The printer is not there any more.";
     if (isGone || !said || !*said) return u"The print service does not answer.";
     const bool isLocked = status == IPP_STATUS_ERROR_NOT_AUTHORIZED || status == IPP_STATUS_ERROR_NOT_AUTHENTICATED ||
                           status == IPP_STATUS_ERROR_CUPS_AUTHENTICATION_CANCELED;

@@ -22,6 +22,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <string_view>
+#include <tuple>
+#include <utility>
 
 #include "platform/base/text.h"
 #include "platform/ui/controls/style.h"
@@ -99,7 +102,12 @@ class Application final : public QApplication {
         const InputTurn turn(*event);
         if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
         Window* window = ShownIn(receiver);
-        if (!window || window->enabled) return Deliver(receiver, event);
+        if (!window || window->enabled) {
+            const bool isMouse = event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress ||
+                                 event->type() == QEvent::MouseButtonDblClick;
+            const bool isFree = window && isMouse && !activePopupWidget();
+            return (isFree && TakeAtEdge(window, static_cast<QMouseEvent&>(*event))) || Deliver(receiver, event);
+        }
         // Some window managers give the keys back to it and not to its dialog, as when both were minimised.
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) ShowWhatIsOpen(window);
         event->ignore();
@@ -154,6 +162,32 @@ void QuietWithoutDisplay() {
         if (!text.startsWith("This plugin does not support")) before(type, context, text);
     });
 }
+
+// Without a display Qt ends the process with a core dump, and with several lines of its own.
+class EndWithoutDisplay {
+  public:
+    explicit EndWithoutDisplay(const char* program) {
+        name = program;
+        before = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+            if (type != QtFatalMsg)
+                return void(said.emplace_back(type, context.category ? context.category : "", text));
+            std::fprintf(stderr, "%s: no display to show a window on\n", name);
+            std::_Exit(EXIT_FAILURE);
+        });
+    }
+    ~EndWithoutDisplay() {
+        qInstallMessageHandler(before);
+        for (const auto& [type, category, text] : std::exchange(said, {}))
+            before(type, QMessageLogContext(nullptr, 0, nullptr, category.constData()), text);
+    }
+    EndWithoutDisplay(const EndWithoutDisplay&) = delete;
+    EndWithoutDisplay& operator=(const EndWithoutDisplay&) = delete;
+
+  private:
+    static inline const char* name;
+    static inline QtMessageHandler before;
+    static inline std::vector<std::tuple<QtMsgType, QByteArray, QString>> said;
+};
 
 // Logging out and shutting down mostly come as signals. The program then ends as by its close button, with its
 // questions: first goes what is open over its windows, then they are closed.
@@ -246,6 +280,22 @@ struct Running {
 };
 std::unique_ptr<Running> running;
 std::vector<std::u16string> arguments;
+
+// Of Qt's own options the program has one: by it, a session manager starts again what was open when the user logged
+// off. It comes with the number of that session.
+std::vector<char*> TakeOptionsForQt(int argc, char** argv) {
+    std::vector<char*> options;
+    for (int i = 0; i < argc; ++i) {
+        const bool isSession = i > 0 && i + 1 < argc && std::string_view(argv[i]) == "-session";
+        if (i == 0 || isSession) options.push_back(argv[i]);
+        if (isSession)
+            options.push_back(argv[++i]);
+        else
+            arguments.push_back(PathOrWord(argv[i]));
+    }
+    return options;
+}
+
 std::function<void(std::exception_ptr)> onFailure;
 Colours colours;
 
@@ -278,7 +328,7 @@ void AskToEnd(QSessionManager& manager) {
 Session::Session(int argc, char** argv) {
     StartupId();
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows beyond the user's limit is a failed write like any other
-    for (int i = 0; i < argc; ++i) arguments.push_back(PathOrWord(argv[i]));
+    static std::vector<char*> options = TakeOptionsForQt(argc, argv);  // Qt goes on using them
     if (!Has("QT_QPA_PLATFORM")) {
         if (!Has("DISPLAY") && !Has("WAYLAND_DISPLAY")) {
             std::fprintf(stderr, "%s: no display to show a window on\n", argc > 0 ? argv[0] : "");
@@ -289,9 +339,10 @@ Session::Session(int argc, char** argv) {
     }
     {
         const PhysicalPixels pixels;
-        // Qt's own options are none of this program's: it sees the program's name only.
-        running.reset(new Running{argc > 0 ? 1 : 0, nullptr, nullptr});
-        running->application = std::make_unique<Application>(running->argc, argv);
+        const EndWithoutDisplay ending(argc > 0 ? argv[0] : "");
+        running.reset(new Running{static_cast<int>(options.size()), nullptr, nullptr});
+        options.push_back(nullptr);
+        running->application = std::make_unique<Application>(running->argc, options.data());
     }
     endWithDisplay.Begin();
     // Qt has taken over the user's locale. Libraries that read and write numbers for files must not see it.

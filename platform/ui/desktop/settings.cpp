@@ -4,8 +4,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <QLockFile>
 #include <QSettings>
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <map>
 #include <memory>
+#include <utility>
 
 #include "platform/base/files.h"
 #include "platform/ui/drawing/drawing_objects.h"
@@ -17,18 +24,40 @@ using Texts = std::vector<std::u16string>;
 
 constexpr QLatin1String kText("text:"), kNumber("number:"), kList("list:");
 
-QSettings& Store() {
-    static const std::unique_ptr<QSettings> store = [] {
+// Qt reads the file. It writes none: on a full disk it would put half a file in the place of the old one.
+QSettings& File() {
+    static const std::unique_ptr<QSettings> file = [] {
         const std::string path = base::ConfigFolder() + "/settings.ini";
         // The file is created here, so that it is private from the start; later writes keep its mode.
-        const int file = open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC, 0600);
-        if (file >= 0) {
-            fchmod(file, 0600);
-            close(file);
+        const int created = open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC, 0600);
+        if (created >= 0) {
+            fchmod(created, 0600);
+            close(created);
         }
         return std::make_unique<QSettings>(QString::fromStdString(path), QSettings::IniFormat);
     }();
-    return *store;
+    return *file;
+}
+
+using Values = std::map<QString, QVariant>;
+
+// What the file does not hold yet. A value that is not valid was removed.
+Values& Changes() {
+    static Values changes;
+    return changes;
+}
+
+QVariant Value(const QString& key) {
+    const auto changed = Changes().find(key);
+    return changed == Changes().end() ? File().value(key) : changed->second;
+}
+
+Values AllValues() {
+    Values all;
+    for (const QString& key : File().allKeys()) all[key] = File().value(key);
+    for (const auto& [key, value] : Changes()) all[key] = value;
+    std::erase_if(all, [](const auto& entry) { return !entry.second.isValid(); });
+    return all;
 }
 
 // Names may hold the signs that separate groups: some are paths of files.
@@ -82,10 +111,53 @@ QVariant Stored(const Texts& value) {
     return kList + texts.join("").replace('%', "%25").replace('\n', "%0A");
 }
 
+// In the form that QSettings reads, which knows "/" as a sign between groups alone.
+std::string WrittenName(const QString& name) {
+    std::string written;
+    for (const QChar sign : name) {
+        const char16_t code = sign.unicode();
+        char escaped[8];
+        std::snprintf(escaped, sizeof escaped, code > 0xFF ? "%%U%04X" : "%%%02X", static_cast<unsigned>(code));
+        const bool isPlain = code < 0x80 && (std::isalnum(code) || code == '_' || code == '-' || code == '.');
+        written += sign == '/' ? "\\" : isPlain ? std::string(1, static_cast<char>(code)) : std::string(escaped);
+    }
+    return written;
+}
+
+std::string WrittenText(const QString& text) {
+    const std::string bytes = (text.startsWith('@') ? '@' + text : text).toStdString();
+    const auto isPlain = [](char sign) {
+        return static_cast<unsigned char>(sign) >= ' ' && !std::strchr(";,=\"\\", sign);
+    };
+    if (!bytes.empty() && bytes.front() != ' ' && bytes.back() != ' ' && std::ranges::all_of(bytes, isPlain))
+        return bytes;
+    std::string written = "\"";
+    for (const char sign : bytes) {
+        if (sign == '"' || sign == '\\') written += '\\';
+        if (sign == '\n') {
+            written += "\\n";
+        } else if (sign == '\r') {
+            written += "\\r";
+        } else if (sign == '\0') {
+            written += "\\0\"\"";  // the quotes part it from a digit
+        } else {
+            written += sign;
+        }
+    }
+    return written + '"';
+}
+
+std::string WrittenValue(const QVariant& value) {
+    if (value.typeId() != QMetaType::QStringList) return WrittenText(value.toString());
+    std::string written;
+    for (const QString& text : value.toStringList()) written += (written.empty() ? "" : ", ") + WrittenText(text);
+    return written;
+}
+
 }  // namespace
 
 std::optional<SettingValue> ReadSetting(const std::u16string& group, const std::u16string& name) {
-    const QVariant stored = Store().value(KeyOf(group, name));
+    const QVariant stored = Value(KeyOf(group, name));
     if (!stored.isValid()) return {};
     if (stored.typeId() != QMetaType::QStringList) return ValueOf(stored.toString());
     Texts texts;
@@ -94,31 +166,50 @@ std::optional<SettingValue> ReadSetting(const std::u16string& group, const std::
 }
 
 void WriteSetting(const std::u16string& group, const std::u16string& name, const SettingValue& value) {
-    Store().setValue(KeyOf(group, name), std::visit([](const auto& typed) { return Stored(typed); }, value));
+    Changes()[KeyOf(group, name)] = std::visit([](const auto& typed) { return Stored(typed); }, value);
 }
 
 void RemoveSetting(const std::u16string& group, const std::u16string& name) {
-    Store().remove(KeyOf(group, name));
+    Changes()[KeyOf(group, name)] = {};
 }
 
 void RemoveSettings(const std::u16string& group) {
-    Store().remove(KeyOf(group));
+    for (const auto& [key, value] : AllValues()) {
+        if (key.startsWith(KeyOf(group) + '/')) Changes()[key] = {};
+    }
     SaveSettings();
 }
 
 std::vector<std::u16string> SettingNames(const std::u16string& group) {
-    Store().beginGroup(KeyOf(group));
+    const QString start = KeyOf(group) + '/';
     Texts found;
-    for (const QString& name : Store().childKeys()) found.push_back(ToText(Unescaped(name)));
-    Store().endGroup();
+    for (const auto& [key, value] : AllValues()) {
+        if (key.startsWith(start) && !key.mid(start.size()).contains('/'))
+            found.push_back(ToText(Unescaped(key.mid(start.size()))));
+    }
     return found;
 }
 
 bool SaveSettings() {
-    // A store keeps its first failure for good; another one of the same file shares what was changed.
-    QSettings now(Store().fileName(), QSettings::IniFormat);
-    now.sync();
-    return now.status() != QSettings::AccessError;
+    const std::string path = File().fileName().toStdString();
+    // Another process of the program may write its own changes. Where there is no room for a lock, it goes without.
+    constexpr int kPatience = 1000;
+    QLockFile lock(File().fileName() + ".lock");
+    if (!Changes().empty()) lock.tryLock(kPatience);
+    File().sync();
+    if (Changes().empty()) return true;
+    std::string text;
+    QString section;
+    for (const auto& [key, value] : AllValues()) {
+        const qsizetype end = std::max<qsizetype>(key.indexOf('/'), 0);  // a key without a group comes from elsewhere
+        const QString group = end ? key.left(end) : "General";
+        if (group != std::exchange(section, group)) text += "[" + WrittenName(group) + "]\n";
+        text += WrittenName(key.mid(end ? end + 1 : 0)) + '=' + WrittenValue(value) + '\n';
+    }
+    if (!base::WriteFileSafely(path, text)) return false;
+    Changes().clear();
+    File().sync();
+    return true;
 }
 
 }  // namespace desktop

@@ -332,6 +332,25 @@ void SendMouse(Window* window, const QMouseEvent& event) {
     }
 }
 
+bool TakeAtEdge(Window* window, const QMouseEvent& event) {
+    static HWND atEdge = nullptr;
+    const bool isDrag = event.type() == QEvent::MouseMove && event.buttons() != Qt::NoButton;
+    if (!window->frameless || capture || isDrag || event.type() == QEvent::MouseButtonRelease) return false;
+    const int width = GetSystemMetrics(SM_CXSIZEFRAME);
+    const QPoint place = event.position().toPoint(), screen = event.globalPosition().toPoint();
+    const bool isNear = !window->widget->rect().adjusted(width, width, -width, -width).contains(place);
+    const LRESULT hit = isNear && window->widget->childAt(place)
+                            ? Send(window, WM_NCHITTEST, 0, MAKELPARAM(screen.x(), screen.y()))
+                            : HTCLIENT;
+    if (hit >= HTLEFT && hit <= HTBOTTOMRIGHT) {
+        atEdge = window->handle;
+        SendMouse(window, event);
+        return true;
+    }
+    if (std::exchange(atEdge, nullptr)) SetCursor(LoadCursorW(nullptr, IDC_ARROW));
+    return false;
+}
+
 void PointerIsOver(Window* window) {
     MovePointer(window, false);
 }

@@ -26,6 +26,9 @@ bool TypesCharacters(const QKeyEvent& event);  // WM_CHAR follows
 void SendWheel(Window* window, const QWheelEvent& event);
 // The mouse over a window of the program's own: finds the window it is meant for, and its part.
 void SendMouse(Window* window, const QMouseEvent& event);
+// Controls may reach the edge of a window that draws its own frame. There the window comes first, as with a frame of
+// the desktop's. To be asked for the mouse over a frame; true when that was for the edge.
+bool TakeAtEdge(Window* window, const QMouseEvent& event);
 UINT MouseMessage(const QMouseEvent& event, bool doubleClicks);
 WPARAM MouseKeys(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers);
 void PointerIsOver(Window* window);                                 // the others hear that it left

@@ -8,6 +8,7 @@
 #include <QWindow>
 #include <algorithm>
 
+#include "platform/ui/desktop/window_manager.h"
 #include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -203,7 +204,8 @@ QRect OuterRect(const Window& window) {
 }
 
 // A window manager gives a window the size of its new state in its own time, and keeps the one before it. A size that
-// is set meanwhile would be taken for what the user wants. Where there is no window manager, nothing comes.
+// is set meanwhile would be taken for what the user wants. Where there is no window manager, nothing comes; nor does it
+// where both states have one size.
 void SizeWithoutManager(QWidget* widget, const QRect& place) {
     constexpr int kPatience = 500;  // milliseconds
     const QRect before = widget->geometry();
@@ -211,7 +213,7 @@ void SizeWithoutManager(QWidget* widget, const QRect& place) {
     if (before == place) return;
     QTimer::singleShot(kPatience, widget, [=] {
         const bool isWaiting = widget->geometry() == before && widget->windowState() == state;
-        if (isWaiting && widget->windowHandle()) widget->windowHandle()->setGeometry(place);
+        if (isWaiting && !HasWindowManager() && widget->windowHandle()) widget->windowHandle()->setGeometry(place);
     });
 }
 

@@ -340,6 +340,18 @@ TEST_F(Validation, FindsASignatureThatNoFormListsWhereverItStands) {
     }
 }
 
+// A slow disk would keep the first page waiting for the search.
+TEST_F(Validation, ASignatureThatNoFormListsIsKnownOnceTheFileWasReadToItsEnd) {
+    std::vector<std::string> objects = {"<</FT/Sig/T(ann)/V 6 0 R/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R>>",
+                                        EmptySignature(), PdfStreamText(std::string(3 << 20, ' '))};
+    Write("case.pdf", SignedOnTop(Contract("", "/Annots[5 0 R]", objects)));
+    const Source source(Wide("case.pdf"), false);
+    ASSERT_TRUE(pdfImportIsBeingRead(source.document));
+    EXPECT_EQ(pdfImportKnownSignatures(source.document).count, 0);
+    pdfImportFinishReading(source.document);
+    EXPECT_EQ(pdfImportKnownSignatures(source.document).count, 1);
+}
+
 TEST_F(Validation, ASaveKeepsEvenASignatureThatNothingLeadsTo) {
     const std::string stray = Craft({.catalog = ""});
     Write("case.pdf", stray);

@@ -92,4 +92,26 @@ TEST_F(SharedFile, StaysOpenToThoseWhoCouldReadItAndToNobodyElse) {
     }
 }
 
+// A folder where everybody may write his own files and nobody may replace those of others, and one where he may not
+// even do that.
+TEST_F(SharedFile, WhoMayWriteItMaySaveItAlsoWhereHeCannotReplaceIt) {
+    const std::string cache = JoinPath(folder.Path(), "cache"), shared = JoinPath(folder.Path(), "shared");
+    ASSERT_TRUE(mkdir(cache.c_str(), 0777) == 0 && mkdir(shared.c_str(), 0777) == 0);
+    chmod(cache.c_str(), 0777);
+    setenv("XDG_CACHE_HOME", cache.c_str(), 1);
+    for (const mode_t mode : {01777, 0755}) {
+        const std::string path = JoinPath(shared, "a.pdf");
+        ASSERT_TRUE(WriteFileSafely(path, "the longer old one"));
+        ASSERT_TRUE(chown(path.c_str(), kAnn, kTeam) == 0 && chmod(path.c_str(), 0660) == 0);
+        ASSERT_EQ(chmod(shared.c_str(), mode), 0);
+        const FileStamp before = StampOfFile(path);
+        EXPECT_TRUE(WriteAs(kBob, {kTeam}, path)) << std::oct << mode;
+        EXPECT_EQ(ReadWholeFile(path), "new");
+        EXPECT_EQ(StampOfFile(path).inode, before.inode);
+        EXPECT_EQ(Output("ls", {"-A", shared}), "a.pdf");
+        EXPECT_EQ(Output("find", {cache, "-type", "f"}), "");
+    }
+    unsetenv("XDG_CACHE_HOME");
+}
+
 }  // namespace

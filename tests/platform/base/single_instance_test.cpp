@@ -27,6 +27,24 @@ TEST(InstanceSocket, LaterProgramsReachTheFirst) {
     EXPECT_FALSE(SendToRunningInstance(name, "closed"));
 }
 
+// It has opened the files itself by then.
+TEST(InstanceSocket, NobodyObeysAProgramThatHasGivenUpWaiting) {
+    const std::string name = "late-test-" + std::to_string(getpid());
+    std::promise<void> goOn;
+    std::vector<std::string> obeyed;
+    {
+        const InstanceSocket door(name, [&](std::string message) {
+            obeyed.push_back(std::move(message));
+            if (obeyed.size() == 1) goOn.get_future().wait();
+        });
+        EXPECT_TRUE(SendToRunningInstance(name, "first"));
+        EXPECT_FALSE(SendToRunningInstance(name, "late"));
+        goOn.set_value();
+        EXPECT_TRUE(SendToRunningInstance(name, "next"));
+    }
+    EXPECT_EQ(obeyed, (std::vector<std::string>{"first", "next"}));
+}
+
 TEST(InstanceSocket, OfManyStartsAtOnceOneOpensTheDoor) {
     const std::string name = "doors-test-" + std::to_string(getpid());
     std::vector<std::future<std::unique_ptr<InstanceSocket>>> starts;

@@ -38,6 +38,11 @@ std::optional<base::FileVersion> AgreedReplacement::Written() const {
     return written_;
 }
 
+bool AgreedReplacement::IsWrittenOver() const {
+    const std::lock_guard guard(lock);
+    return written_ && agreed_.stamp.inode && written_->stamp.inode == agreed_.stamp.inode;
+}
+
 AgreedReplacements::AgreedReplacements(const std::vector<std::u16string>& paths) : paths_(paths) {
     for (const std::u16string& path : paths_) files_.emplace_back(path, VersionNow(path));
 }
@@ -65,10 +70,10 @@ void TellReplaced(const std::u16string& path, const base::FileVersion& written) 
 }
 
 base::FileVersion VersionNow(const std::u16string& path) {
-    const auto stamp = std::make_shared<base::FileStamp>();
+    const auto version = std::make_shared<base::FileVersion>();
     const std::string name = base::EncodeUtf8(path);
-    const bool isAnswered = base::AskDisk(name, [stamp, name] { *stamp = base::StampOfFile(name); });
-    return {.stamp = isAnswered ? *stamp : base::FileStamp(), .digest = {}};
+    const bool isAnswered = base::AskDisk(name, [version, name] { *version = base::VersionOfFile(name); });
+    return isAnswered ? *version : base::FileVersion();
 }
 
 bool MayReplace(const std::u16string& path) {
@@ -79,7 +84,9 @@ bool MayReplace(const std::u16string& path) {
     }
     // Not under the lock: a disk that does not answer would hold the window's thread as well.
     const std::string name = base::EncodeUtf8(path);
-    if (!agreed || !base::FileExists(name) || base::IsStillThere(name, *agreed)) return true;
+    if (!agreed) return true;
+    if (!base::FileExists(name)) return !base::HasLostItsDisk(name, *agreed);
+    if (base::IsStillThere(name, *agreed)) return true;
     const std::lock_guard guard(lock);
     if (AgreedReplacement* found = AgreedReplacement::For(path)) found->wasRefused_ = true;
     return false;

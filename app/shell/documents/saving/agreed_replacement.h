@@ -21,6 +21,7 @@ class AgreedReplacement {
     bool WasRefused() const { return wasRefused_; }  // another version was there, and still is
     // What has taken its place, also when that could no longer be called off; nothing when it was not told.
     std::optional<base::FileVersion> Written() const;
+    bool IsWrittenOver() const;  // the old file itself holds it, since it could not be replaced
 
   private:
     friend bool MayReplace(const std::u16string& path);

@@ -42,7 +42,9 @@ struct DiskWriter::Shared {
         if (!IsWhole()) return;
         const auto mayReplace = [&] { return MayReplace(target) && BeginToReplace(); };
         if (!file.Commit(mayReplace)) return Fail(file, u"The document could not be replaced:");
-        TellReplaced(target, {.stamp = base::StampOfFile(base::EncodeUtf8(target)), .digest = digest.Value()});
+        base::FileVersion written = base::VersionOfFile(base::EncodeUtf8(target));
+        written.digest = digest.Value();
+        TellReplaced(target, written);
         Set(isReplaced);
     }
 
@@ -52,7 +54,12 @@ struct DiskWriter::Shared {
         changed.notify_all();
     }
     void Fail(const base::SafeFileWriter& file, const char16_t* step) {
-        Fail(step + (u"\n" + base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber()))));
+        std::u16string text = step + (u"\n" + base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber())));
+        if (!file.RescuedPath().empty()) {
+            text += u"\n\nThe file is damaged now. What was to be saved is whole in\n" +
+                    base::DecodePath(file.RescuedPath());
+        }
+        Fail(std::move(text));
     }
     void Fail(std::u16string text) {
         const std::lock_guard guard(lock);

@@ -235,8 +235,9 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
     RememberOpenedFile(path);
     SaveActiveDocState();
     TellNotice(u"Saved " + ShownName(path));  // who sees the title knows
-    // The disk of the old file may be taken out now, and anybody may write over it.
-    const bool leavesDisk = isElsewhere && FindDocumentFacts(ActiveDocument())->isReadFromDisk;
+    // The disk of the old file may be taken out now, and anybody may write over it; or the save has.
+    const bool leavesDisk =
+        (isElsewhere || replacement.IsWrittenOver()) && FindDocumentFacts(ActiveDocument())->isReadFromDisk;
     if (reading == Reading::NotNeeded && !leavesDisk) return true;
     if (ReopenActive(path, password, Accept::Unasked) || reading != Reading::Needed) return true;
     UpdateDirty();  // the next save would be without what was put into the file
@@ -276,6 +277,7 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     const bool isBetterOpenedAnew = answer == tavro::UpdateAnswer::ChangesSignedComments;
     const auto keepTrust = tools::KeepTrust();
     const AgreedReplacement replacement(path, agreed);
+    const base::FileStamp before = VersionNow(path).stamp;
     const Written written = WriteActiveDocument(path, error, password, how);
     if (replacement.WasRefused()) {
         Dialog dialog(caption);
@@ -295,8 +297,10 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
         Inform(u"The save was given up. Your changes are still in the reader.", caption);
         return false;
     }
+    const bool isAsBefore = VersionNow(path).stamp == before;
     const char16_t* advice =
-        tavro::pdfHasLostItsFile(ActiveDocument())
+        !isAsBefore ? u"Your changes are still in the reader; use Save As."
+        : tavro::pdfHasLostItsFile(ActiveDocument())
             ? u"The reader needs that file to save this document, under any name. You can still save your comments: "
               u"choose Export on the Comment tab."
             : u"The file on disk was not changed. Your changes are still in the reader; try again or use Save As.";
@@ -307,6 +311,13 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
 void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
     dialog.Note(ShownName(ActivePath()) +
                 u" is read-only and stays as it is.\n\nSave the document with your changes under another name.");
+    dialog.Buttons(u"Save As...");
+}
+
+// What is left there is the empty folder in which the disk was shown.
+void TellOfMissingDisk(Dialog& dialog) {
+    dialog.Note(u"The disk or network folder with " + ActiveFileName() +
+                u" is not there any more.\n\nConnect it again and save once more, or save your changes elsewhere.");
     dialog.Buttons(u"Save As...");
 }
 
@@ -323,6 +334,7 @@ void OfferToFollowFile(Dialog& dialog, const std::u16string& newPath) {
 
 // `isChosen` when the user has just named the file, and was asked about it.
 bool SaveInPlace(bool isChosen) {
+    if (!ReadToEnd(App().document.working)) return false;
     Dialog dialog(u"Save");
     int answer = kReplace;
     base::FileVersion agreed = KnownVersion(App().document.working);
@@ -330,7 +342,10 @@ bool SaveInPlace(bool isChosen) {
     if (!tavro::pdfHasLostItsFile(ActiveDocument())) {
         const LookAtFile look(App().document.working);
         if (look.found == Found::GivenUp) return false;
-        if (look.isReadOnly) {
+        if (look.hasLostItsDisk) {
+            TellOfMissingDisk(dialog);
+            answer = dialog.Run();
+        } else if (look.isReadOnly) {
             RefuseToReplaceReadOnlyFile(dialog);
             answer = dialog.Run();
         } else if (look.found == Found::Other) {
@@ -409,6 +424,7 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
     if (!HasDocument() || givenPath.empty() || !CommitTyping()) return false;
     const std::u16string path = AbsolutePath(givenPath);
     const base::FileVersion agreed = VersionNow(path);
+    if (!ReadToEnd(App().document.working)) return false;
     // When another program has changed or removed the file, only the reader still has what it shows.
     const Found found = IsDocumentDirty() ? Found::Other : LookAtFile(App().document.working).found;
     if (found == Found::GivenUp) return false;

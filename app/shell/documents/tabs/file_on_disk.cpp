@@ -1,17 +1,23 @@
 #include "app/shell/documents/tabs/file_on_disk.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/tabs/document_facts.h"
+#include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/documents/tabs/working_document.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/files.h"
+#include "platform/base/loose_threads.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -45,10 +51,11 @@ std::string NewNameOf(const std::string& path, const base::FileStamp& stamp) {
 // What the thread that looks at a file owns.
 struct Look {
     void Run() {
-        now.stamp = base::StampOfFile(path);
+        now = base::VersionOfFile(path);
         isReadOnly = base::IsReadOnly(path);
         if (!base::FileExists(path)) {
-            movedTo = NewNameOf(path, known.stamp);
+            hasLostItsDisk = base::HasLostItsDisk(path, known);
+            if (!hasLostItsDisk) movedTo = NewNameOf(path, known.stamp);
             found = Found::Nothing;
         } else {
             found = base::IsStillThere(path, known) ? Found::Same : Found::Other;
@@ -58,7 +65,7 @@ struct Look {
     const std::string path;
     base::FileVersion known;
     base::FileVersion now{};
-    bool isReadOnly = false;
+    bool hasLostItsDisk = false, isReadOnly = false;
     std::string movedTo{};
     Found found = Found::GivenUp;
 };
@@ -85,8 +92,39 @@ std::optional<int32_t> CountHolding(const std::string& path, const std::string& 
     }));
 }
 
+// What is known of the signatures once the file was read to its end.
+struct LateFind {
+    explicit LateFind(uint64_t serial) : document(serial) {}
+    void Look(tavro::Handle handle) {
+        isRead = !tavro::pdfImportIsBeingRead(handle);
+        if (isRead) signatures = tavro::pdfImportKnownSignatures(handle);
+        if (isRead) isOnDisk = tavro::pdfImportIsOnDisk(handle) != 0;
+        isOver = true;
+    }
+
+    const uint64_t document;  // see DocumentSerial
+    tavro::TImportSignatures signatures;
+    bool isRead = false, isOnDisk = true;
+    std::atomic<bool> isOver = false;
+};
+
+void Heed(const LateFind& find, WorkingDocument& record) {
+    FileOnDisk& file = record.file;
+    file.isReadToEnd = true;
+    if (DocumentFacts* facts = FindDocumentFacts(record.document)) facts->isReadFromDisk = find.isOnDisk;
+    const bool isKnown =
+        file.hasSignatureFields == find.signatures.hasField && file.signatures == find.signatures.count;
+    if (isKnown || file.isWritten) return;
+    file.hasSignatureFields = find.signatures.hasField;
+    file.signatures = find.signatures.count;
+    if (&record != &App().document.working) return;
+    features::OnDocChanged();
+    InvalidateWindow();
+}
+
 // False when the user does not wait for it.
 bool Judge(WorkingDocument& record) {
+    if (!ReadToEnd(record)) return false;
     FileOnDisk& file = record.file;
     if (!file.signatures || file.holding) return true;
     const Found found = LookAtFile(record).found;
@@ -111,6 +149,36 @@ const base::FileVersion& KnownVersion(WorkingDocument& record) {
     return version;
 }
 
+bool ReadToEnd(WorkingDocument& record) {
+    if (record.file.isReadToEnd) return true;
+    const auto find = std::make_shared<LateFind>(record.serial);
+    const auto read = [find, document = record.document](Progress&) {
+        tavro::pdfImportFinishReading(document);
+        find->Look(document);
+    };
+    if (!RunOrLeave(u"RirerIredor", u"Reading " + NameOf(record.file.path) + u"...", read, Appears::WhenItTakesLong))
+        return false;
+    Heed(*find, record);
+    return true;
+}
+
+void HeedEndOfReading() {
+    constexpr DWORD kMilliseconds = 300;  // between two looks
+    static std::shared_ptr<LateFind> find;
+    static DWORD lookedAt = 0;
+    const uint64_t document = HasDocument() ? DocumentSerial() : 0;
+    if (find && find->document != document) find.reset();  // one whose disk does not answer, too
+    if (!document || FileOf().isReadToEnd) return;
+    if (find && find->isOver) {
+        const std::shared_ptr<LateFind> last = std::exchange(find, nullptr);
+        if (last->isRead) return Heed(*last, App().document.working);
+    }
+    if (find || GetTickCount() - lookedAt < kMilliseconds) return;
+    lookedAt = GetTickCount();
+    find = std::make_shared<LateFind>(document);
+    base::RunLoose([now = find, handle = ActiveDocument()] { now->Look(handle); });
+}
+
 LookAtFile::LookAtFile(WorkingDocument& record) {
     const auto look = std::make_shared<Look>(record.file.path, KnownVersion(record));
     if (!RunOrLeave(
@@ -119,6 +187,7 @@ LookAtFile::LookAtFile(WorkingDocument& record) {
         return;
     found = look->found;
     now = look->now;
+    hasLostItsDisk = look->hasLostItsDisk;
     isReadOnly = look->isReadOnly;
     movedTo = look->movedTo;
     if (found == Found::Same) record.file.version = look->known;

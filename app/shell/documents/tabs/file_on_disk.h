@@ -21,7 +21,9 @@ struct FileOnDisk {
     bool isWritten = false;           // by a save, and not read again since
     bool hasSignatureFields = false;  // signed or not
     int32_t signatures = 0;           // whether or not they hold
-    std::optional<int32_t> holding;   // of these; missing until somebody has looked: see HoldingSignatures
+    // A signature that the form doesn't list counts only once the file was read to its end. See ReadToEnd.
+    bool isReadToEnd = true;
+    std::optional<int32_t> holding;  // of these; missing until somebody has looked: see HoldingSignatures
     bool isEncrypted = false;
     int32_t cipher = 0;  // as pdfGetImportEncryption tells it
     uint32_t deniedPermissions = 0;
@@ -43,10 +45,17 @@ struct LookAtFile {
 
     Found found = Found::GivenUp;  // what has its name now, beside what was read or written here last
     base::FileVersion now;
+    bool hasLostItsDisk = false;  // when nothing is found
     bool isReadOnly = false;
     std::string movedTo;  // the same file under another name, or in a folder close by
 };
 bool IsFileUnchanged(WorkingDocument& record);  // its content, since it was opened or saved
+
+// A document is shown before its file was read to the end, and what has to know all of it waits here: a save, and
+// whoever asks what becomes of its signatures. False when the user does not wait for it.
+bool ReadToEnd(WorkingDocument& record);
+// The active document's file has been read meanwhile: tells the panels what came to light. Waits for nothing.
+void HeedEndOfReading();
 
 // Finds out how many signatures hold, if nobody has. False when the user does not wait for it: a save then ends, too.
 bool JudgeSignatures(int32_t tab = -1);  // of the active one

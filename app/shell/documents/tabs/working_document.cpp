@@ -131,8 +131,10 @@ void DescribeFile(Handle document, const std::string& password, FileOnDisk& file
         }
         file.password = password;
     }
-    file.hasSignatureFields = tavro::pdfImportHasSignatureField(document) != 0;
-    file.signatures = std::max(tavro::pdfImportSignatureCount(document), 0);  // not every signer sets /SigFlags
+    file.isReadToEnd = tavro::pdfImportIsBeingRead(document) == 0;
+    const tavro::TImportSignatures signatures = tavro::pdfImportKnownSignatures(document);
+    file.hasSignatureFields = signatures.hasField;
+    file.signatures = signatures.count;  // not every signer sets /SigFlags
     file.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
 }
 
@@ -273,8 +275,9 @@ void BeginOpening(const std::u16string& path) {
     opening->result = OpenResult::NotAPdf;
     const auto read = [opening, path](Progress& progress) {
         WorkingDocument& record = opening->record;
-        record.file.version.stamp = base::StampOfFile(record.file.path);
+        record.file.version = base::VersionOfFile(record.file.path);
         if (LookForFile(record.file.path) != OpenResult::Opened) return;
+        base::RemoveAbandonedSave(record.file.path);
         if (!record.document || !tavro::pdfCreateNewPDF(record.document, nullptr)) return;
         const int32_t firstMessage = tavro::pdfMessageCount(record.document);
         if (tavro::OpenImportFile(record.document, path.c_str(), 0, nullptr) != 0) return;
@@ -314,8 +317,9 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
     WorkingDocument& opened = opening->record;
     opened.singlePage = singlePage;
     const bool isAnswered = RunAside(path, [opening, isFile = !bytes](Progress&) {
-        opening->record.file.version.stamp = base::StampOfFile(opening->record.file.path);
+        opening->record.file.version = base::VersionOfFile(opening->record.file.path);
         if (isFile) opening->result = LookForFile(opening->record.file.path);
+        if (isFile) base::RemoveAbandonedSave(opening->record.file.path);
     });
     if (!isAnswered) return OpenResult::Cancelled;
     if (opening->result != OpenResult::Opened) return opening->result;

@@ -51,6 +51,18 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
     EXPECT_EQ(ColourOf("plain.pdf", 2), 'w');
 }
 
+// Many forms are made without the flag that would print their fields.
+TEST_F(Printing, WhatWasFilledInIsOnPaperAndButtonsAndHintsAreNot) {
+    const std::string widget = "<</Subtype/Widget/DA(/Helv 12 Tf 0 g)/F 0/Rect[100 500 200 520]/T";
+    Open(PagesPdf({{"", "/Annots[" + widget + "(a)/FT/Tx/V(filled)>>" + widget + "(b)/FT/Tx/V(hint)/DV(hint)>>" +
+                            widget + "(c)/FT/Tx/Ff 1/V(note)>>" + widget + "(d)/FT/Btn/Ff 65536/MK<</CA(Reset)>>>>" +
+                            widget + "(e)/FT/Tx/Ff 1/V(total)/AA<</C<</S/JavaScript/JS(1)>>>>>>]"}}));
+    Run({"key Ctrl+P", "file " + Path("paper.pdf")});
+    const std::string text = TextOfPdf(Path("paper.pdf"));
+    for (const char* seen : {"filled", "total"}) EXPECT_NE(text.find(seen), text.npos) << text;
+    for (const char* kept : {"hint", "note", "Reset"}) EXPECT_EQ(text.find(kept), text.npos) << text;
+}
+
 TEST_F(Printing, SaysThatOtherLayersArePrintedThanAreShown) {
     Open(SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]/AS[<</Event/Print"

@@ -107,6 +107,45 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
     EXPECT_TRUE(IsTurned(path, 2));
 }
 
+// The page is there before the whole file was read, and a save waits for that.
+TEST_F(Saving, KnowsOfSignaturesThatNoFormLists) {
+    for (const bool isSavedAtOnce : {false, true}) {
+        Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R]>>",
+                       "<</FT/Sig/T(ann)/V 5 0 R/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R>>",
+                       "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents<30>>>",
+                       PdfStreamText(std::string(3 << 20, ' '))}),
+             isSavedAtOnce ? "b.pdf" : "a.pdf");
+        if (isSavedAtOnce) JudgeSignatures();
+        EXPECT_TRUE(ui_test::PumpUntil([] { return FileOf().signatures == 1; }, isSavedAtOnce ? 0 : 30000));
+    }
+}
+
+// A share has dropped, or a stick was pulled out: below its place lies an empty folder of the computer's own disk.
+TEST_F(Saving, NeverGoesWhereTheDiskOfTheFileWas) {
+    namespace fs = std::filesystem;
+    std::string other = "/dev/shm/reader-XXXXXX";
+    struct stat here, there;
+    if (!mkdtemp(other.data()) || stat(other.c_str(), &there) != 0 || stat(Path("").c_str(), &here) != 0 ||
+        here.st_dev == there.st_dev)
+        GTEST_SKIP() << "needs a second disk";
+    fs::create_directory(Path("below"));
+    fs::create_symlink(other, Path("mount"));
+    base::WriteFileSafely(other + "/a.pdf", ThreePages());
+    ASSERT_TRUE(OpenDocument(WidePath("mount/a.pdf")));
+    TurnPage(2);
+    fs::remove(Path("mount"));
+    fs::create_symlink("below", Path("mount"));
+    Run({"key Ctrl+S", "expect is not there any more", "press Cancel"});
+    EXPECT_TRUE(fs::is_empty(Path("below")));
+    EXPECT_TRUE(IsDocumentDirty());
+    fs::remove(Path("mount"));
+    fs::create_symlink(other, Path("mount"));
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(IsTurned(other + "/a.pdf", 2));
+    fs::remove_all(other);
+}
+
 TEST_F(Saving, AsksBeforeItReplacesWhatAnotherProgramWrote) {
     const std::string path = Open(ThreePages()), newer = PagesPdf({{Line(72, 700, "newer"), {}}});
     TurnPage(2);

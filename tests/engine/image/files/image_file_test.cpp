@@ -177,12 +177,14 @@ std::string Png(int width, int bits, int type, const std::string& rows, const st
            Be(0, 4);
 }
 
-std::string Bmp(int headerSize, int bits, const std::string& rows) {
+std::string Bmp(int headerSize, int bits, const std::string& rows, char compression = 0) {
     std::string file = "BM" + std::string(52, '\0') + rows;
     file[10] = 54;
     file[14] = static_cast<char>(headerSize);
     file[18] = file[22] = 1;
     file[28] = static_cast<char>(bits);
+    file[30] = compression;
+    if (compression) file[10] += 12;  // the masks come first
     return file;
 }
 
@@ -211,6 +213,9 @@ TEST(ImageFileTest, ReadsOddFilesAndRefusesBrokenOnes) {
         {"an unknown filter", Png(1, 8, 0, "\5a"), {}},
         {"a short row", Png(2, 8, 0, "\1a"), {}},
         {"five bits a channel", Bmp(40, 16, "\x10\x7C.."), {255, 0, 132}},
+        {"colours in other places",
+         Bmp(40, 32, std::string("\0\0\0\xFF\0\0\xFF\0\0\xFF\0\0\1\2\3\4", 16), 3),
+         {4, 3, 2}},
         {"the oldest bitmap header", Bmp(12, 24, "abcd"), {}},
         {"a JPEG without height", "\xFF\xD8\xFF\xC0" + Be(8, 2) + "\x08" + Be(0, 2) + Be(7, 2) + "\3", {}},
     };

@@ -81,21 +81,26 @@ TEST(Settings, ThoseOfEarlierVersionsAreRead) {
     RemoveSettings(u"Old");
 }
 
-TEST(Settings, SayWhenTheyCannotBeKept) {
+TEST(Settings, SayWhenTheyCannotBeKeptAndLeaveTheOldOnes) {
+    for (const char16_t* name : {u"a", u"b", u"c"}) WriteSetting(u"Old", name, std::u16string(5000, u'x'));
+    ASSERT_TRUE(SaveSettings());
+    const std::optional<std::string> old = base::ReadWholeFile(SettingsFile());
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
     const auto handler = signal(SIGXFSZ, SIG_IGN);
-    const rlimit full{.rlim_cur = 0, .rlim_max = before.rlim_max};
+    const rlimit full{.rlim_cur = 8192, .rlim_max = before.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
     WriteSetting(u"Full", u"name", u"Ada");
     const bool isKept = SaveSettings();
     setrlimit(RLIMIT_FSIZE, &before);
     signal(SIGXFSZ, handler);
     EXPECT_FALSE(isKept);
+    EXPECT_EQ(base::ReadWholeFile(SettingsFile()), old);
     EXPECT_EQ(ReadSetting(u"Full", u"name"), SettingValue(u"Ada"));
     EXPECT_TRUE(SaveSettings());
     EXPECT_NE(base::ReadWholeFile(SettingsFile())->find("name=Ada"), std::string::npos);
     RemoveSettings(u"Full");
+    RemoveSettings(u"Old");
 }
 
 // A program of the test's own stands in for the desktop's opener and writes down what it got.

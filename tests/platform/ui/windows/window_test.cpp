@@ -137,6 +137,26 @@ TEST(Window, CustomFrameIsAllClientAreaAndHitTested) {
     EXPECT_EQ(window.Order({WM_NCMOUSELEAVE, WM_MOUSEMOVE}), (Messages{WM_NCMOUSELEAVE, WM_MOUSEMOVE}));
 }
 
+// As a scroll bar does that lies at the right of the pages.
+TEST(Window, ItsEdgeIsItsOwnAlsoWhereAControlReachesIt) {
+    TestWindow window(WS_OVERLAPPEDWINDOW, nullptr, {0, 0, 400, 300},
+                      {{WM_NCCALCSIZE, [](WPARAM, LPARAM) { return 0; }}, {WM_NCHITTEST, [&](WPARAM, LPARAM place) {
+                                                                               POINT point{GET_X_LPARAM(place), 0};
+                                                                               ScreenToClient(window.window, &point);
+                                                                               return point.x >= 394 ? HTRIGHT
+                                                                                                     : HTCLIENT;
+                                                                           }}});
+    SetWindowPos(window.window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_FRAMECHANGED);
+    const TestWindow child(WS_CHILD | WS_VISIBLE, &window, {380, 0, 400, 300});
+    ShowWindow(window.window, SW_SHOW);
+    EXPECT_TRUE(PumpUntil([&] { return GetActiveWindow() == window.window; }));
+    Click(window.window, 399, 150);
+    EXPECT_EQ(window.Last(WM_NCLBUTTONDOWN).wParam, static_cast<WPARAM>(HTRIGHT));
+    EXPECT_EQ(child.Count(WM_LBUTTONDOWN), 0u);
+    Click(window.window, 385, 150);
+    EXPECT_EQ(child.Count(WM_LBUTTONDOWN), 1u);
+}
+
 TEST(Window, AsksForItsLeastSize) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {0, 0, 400, 300},
                       {{WM_GETMINMAXINFO, [](WPARAM, LPARAM info) {
