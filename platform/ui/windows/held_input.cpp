@@ -290,7 +290,10 @@ bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     if (window && !window->enabled) return false;  // EnableWindow goes on
     const QWidget* modal = QApplication::activeModalWidget();
     if (!modal || modal->windowHandle() == receiver) {
-        const bool hasKeyboard = QGuiApplication::focusWindow() == receiver || QApplication::activePopupWidget();
+        // Without any window that has it, as while another program is in front, a key goes where it was typed.
+        const QWindow* focused = QGuiApplication::focusWindow();
+        const bool hasKeyboard =
+            focused == receiver || (!focused && receiver == held.frame) || QApplication::activePopupWidget();
         if (hasKeyboard || HasPlace(*held.event) || receiver == withoutKeyboard_) return true;
         if (!held.awaitsKeyboardSince) held.awaitsKeyboardSince = GetTickCount();
         if (GetTickCount() - held.awaitsKeyboardSince > kPatience) withoutKeyboard_ = receiver;
