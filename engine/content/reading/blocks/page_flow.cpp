@@ -334,6 +334,10 @@ class PageArranger {
         BlockGround hung{
             sheet_.page,         index,         ground.watermark, ground.box.Width(),
             ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        if (hung.isOnPaper && sheet_.isMirrored) {
+            hung.start = sheet_.width - ground.box.x1;
+            hung.watermark.angle = 180 - hung.watermark.angle;
+        }
         ParagraphBlock* target = nullptr;
         double nearest = HUGE_VAL;
         size_t count = 0;
