@@ -343,9 +343,7 @@ class PageArranger {
         size_t count = 0;
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
-                double above = column.blocks.empty() ? 0 : column.blocks[0].top;
                 for (FlowBlock& block : column.blocks) {
-                    const double top = std::exchange(above, block.bottom);
                     if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
                     const double aside =
                         std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
@@ -356,7 +354,7 @@ class PageArranger {
                     target = &block.text.block;
                     if (hung.isOnPaper) continue;
                     hung.start = ground.box.x0 - column.sides.left;
-                    hung.offset = ground.box.y0 - top;
+                    hung.offset = ground.box.y0 - block.top;
                 }
             }
         }
