@@ -89,6 +89,7 @@ struct SheetPicture {
     int32_t mark = -1;     // as those of words
     bool isBox = false;    // an empty one, in which something is to be written
     bool isWord = false;   // it stands in the text like one of its words
+    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -148,11 +149,14 @@ int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const Sheet
 
 // ---- Blocks
 
+enum class NumberFormat : uint8_t { Digits, SmallRoman, LargeRoman };
 struct BlockPiece {
     std::u16string text;  // '\t' for the next tab stop, '\n' for the end of a line within the paragraph
     BlockLook look;
     int32_t footnote = 0;  // from 1: this piece is its mark
-    enum class Field : uint8_t { None, PageNumber } field = Field::None;
+    // What word processors count there: the page, or how many the document or its section has.
+    enum class Field : uint8_t { None, PageNumber, PageCount, SectionPageCount } field = Field::None;
+    NumberFormat format = NumberFormat::Digits;
     // Then it is a picture, of that page's sheet; its lower side is so far below the line.
     struct Picture {
         int32_t page = 0, picture = 0;
@@ -166,8 +170,9 @@ struct TabStop {
     bool isRight = false, hasDots = false;
 };
 struct MarginPlace {
-    double start, width;  // from the edge of the paper
-    double offset;        // below the top of the next paragraph
+    double start, width;     // from the edge of the paper
+    double offset;           // below the top of the next paragraph
+    bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
 struct BlockGround {
     int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
@@ -208,7 +213,8 @@ WrittenListMark ReadListMark(const std::u16string& mark);
 struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
-    int64_t color = -1;  // of its background
+    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
+    int64_t color = -1;     // of its background
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -221,7 +227,8 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;  // above and below the text of a cell
+    double padding = 0;      // above and below the text of a cell
+    double sidePadding = 4;  // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};
@@ -234,6 +241,7 @@ struct PictureBlock {
     // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and `offset` below what
     // stands above that one.
     bool isBeside = false;
+    bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
     bool isWholePage = false;
     int32_t place = 0;
@@ -242,6 +250,17 @@ struct PictureBlock {
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
 
+// What stands in the margins of pages.
+struct RunningText {
+    std::vector<ParagraphBlock> head = {}, foot = {};
+    std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
+    double headTop = 0, footBottom = 0;       // from the edges of the paper
+};
+struct SectionHeads {
+    RunningText usual = {}, onEven = {}, onFirst = {};  // even: of the pages' numbers
+    bool isFirstOther = false;
+    std::optional<int32_t> firstNumber = {};  // of the pages; they count on without it
+};
 struct DocumentSection {
     double width = 0, height = 0;                    // of the paper
     double start = 0, end = 0, top = 0, bottom = 0;  // margins
@@ -251,31 +270,25 @@ struct DocumentSection {
     bool startsPage = true;
     double before = 0;  // free room above it on its page
     bool isMirrored = false;
-    // Of DocumentBlocks::chapterHeads: what the pages from here on have, those with even numbers where these are
-    // others, and the first page; -1 for none.
-    int32_t heads = -1, headsOnEven = -1, headsOnFirst = -1;
-    bool hasNewHeads = false, isFirstOther = false;
-    int32_t firstNumber = 0;  // of its pages; 0 when they count on
+    std::optional<SectionHeads> heads = {};  // without, the pages go on with those of the section before
     std::vector<DocumentBlock> blocks = {};
 };
-struct RunningText {
-    std::vector<ParagraphBlock> head = {}, foot = {};
-    std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
-    double headTop = 0, footBottom = 0;       // from the edges of the paper
-    bool hasRomanNumbers = false;
+struct NoteBlock {
+    std::vector<ParagraphBlock> text = {};
+    std::u16string mark = {};  // where it isn't the number to which word processors count
+    int32_t page = 0;
 };
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
-    std::vector<std::vector<ParagraphBlock>> footnotes = {};
+    std::vector<NoteBlock> footnotes = {};
+    bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
-    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};  // even: of the pages' numbers
-    bool isFirstOther = false, areEvenOthers = false;
-    std::vector<RunningText> chapterHeads = {};  // in place of these where they change with the chapter
-    int32_t firstNumber = 1;                     // of the pages, as they count themselves
-    int32_t lineNumberStep = 0;                  // every so many lines have a number in the margin
-    bool areLinesCountedByPage = false;          // and not through the document
-    BlockLook body = {};                         // of most of the text
+    bool areEvenOthers = false;          // pages with even numbers have heads of their own
+    int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;  // and not through the document
+    BlockLook body = {};                 // of most of the text
     double bodyPitch = 0;
+    std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.
 DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags = {});

@@ -21,7 +21,8 @@ std::string TextOf(const ParagraphBlock& paragraph) {
         } else if (piece.picture.page) {
             text += "<picture>";
         } else if (piece.field != BlockPiece::Field::None) {
-            text += "<page>";
+            constexpr const char* kFields[] = {"", "page", "pages", "pages of the section"};
+            text += std::string("<") + kFields[static_cast<size_t>(piece.field)] + ">";
         } else {
             text += base::Utf16ToUtf8(piece.text.data(), piece.text.size());
         }
@@ -35,9 +36,10 @@ std::string TextOf(const ParagraphBlock& paragraph) {
 void Print(const ParagraphBlock& paragraph) {
     using Kind = ParagraphBlock::Kind;
     constexpr const char* kAligns[] = {"", " at the end", " centred", " justified"};
-    const std::string kind = paragraph.kind == Kind::Heading ? "heading " + std::to_string(paragraph.level)
-                             : paragraph.kind == Kind::Item  ? "item " + std::to_string(paragraph.level)
-                                                             : "text";
+    const std::string kind = paragraph.margin                  ? "beside"
+                             : paragraph.kind == Kind::Heading ? "heading " + std::to_string(paragraph.level)
+                             : paragraph.kind == Kind::Item    ? "item " + std::to_string(paragraph.level)
+                                                               : "text";
     std::printf("%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "", kind.c_str(),
                 kAligns[static_cast<size_t>(paragraph.align)], paragraph.start, paragraph.indent, paragraph.before,
                 TextOf(paragraph).c_str());
@@ -65,6 +67,15 @@ void Print(const PictureBlock& picture) {
 void Print(const char* name, const RunningText& running) {
     for (const ParagraphBlock& line : running.head) std::printf("%s, head: %s\n", name, TextOf(line).c_str());
     for (const ParagraphBlock& line : running.foot) std::printf("%s, foot: %s\n", name, TextOf(line).c_str());
+    for (const PictureBlock& picture : running.pictures)
+        std::printf("%s, picture of %.0f x %.0f\n", name, picture.width, picture.height);
+}
+
+void Print(const SectionHeads& heads, bool areEvenOthers) {
+    if (heads.firstNumber) std::printf("pages count from %d\n", *heads.firstNumber);
+    if (heads.isFirstOther) Print("first page", heads.onFirst);
+    Print(areEvenOthers ? "odd pages" : "pages", heads.usual);
+    if (areEvenOthers) Print("even pages", heads.onEven);
 }
 
 }  // namespace
@@ -76,19 +87,17 @@ void Blocks(Arguments arguments) {
     std::vector<ContentTag> tags;
     pdfReadTags(file.document, &tags);
     const DocumentBlocks document = ArrangeSheets(std::move(sheets), tags);
-    Print("all pages", document.running);
-    Print("first page", document.runningOnFirst);
-    Print("even pages", document.runningOnEven);
-    for (size_t i = 0; i < document.chapterHeads.size(); ++i)
-        Print(("heads " + std::to_string(i)).c_str(), document.chapterHeads[i]);
     for (const DocumentSection& section : document.sections) {
-        std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s, heads %d\n", section.width,
+        std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s\n", section.width,
                     section.height, section.columns, section.start, section.top, section.end, section.bottom,
-                    section.startsPage ? ", on a new page" : "", section.heads);
+                    section.startsPage ? ", on a new page" : "");
+        if (section.heads) Print(*section.heads, document.areEvenOthers);
         for (const DocumentBlock& block : section.blocks) std::visit([](const auto& one) { Print(one); }, block);
     }
     for (size_t i = 0; i < document.footnotes.size(); ++i) {
-        for (const ParagraphBlock& text : document.footnotes[i])
-            std::printf("note %zu: %s\n", i + 1, TextOf(text).c_str());
+        const std::u16string& mark = document.footnotes[i].mark;
+        for (const ParagraphBlock& text : document.footnotes[i].text)
+            std::printf("note %zu%s%s: %s\n", i + 1, mark.empty() ? "" : ", marked ",
+                        base::Utf16ToUtf8(mark.data(), mark.size()).c_str(), TextOf(text).c_str());
     }
 }

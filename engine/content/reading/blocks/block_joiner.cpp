@@ -35,7 +35,8 @@ void SetRoom(FlowBlock& block, double before, bool startsPage) {
 
 }  // namespace
 
-void BlockJoiner::BeginPage(double inkTop, double roomScale) {
+void BlockJoiner::BeginPage(double top, double inkTop, double roomScale) {
+    pageTop_ = top;
     inkTop_ = inkTop;
     roomScale_ = roomScale;
 }
@@ -62,8 +63,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-        Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - measures_.top) : 0) : before,
-             isNewPage, i + 1 == column.blocks.size());
+        Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - pageTop_) : 0) : before, isNewPage,
+             i + 1 == column.blocks.size());
         if (bottom < 0 && !isLowered) tops_.emplace_back(into_, document_.sections[into_].blocks.size());
         bottom = last_.bottom;
         AddPlace(sheet, box);
@@ -132,14 +133,17 @@ void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
     places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size()});
 }
 
-void BlockJoiner::ForEachLastText(const std::function<void(std::vector<BlockPiece>&)>& act) {
-    constexpr size_t kFarthest = 12;
-    if (hasLast_) act(last_.text.block.pieces);
-    if (document_.sections.empty()) return;
-    std::vector<DocumentBlock>& blocks = document_.sections.back().blocks;
-    for (size_t i = blocks.size(); i-- > 0 && blocks.size() - i < kFarthest;) {
-        if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) act(text->pieces);
+std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
+    constexpr size_t kMost = 12;
+    std::vector<std::vector<BlockPiece>*> texts;
+    if (!document_.sections.empty()) {
+        std::vector<DocumentBlock>& blocks = document_.sections.back().blocks;
+        for (size_t i = blocks.size() - std::min(blocks.size(), kMost); i < blocks.size(); ++i) {
+            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) texts.push_back(&text->pieces);
+        }
     }
+    if (hasLast_) texts.push_back(&last_.text.block.pieces);
+    return texts;
 }
 
 bool BlockJoiner::IsEmpty() const {
@@ -150,10 +154,11 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     if (IsEmpty()) return false;
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
-    if (block.picture.isWholePage) return true;
+    if (block.picture.isWholePage || measures_.arePagesWhole) return true;
     // As the title of a chapter, behind a page that may be full
     const double top = std::min(block.top, inkTop_);
-    if (measures_.usualTop > 0 ? top - measures_.usualTop > kLowered / 2 : top - measures_.top > kLowered) return true;
+    const bool hasUsual = measures_.usualTop >= pageTop_;
+    if (top - std::max(measures_.usualTop, pageTop_) > (hasUsual ? kLowered / 2 : kLowered)) return true;
     return HasRoomFor(column, i);
 }
 

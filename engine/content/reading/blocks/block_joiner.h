@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -18,8 +17,9 @@ class BlockJoiner {
                 LinkedPlaces& places)
         : document_(document), measures_(measures), tags_(tags), places_(places) {}
 
-    // Lines and colours of the page begin at `inkTop`; `roomScale` is that of the rooms between its blocks.
-    void BeginPage(double inkTop, double roomScale);
+    // Text may begin at `top`, below the heads; lines and colours do at `inkTop`. `roomScale` is that of the rooms
+    // between its blocks.
+    void BeginPage(double top, double inkTop, double roomScale);
     // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
     // before, whatever room that has.
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
@@ -30,8 +30,7 @@ class BlockJoiner {
     bool BeginsPage(const FlowColumn& column, size_t i) const;
     bool HasRoomFor(const FlowColumn& column, size_t i) const;  // on the page or in the column before
 
-    // Does something with the texts that were added last.
-    void ForEachLastText(const std::function<void(std::vector<BlockPiece>&)>& act);
+    std::vector<std::vector<BlockPiece>*> LastTexts();  // that were added, in their order
     // Sections and their blocks that stand at the top of a column.
     const std::vector<std::pair<size_t, size_t>>& Tops() const { return tops_; }
 
@@ -50,7 +49,7 @@ class BlockJoiner {
     LinkedPlaces& places_;
     std::vector<std::pair<size_t, size_t>> tops_;
     size_t into_ = 0;  // the section of the last block
-    double pageBottom_ = 0, inkTop_ = 0, roomScale_ = 1;
+    double pageBottom_ = 0, pageTop_ = 0, inkTop_ = 0, roomScale_ = 1;
 
     FlowBlock last_;  // that what comes next may go on with
     bool hasLast_ = false, isOpen_ = false, startsColumn_ = false;

@@ -11,9 +11,17 @@ using Align = ParagraphBlock::Align;
 
 }  // namespace
 
-std::vector<ParagraphBlock> TextsOfCell(const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                                        const TextColumn& sides, const LinePitches& pitches) {
-    std::vector<ParagraphBlock> texts;
+void FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
+              const TextColumn& sides, const LinePitches& pitches) {
+    for (const SheetLine& line : lines) {
+        double start = 0;
+        for (size_t i = 0; i < line.words.size(); ++i) {
+            const SheetWord& word = sheet.words[line.words[i]];
+            if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
+            cell.widestWord = std::max(cell.widestWord, word.right - start);
+        }
+    }
+    std::vector<ParagraphBlock>& texts = cell.paragraphs;
     double bottom = 0;
     for (PlacedParagraph& one : ParagraphsOf(sheet, lines, sides, pitches)) {
         // Cells have their own distances.
@@ -21,7 +29,6 @@ std::vector<ParagraphBlock> TextsOfCell(const PageSheet& sheet, const std::vecto
         bottom = one.bottom;
         texts.push_back(std::move(one.block));
     }
-    return texts;
 }
 
 // Where the texts of a column end at one place and begin at several, they are set to its end.
@@ -102,9 +109,12 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             }
             const double pad = std::clamp(left - box.x0, 0.0, 6.0);
             TextColumn sides{box.x0 + pad, std::max(box.x1 - pad, right)};
-            if (!grid.texts.empty())
+            if (grid.texts.empty())
+                table.block.sidePadding =
+                    std::clamp(std::min(left - box.x0, box.x1 - right), 0.0, table.block.sidePadding);
+            else
                 sides = {std::min(grid.texts[cell.column].left, left), std::max(grid.texts[end - 1].right, right)};
-            made.paragraphs = TextsOfCell(sheet, lines, sides, pitches);
+            FillCell(made, sheet, lines, sides, pitches);
             const double first = std::max(pitches.Of(lines[0].size), lines[0].y - lines[0].pictureTop);
             const double height = first + lines.back().y - lines[0].y;
             if (cell.rows == 1) rooms[cell.row] = std::min(rooms[cell.row], std::max(0.0, box.Height() - height) / 2);

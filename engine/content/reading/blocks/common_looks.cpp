@@ -75,29 +75,63 @@ void SetAlignOfShortTexts(DocumentBlocks& document) {
     for (ParagraphBlock* text : shortTexts) text->align = ParagraphBlock::Align::Justify;
 }
 
-void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
-    std::vector<std::pair<BlockLook, size_t>> looks;
+namespace {
+
+// The looks of texts, and how many letters have them.
+class LookCounter {
+  public:
+    void Add(const BlockPiece& piece, const BlockLook& look) {
+        const auto place = std::ranges::find(looks_, look, &std::pair<BlockLook, size_t>::first);
+        if (place == looks_.end())
+            looks_.emplace_back(look, piece.text.size());
+        else
+            place->second += piece.text.size();
+    }
+    const BlockLook* Most() const {
+        return looks_.empty() ? nullptr
+                              : &std::ranges::max_element(looks_, {}, &std::pair<BlockLook, size_t>::second)->first;
+    }
+
+  private:
+    std::vector<std::pair<BlockLook, size_t>> looks_;
+};
+
+template <class Do>
+void ForEachText(const DocumentBlocks& document, Do act) {
     for (const DocumentSection& section : document.sections) {
         for (const DocumentBlock& block : section.blocks) {
-            const auto* text = std::get_if<ParagraphBlock>(&block);
-            if (!text) continue;
-            for (const BlockPiece& piece : text->pieces) {
-                const BlockLook look{.font = piece.look.font, .size = piece.look.size, .color = piece.look.color};
-                const auto place = std::ranges::find(looks, look, &std::pair<BlockLook, size_t>::first);
-                if (place == looks.end()) {
-                    looks.emplace_back(look, piece.text.size());
-                } else {
-                    place->second += piece.text.size();
-                }
-            }
+            if (const auto* text = std::get_if<ParagraphBlock>(&block)) act(*text);
         }
     }
-    if (looks.empty()) {
-        document.body = {.font = u"Times New Roman", .size = 11};
-    } else {
-        document.body = std::ranges::max_element(looks, {}, &std::pair<BlockLook, size_t>::second)->first;
-    }
+}
+
+}  // namespace
+
+void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
+    LookCounter looks;
+    ForEachText(document, [&](const ParagraphBlock& text) {
+        for (const BlockPiece& piece : text.pieces)
+            looks.Add(piece, {.font = piece.look.font, .size = piece.look.size, .color = piece.look.color});
+    });
+    document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
     document.bodyPitch = pitches.Of(document.body.size);
+}
+
+void FindLooksOfHeadings(DocumentBlocks& document) {
+    std::vector<LookCounter> levels;
+    ForEachText(document, [&](const ParagraphBlock& text) {
+        if (text.kind != ParagraphBlock::Kind::Heading || text.level < 1) return;
+        levels.resize(std::max(levels.size(), static_cast<size_t>(text.level)));
+        for (const BlockPiece& piece : text.pieces) {
+            const BlockLook& look = piece.look;
+            levels[static_cast<size_t>(text.level) - 1].Add(piece, {.font = look.font,
+                                                                    .size = look.size,
+                                                                    .color = look.color,
+                                                                    .isBold = look.isBold,
+                                                                    .isItalic = look.isItalic});
+        }
+    });
+    for (const LookCounter& looks : levels) document.headings.push_back(looks.Most() ? *looks.Most() : document.body);
 }
 
 }  // namespace tavro

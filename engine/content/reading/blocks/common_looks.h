@@ -10,6 +10,7 @@ namespace tavro {
 // What only the rest of a document tells of its blocks.
 
 void FindBody(DocumentBlocks& document, const LinePitches& pitches);
+void FindLooksOfHeadings(DocumentBlocks& document);
 
 // Pages begin elsewhere as soon as somebody writes on. Then what was at the top of one needs the room that others of
 // its kind have above them. `tops` are sections and their blocks.

@@ -97,4 +97,21 @@ void FindWordHyphens(std::vector<PageSheet>& sheets) {
     HyphenFinder().Find(sheets);
 }
 
+void RestoreHyphens(DocumentBlocks& document) {
+    const auto restore = [](ParagraphBlock& text) {
+        if (!text.pieces.empty() && text.pieces.back().text.ends_with(kWordHyphen))
+            text.pieces.back().text.back() = u'-';
+    };
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            if (auto* text = std::get_if<ParagraphBlock>(&block)) restore(*text);
+            auto* table = std::get_if<TableBlock>(&block);
+            if (!table) continue;
+            for (TableRowBlock& row : table->rows) {
+                for (TableCellBlock& cell : row.cells) std::ranges::for_each(cell.paragraphs, restore);
+            }
+        }
+    }
+}
+
 }  // namespace tavro

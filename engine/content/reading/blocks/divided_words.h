@@ -10,5 +10,7 @@ namespace tavro {
 // kWordHyphen, so that they stay when the lines are joined.
 constexpr char16_t kWordHyphen = 0x2010;
 void FindWordHyphens(std::vector<PageSheet>& sheets);
+// Where a text ended behind one after all, it is a plain hyphen again.
+void RestoreHyphens(DocumentBlocks& document);
 
 }  // namespace tavro

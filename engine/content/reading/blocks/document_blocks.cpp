@@ -30,7 +30,8 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         TakeLineNumbers(sheets_, document_);
         measures_ = MeasureLetters(sheets_);
-        heads_ = TakeRunningHeads(sheets_, measures_.pitches, document_);
+        heads_ = TakeRunningHeads(sheets_, measures_.pitches);
+        document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
         FindWordHyphens(sheets_);
@@ -50,12 +51,14 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        SetHeads();
+        RestoreHyphens(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
+        FindLooksOfHeadings(document_);
         SetRoomOfTops(document_, joiner_.Tops(), measures_.bodySize);
         SetAlignOfShortTexts(document_);
         CountLists(document_);
+        SetMarksOfNotes(document_);
         places_.Link(document_);
         for (auto& [page, comment] : comments_) places_.Hang(document_, page, std::move(comment));
         return std::move(document_);
@@ -76,96 +79,6 @@ class DocumentArranger {
         }
         std::erase_if(marks, [&](const std::u16string& mark) { return std::ranges::count(known, mark) > 0; });
         return marks;
-    }
-
-    // ---- Sections
-
-    int32_t HeadsOf(size_t page) const { return page < heads_.texts.size() ? heads_.texts[page] : -1; }
-    bool AreRoman(int32_t heads) const {
-        return heads >= 0 && document_.chapterHeads[static_cast<size_t>(heads)].hasRomanNumbers;
-    }
-    // Facing pages may have heads of their own: then these are two sides.
-    size_t SideOf(size_t page) const {
-        const int64_t first = AreRoman(HeadsOf(page)) ? 1 : heads_.firstNumber;
-        return heads_.areEvenOthers && (static_cast<int64_t>(page) + first) % 2 == 0;
-    }
-    // What most pages of a side have, from the second one of a chapter on; -1 for none.
-    int32_t UsualHeads(size_t first, size_t end, size_t side) const {
-        std::map<int32_t, size_t> counts;
-        for (size_t page = first + 1; page < end; ++page) {
-            if (HeadsOf(page) >= 0 && SideOf(page) == side) ++counts[HeadsOf(page)];
-        }
-        if (counts.empty()) return SideOf(first) == side ? HeadsOf(first) : -1;
-        return std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; })->first;
-    }
-
-    // As in a dictionary, where even the usual ones are true for a few pages.
-    bool ChangeWithThePage(size_t first, size_t end, size_t side, int32_t usual) const {
-        constexpr size_t kLeastPages = 8;
-        size_t same = 0, all = 0;
-        for (size_t page = first + 1; page < end; ++page) {
-            if (HeadsOf(page) < 0 || SideOf(page) != side) continue;
-            same += HeadsOf(page) == usual;
-            ++all;
-        }
-        return all >= kLeastPages && 4 * same < all;
-    }
-    int32_t NumberAloneOf(int32_t heads) {
-        RunningText text = document_.chapterHeads[static_cast<size_t>(heads)];
-        for (std::vector<ParagraphBlock>* rows : {&text.head, &text.foot}) {
-            for (ParagraphBlock& row : *rows) {
-                for (BlockPiece& piece : row.pieces) {
-                    if (piece.field == BlockPiece::Field::None)
-                        std::erase_if(piece.text, [](char16_t unit) { return unit != u'\t'; });
-                }
-                std::erase_if(row.pieces, [](const BlockPiece& piece) { return piece.text.empty(); });
-            }
-        }
-        document_.chapterHeads.push_back(std::move(text));
-        return static_cast<int32_t>(document_.chapterHeads.size()) - 1;
-    }
-
-    // Whether a page begins a chapter with heads of its own. Where they change in the middle of a text, it stays whole.
-    bool HasNewHeads(const std::vector<FlowBand>& bands) const {
-        if (heads_.texts.empty() || bands.empty() || bands[0].columns.empty() || bands[0].columns[0].blocks.empty())
-            return false;
-        if (chapters_.empty()) return true;
-        constexpr size_t kFarthest = 20;
-        const size_t first = std::max(chapters_.back().page, page_ - std::min(page_, kFarthest));
-        const auto isOther = [&](size_t page) {
-            const int32_t now = UsualHeads(first, page_, SideOf(page)), own = HeadsOf(page);
-            return now >= 0 && own != now && (own >= 0 || page == page_);
-        };
-        const bool areOthers = isOther(page_) || isOther(page_ + 1) || (heads_.areEvenOthers && isOther(page_ + 2));
-        if (!areOthers) return false;
-        const int32_t own = HeadsOf(page_);
-        return joiner_.BeginsPage(bands[0].columns[0], 0) ||
-               (own >= 0 && AreRoman(own) != AreRoman(HeadsOf(page_ - 1)));
-    }
-
-    void SetHeads() {
-        bool wereRoman = false;
-        for (size_t i = 0; i < chapters_.size(); ++i) {
-            const bool isLast = i + 1 == chapters_.size();
-            const size_t first = chapters_[i].page, end = isLast ? heads_.texts.size() : chapters_[i + 1].page;
-            int32_t sides[] = {UsualHeads(first, end, 0), UsualHeads(first, end, 1)};
-            for (const size_t side : {0u, 1u}) {
-                if (ChangeWithThePage(first, end, side, sides[side])) sides[side] = NumberAloneOf(sides[side]);
-            }
-            DocumentSection& section = document_.sections[chapters_[i].section];
-            section.hasNewHeads = true;
-            section.headsOnFirst = HeadsOf(first);
-            section.heads = sides[0] < 0 ? sides[1] : sides[0];
-            section.headsOnEven = sides[1] < 0 ? sides[0] : sides[1];
-            section.isFirstOther = section.headsOnFirst != (SideOf(first) ? section.headsOnEven : section.heads);
-            const bool areRoman = AreRoman(section.heads);
-            const auto page = static_cast<int32_t>(first);
-            if (i == 0 || areRoman != wereRoman) section.firstNumber = areRoman ? page + 1 : page + heads_.firstNumber;
-            section.firstNumber = std::max(section.firstNumber, 0);
-            wereRoman = areRoman;
-            const size_t next = isLast ? document_.sections.size() : chapters_[i + 1].section;
-            for (size_t k = chapters_[i].section + 1; k < next; ++k) document_.sections[k].heads = section.heads;
-        }
     }
 
     DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
@@ -201,22 +114,67 @@ class DocumentArranger {
         section.gap = band.gap;
         section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
         section.top = measures_.top;
-        section.bottom = std::max(sheet.height - measures_.bottom, 0.0);
+        section.bottom = std::max(measures_.height - measures_.bottom, 0.0);
         // A single page ends where its text does, and has room below.
         if (measures_.pages == 1)
-            section.bottom = std::min(section.bottom, std::max({section.top, section.start, 36.0}));
+            section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
         if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
-        if (hasNewHeads) chapters_.push_back({document_.sections.size() - 1, page_});
+        if (hasNewHeads) added.heads = std::move(heads_.parts[part_].heads);
         return added;
     }
 
+    // Whether the page has other heads than the last section.
+    bool BeginsPart() {
+        size_t part = part_;
+        while (part + 1 < heads_.parts.size() && heads_.parts[part + 1].page <= page_) ++part;
+        return std::exchange(part_, part) != part;
+    }
+
+    // What stands in the margin of this page alone hangs on a text that begins there, far from its ends: so it stays on
+    // its page when somebody writes on.
+    void HangOnPage(const PageSheet& sheet, FlowBlock block, std::vector<FlowBand>& bands) const {
+        std::vector<FlowBlock>* blocks = nullptr;
+        size_t place = 0;
+        double nearest = HUGE_VAL;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                for (size_t i = 0; i < column.blocks.size(); ++i) {
+                    // The first one may go on with the page before.
+                    const bool mayGoOn = &band == &bands[0] && i == 0 && column.blocks.size() > 1;
+                    const double distance =
+                        std::abs(column.blocks[i].top - sheet.height / 2) + (mayGoOn ? sheet.height : 0);
+                    if (distance >= nearest) continue;
+                    nearest = distance;
+                    blocks = &column.blocks;
+                    place = i;
+                }
+            }
+        }
+        if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
+        block.top = block.bottom = place > 0 ? (*blocks)[place - 1].bottom : blocks->empty() ? 0 : (*blocks)[0].top;
+        blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place), std::move(block));
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        TakeNotes(bands, sheet.isMirrored);
+        TakeNotes(bands, sheet);
+        for (ParagraphBlock& text : heads_.texts[page_]) {
+            FlowBlock block;
+            block.text.lines = 1;
+            block.text.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
+            block.text.block = std::move(text);
+            HangOnPage(sheet, std::move(block), bands);
+        }
+        for (PictureBlock& picture : heads_.pictures[page_]) {
+            FlowBlock block;
+            block.kind = FlowBlock::Kind::Picture;
+            block.picture = std::move(picture);
+            HangOnPage(sheet, std::move(block), bands);
+        }
         const double roomScale = RoomScaleOf(bands);
-        joiner_.BeginPage(InkTopOf(sheet), roomScale);
+        joiner_.BeginPage(std::max(measures_.top, heads_.bottoms[page_]), InkTopOf(sheet), roomScale);
         bool isFirst = true;
-        const bool hasNewHeads = HasNewHeads(bands);
+        const bool hasNewHeads = !bands.empty() && BeginsPart();
         const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
         const bool beginsPage = hasBlocks && joiner_.BeginsPage(bands[0].columns[0], 0);
         double above = -1;
@@ -292,56 +250,53 @@ class DocumentArranger {
 
     // ---- Footnotes
 
-    template <class Do>
-    static void ForEachText(std::vector<FlowBand>& bands, Do act) {
+    static std::vector<std::vector<BlockPiece>*> TextsOf(std::vector<FlowBand>& bands) {
+        std::vector<std::vector<BlockPiece>*> texts;
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
                 for (FlowBlock& block : column.blocks) {
-                    act(block.text.block.pieces);
+                    texts.push_back(&block.text.block.pieces);
                     for (TableRowBlock& row : block.table.block.rows) {
                         for (TableCellBlock& cell : row.cells) {
-                            for (ParagraphBlock& text : cell.paragraphs) act(text.pieces);
+                            for (ParagraphBlock& text : cell.paragraphs) texts.push_back(&text.pieces);
                         }
                     }
                 }
             }
         }
+        return texts;
     }
     // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the text.
-    void TakeNotes(std::vector<FlowBand>& bands, bool readsLeft) {
+    void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) std::ranges::move(column.notes, std::back_inserter(notes));
         }
         if (notes.empty()) return;
         if (notes[0].mark.empty() && !document_.footnotes.empty()) {
-            JoinPieces(document_.footnotes.back().back().pieces, std::move(notes[0].pieces));
+            JoinPieces(document_.footnotes.back().text.back().pieces, std::move(notes[0].pieces));
             notes.erase(notes.begin());
         }
-        const auto find = [&](const std::vector<BlockPiece>& pieces) { FindLinkedNotes(pieces, notes); };
-        ForEachText(bands, find);
-        if (!waitingMarks_.empty()) joiner_.ForEachLastText(find);
+        LinkFootnotes(TextsOf(bands), notes);
+        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+        for (FoundNote& note : notes) {
+            if (!note.reference) continue;
+            ParagraphBlock text;
+            text.pieces = std::move(note.pieces);
+            text.readsLeft = sheet.isMirrored;
+            document_.footnotes.push_back({{std::move(text)}, std::move(note.mark), sheet.page});
+            note.reference->footnote = static_cast<int32_t>(document_.footnotes.size());
+        }
+        std::erase_if(notes, [](const FoundNote& note) { return note.reference || note.pieces.empty(); });
         std::vector<FlowBlock>& rest = bands.back().columns.back().blocks;
         for (FoundNote& note : notes) {
-            if (note.isLinked || note.pieces.empty()) continue;
             FlowBlock& block = rest.emplace_back();
             block.top = block.bottom = rest.size() > 1 ? (&block - 1)->bottom : measures_.bottom;
             block.text.size = note.pieces[0].look.size;
             block.text.lines = 1;
-            block.text.block.readsLeft = readsLeft;
+            block.text.block.readsLeft = sheet.isMirrored;
             if (!note.mark.empty()) note.pieces.insert(note.pieces.begin(), {note.mark + u" ", note.pieces[0].look});
             block.text.block.pieces = std::move(note.pieces);
-        }
-        std::erase_if(notes, [](const FoundNote& note) { return !note.isLinked; });
-        const auto first = static_cast<int32_t>(document_.footnotes.size()) + 1;
-        const auto link = [&](std::vector<BlockPiece>& pieces) { LinkFootnotes(pieces, notes, first); };
-        ForEachText(bands, link);
-        if (!waitingMarks_.empty()) joiner_.ForEachLastText(link);
-        for (FoundNote& note : notes) {
-            ParagraphBlock text;
-            text.pieces = std::move(note.pieces);
-            text.readsLeft = readsLeft;
-            document_.footnotes.push_back({std::move(text)});
         }
     }
 
@@ -357,11 +312,8 @@ class DocumentArranger {
     size_t page_ = 0, section_ = 0;
     bool isPicture_ = false;  // the pages of the last section are pictures
 
-    PageHeads heads_;
-    struct Chapter {
-        size_t section, page;
-    };
-    std::vector<Chapter> chapters_;  // that have heads of their own
+    HeadsOfPages heads_;
+    size_t part_ = SIZE_MAX;  // of heads_, that the last section has
 };
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include <map>
 #include <numeric>
 
+#include "platform/base/text.h"
+
 namespace tavro {
 
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
@@ -56,9 +58,13 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
 
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
-    if (!sheets.empty()) measures.width = sheets[0].width;
+    if (!sheets.empty()) {
+        measures.width = sheets[0].width;
+        measures.height = sheets[0].height;
+    }
     std::vector<double> tops, bottoms;
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
+    bool goesOn = false;                  // text from one page to the next
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || std::abs(sheet.width - sheets[0].width) > 1) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -67,6 +73,9 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
         const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
         for (const SheetLine& line : lines) (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+        constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
         double top = lines.front().y - 0.9 * lines.front().size, bottom = lines.back().y + 0.25 * lines.back().size;
         for (const SheetPicture& picture : sheet.pictures) {
             if (picture.box.IsEmpty()) continue;
@@ -95,7 +104,11 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
     // When hardly a page is full, the longest one must not flow over for a hair.
     constexpr double kLine = 15, kRoom = 12;
     const auto full = std::ranges::count_if(bottoms, [&](double bottom) { return bottom > measures.bottom - kLine; });
-    if (full < 2 && bottoms.size() > 1) measures.bottom += kRoom;
+    if (full < 2) measures.bottom += kRoom;
+    // Letters to many people and certificates are all as long, and yet none is full.
+    constexpr double kMargin = 72, kWide = 1.5;
+    measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
+    if (measures.arePagesWhole) measures.bottom = measures.height - kMargin;
 }
 
 }  // namespace tavro

@@ -1,9 +1,12 @@
 #include "engine/content/reading/blocks/lists.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -63,7 +66,10 @@ void CountLists(DocumentBlocks& document) {
             auto* text = std::get_if<ParagraphBlock>(&block);
             if (text && text->kind == ParagraphBlock::Kind::Heading) open.clear();
             if (!text || text->kind != ParagraphBlock::Kind::Item) continue;
-            const ListMark mark = ParseListMark(text->mark).value_or(ListMark{});
+            // Clauses such as "1.1", which only tags tell, keep their numbers as text.
+            const std::optional<ListMark> parsed = ParseListMark(text->mark);
+            if (!parsed && std::ranges::any_of(text->mark, base::IsDigit)) continue;
+            const ListMark mark = parsed.value_or(ListMark{});
             // How much deeper than a list this item stands
             const auto depthIn = [&](const OpenList& list) {
                 const double depth = text->start - list.start;

@@ -18,6 +18,7 @@ struct Strip {
     size_t weight = 0;  // letters; ideographs count more
     uint32_t first = 0, end = 0;
     char16_t initial = 0;  // in its folded form
+    bool beginsSmall = false;
     bool endsWithNumber = false;
     size_t obstacle = SIZE_MAX;
 
@@ -28,7 +29,7 @@ using Strips = std::vector<Strip>;
 constexpr double kLeastGutter = 0.75;  // of the size of letters
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
-    constexpr double kWide = 1.2, kWidestBlank = 3, kSameLine = 0.5;  // of the size of letters
+    constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
     Strips strips;
     uint32_t before = UINT32_MAX - 1;
     for (const uint32_t i : words) {
@@ -41,7 +42,9 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const double gap = std::max(word.left - last.box.x1, last.box.x0 - word.right);
             const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
-            const double widest = (word.blanks > 0 ? kWidestBlank : kWide) * std::max<double>(word.size, last.size);
+            const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
+            const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
+            const double widest = blank * std::max<double>(word.size, last.size);
             if (isOnLine && gap < widest && gap > -2 * word.size) {
                 last.box = last.box.United(box);
                 last.weight += weight + 1;
@@ -51,7 +54,14 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
                 continue;
             }
         }
-        strips.push_back({box, word.size, weight, i, i + 1, base::FoldCase(text.front()), base::IsDigit(text.back())});
+        strips.push_back({.box = box,
+                          .size = word.size,
+                          .weight = weight,
+                          .first = i,
+                          .end = i + 1,
+                          .initial = base::FoldCase(text.front()),
+                          .beginsSmall = base::IsLowerCase(text.front()),
+                          .endsWithNumber = base::IsDigit(text.back())});
         before = i;
     }
     for (size_t i = 0; i < obstacles.size(); ++i) {
@@ -75,7 +85,7 @@ struct SideRow {
 };
 
 struct Side {
-    size_t lines = 0, weight = 0;
+    size_t lines = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
     std::vector<SideRow> rows;
@@ -87,6 +97,7 @@ struct Side {
         if (!strip.IsText()) return;
         ++lines;
         weight += strip.weight;
+        small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
         const double y = strip.box.y1;
         if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
@@ -100,7 +111,10 @@ struct Side {
         // Small tables, formulas and labels may stand among the lines of a text.
         constexpr size_t kLeastLongLines = 5, kLongLine = 25;
         const auto isLong = [&](size_t count, size_t letters) {
-            return count >= kLeastLongLines && letters >= kLongLine * count && 5 * letters > 3 * weight;
+            // Those of narrow columns are short, but sentences go on in them.
+            const bool isRunning = 3 * small > lines && count >= 2 * kLeastLongLines;
+            const size_t least = isRunning ? kLeastLetters : kLongLine;
+            return count >= kLeastLongLines && letters >= least * count && 5 * letters > 3 * weight;
         };
         if (isLong(filled, filledWeight)) return true;
         // The side may have columns of its own.
@@ -179,11 +193,19 @@ std::optional<Split> FindSplit(const Strips& strips) {
     }
     std::ranges::sort(lefts);
     Split best;
+    const auto take = [&](double left) {
+        const Split split = SplitAt(byTop, left - 0.2);
+        if (split.weight > best.weight) best = split;
+    };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
         while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
-        const Split split = SplitAt(byTop, lefts[from] - 0.2);
-        if (split.weight > best.weight) best = split;
+        take(lefts[from]);
+        // The marks of a few items stand before their text.
+        constexpr double kWidestIndent = 36;
+        for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
+            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(lefts[i]);
+        }
     }
     if (best.weight == 0) return {};
     return best;
@@ -265,8 +287,8 @@ class BandFinder {
 
 // Columns are equally wide, also where the text of one ends early.
 void LevelWidths(PageBand& band) {
-    if (band.isList) {
-        constexpr double kGap = 12;
+    constexpr double kGap = 12, kWidestGutter = 50;
+    if (band.isList || band.gap > kWidestGutter) {
         const double step = band.columns[1].sides.left - band.columns[0].sides.left;
         for (ColumnPart& column : band.columns)
             column.sides.right = std::max(column.sides.right, column.sides.left + step - kGap);

@@ -13,25 +13,26 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         bool isThere;
         double weight;
     } signs[] = {
-        {line.room - next.need > kLittle * size, 2.6},          // the next word would have fitted
-        {line.room - next.need > kMuch * size, 2.6},            // and others behind it
-        {line.roomAmongLines - next.need > kSome * size, 1.8},  // as the lines around show
-        {line.isShort, 1.5},
-        {line.isSentenceEnd, 2.2},
-        {line.isFilled, 4.0},
-        {line.isBold != next.isBold, 1.0},
+        {line.room - next.need > kLittle * size, 3.2},          // the next word would have fitted
+        {line.room - next.need > kMuch * size, 2.3},            // and others behind it
+        {line.roomAmongLines - next.need > kSome * size, 1.9},  // as the lines around show
+        {line.isShort, 1.8},
+        {line.isSentenceEnd, 2.1},
+        {line.isFilled, 5.5},
+        {line.isBold != next.isBold, 1.3},
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
         {next.isSmallLetter, -1.6},
-        {next.isIdeograph, -0.8},
-        {next.isMark, 2.0},
-        {place.isFarther, 2.7},
-        {place.isAsFar, -1.4},
-        {place.isIndented, 2.4},
-        {place.isHanging, 0.8},
-        {place.isOutdented, 0.9},
-        {place.isBehindIndent, -1.5},
+        {next.isIdeograph, -0.6},
+        {next.isMark, 1.7},
+        {next.isSureMark, 1.5},
+        {place.isFarther, 2.8},
+        {place.isAsFar, -1.1},
+        {place.isIndented, 2.3},
+        {place.isHanging, 0.9},
+        {place.isOutdented, 1.4},
+        {place.isBehindIndent, -1.0},
     };
-    double sum = -2.3;  // most lines are followed by their paragraph's next one
+    double sum = -2.6;  // most lines are followed by their paragraph's next one
     for (const auto& [isThere, weight] : signs) sum += isThere ? weight : 0;
     return sum > 0;
 }

@@ -18,6 +18,7 @@ struct LineStart {
     bool isSmallLetter = false;
     bool isIdeograph = false;  // which has no case
     bool isMark = false;       // of an item
+    bool isSureMark = false;   // such as a bullet
     bool isBold = false;
     double size = 0;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
 #include "engine/content/reading/characters.h"
@@ -51,17 +52,18 @@ class ParagraphFinder {
 
     std::vector<PlacedParagraph> Find() {
         std::vector<PlacedParagraph> paragraphs;
-        for (size_t i = 0; i < lines_.size(); ++i) marks_.push_back(MarkOf(i));
-        // A number without a wide gap behind it is a mark when the text stands below that of another item.
+        std::vector<bool> areCentered;
+        for (size_t i = 0; i < lines_.size(); ++i) areCentered.push_back(IsCentered(i));
+        marks_ = FindItemMarks(sheet_, lines_, starts_, areCentered, column_.right);
         for (size_t i = 0; i < lines_.size(); ++i) {
-            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(i);
-            if (marks_[i].isMark && (!marks_[i].isSure || isTitle)) marks_[i].isMark = HasNeighbour(i);
-            if (marks_[i].isMark && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isMark = false;
+            const std::u16string_view first = TextOfWord(sheet_, lines_[i].words[0]);
+            starts_[i].isMark = marks_[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;
+            starts_[i].isSureMark = marks_[i].isThere && marks_[i].isSure;
+            if (starts_[i].isMark) starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
         }
-        for (size_t i = 0; i < lines_.size(); ++i) starts_[i].isMark = marks_[i].isMark;
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
-            if (marks_[i].isMark)
+            if (marks_[i].isThere)
                 itemLeft = marks_[i].textLeft;
             else if (std::abs(lines_[i].left - itemLeft) > kSameEdge)
                 itemLeft = HUGE_VAL;
@@ -76,70 +78,7 @@ class ParagraphFinder {
     }
 
   private:
-    struct LineMark {
-        bool isMark = false, isSure = false, isTagged = false;
-        ListMark mark;
-        double textLeft = 0;
-    };
-
     const SheetWord& WordAt(const SheetLine& line, size_t i) const { return sheet_.words[line.words[i]]; }
-
-    // Whether the tags say that an item of a list begins with this line.
-    bool BeginsTaggedItem(size_t i) const {
-        const ContentTag* tag = WordAt(lines_[i], 0).tag;
-        const ContentTag* before = i > 0 ? sheet_.words[lines_[i - 1].words.back()].tag : nullptr;
-        return tag && tag->item && !(before && before->item == tag->item);
-    }
-
-    LineMark MarkOf(size_t i) const {
-        const SheetLine& line = lines_[i];
-        if (line.words.size() < 2) return {};
-        const bool isTagged = BeginsTaggedItem(i);
-        std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
-        const double gap = WordAt(line, 1).left - WordAt(line, 0).right;
-        constexpr double kWide = 0.42;
-        // Word processors have an "o" for a bullet.
-        const ContentTag* next = WordAt(line, 1).tag;
-        const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
-        const bool isTaggedSign = isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel);
-        if (!mark && first.size() == 1 && (isTaggedSign || (first == u"o" && gap > kWide * line.size)))
-            mark = ListMark{};
-        if (!mark) return {};
-        const SheetWord& second = WordAt(line, 1);
-        const bool isBullet = mark->kind == ListMark::Kind::Bullet;
-        const char16_t sign = first[0];
-        const bool isPlainDash = sign == u'-' || sign == 0x2013 || sign == 0x2014 || sign == u'*';
-        // Within a justified text "12. March" is no item.
-        const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
-                             gap > 1.35 * (WordAt(line, 2).left - second.right);
-        const bool isSure = isTagged || (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
-        return {true, isSure, isTagged, *mark, second.left - line.shift};
-    }
-
-    bool HasNeighbour(size_t i) const {
-        const auto isLike = [&](size_t other) {
-            const ListMark &mark = marks_[i].mark, &another = marks_[other].mark;
-            const bool areCounted = std::abs(another.value - mark.value) == 1;
-            return marks_[other].isMark && another.kind == mark.kind && (marks_[other].isSure || areCounted) &&
-                   std::abs(marks_[other].textLeft - marks_[i].textLeft) < kSameEdge;
-        };
-        for (size_t k = 0; k < lines_.size(); ++k) {
-            if (k != i && isLike(k)) return true;
-        }
-        // Its next lines hang; they don't just begin with an indent.
-        const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < kSameEdge; };
-        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
-               (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isMark) &&
-               column_.right - lines_[i].right < starts_[i + 1].need + 0.5;
-    }
-
-    // A text that begins with "a." and goes on at the column's side.
-    bool IsFirstLineIndented(size_t i) const {
-        if (i + 1 == lines_.size() || marks_[i + 1].isMark) return false;
-        const SheetLine &line = lines_[i], &next = lines_[i + 1];
-        return next.left < line.left - 0.5 * line.size && std::abs(next.size - line.size) < 0.5 &&
-               next.y - line.y < 1.2 * pitches_.Of(line.size) && column_.right - line.right < starts_[i + 1].need + 0.5;
-    }
 
     double BlankOf(const SheetLine& line) const {
         for (size_t i = 1; i < line.words.size(); ++i) {
@@ -221,6 +160,13 @@ class ParagraphFinder {
                std::abs(column_.right - line.right) < kSameEdge;
     }
 
+    // Lines that end at the side and begin in quite different places.
+    bool AreAtEnd(const SheetLine& line, const SheetLine& next) const {
+        const double far = 4 * line.size;
+        return std::abs(line.left - next.left) > far && std::min(line.left, next.left) - column_.left > far &&
+               std::max(std::abs(column_.right - line.right), std::abs(column_.right - next.right)) < kSameEdge;
+    }
+
     LineEnd EndOf(size_t i) const {
         const SheetLine& line = lines_[i];
         const TextEnd& text = ends_.Of(i);
@@ -229,7 +175,7 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
-        end.isFilled = IsFilled(last);
+        end.isFilled = IsFilled(last) || HasLeader(line) || EndsWithNumber(line);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
@@ -237,7 +183,7 @@ class ParagraphFinder {
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
-        const bool isAtEnd = IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge;
+        const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
             end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);
@@ -262,17 +208,19 @@ class ParagraphFinder {
         const auto startsAtTab = [&](size_t tab) {
             return std::abs(WordAt(before, tab).left - before.shift - line.left) < kSameEdge;
         };
-        const bool isBelowMark = marks_[first].isMark && std::abs(line.left - before.left) < kSameEdge;
+        const bool isBelowMark = marks_[first].isThere && std::abs(line.left - before.left) < kSameEdge;
         if (count == 1 && (isBelowMark || std::ranges::any_of(before.tabs, startsAtTab))) return place;
-        const double base = count > 1              ? lines_[first + 1].left
-                            : marks_[first].isMark ? marks_[first].textLeft
-                                                   : before.left;
+        const double base = count > 1               ? lines_[first + 1].left
+                            : marks_[first].isThere ? marks_[first].textLeft
+                                                    : before.left;
         const double indent = line.left - base, least = 0.7 * larger;
-        place.isIndented = indent > least && count > 1;
-        place.isHanging = indent > least && count == 1;
+        // The first line may begin before all others of its paragraph, so that the next ones stay where this one is.
+        const bool goesBack = i + 1 < lines_.size() && lines_[i + 1].left < line.left - least;
         constexpr double kWidestIndent = 4;  // of the size of letters
+        place.isHanging = indent > least && indent < kWidestIndent * larger && count == 1 && !goesBack;
+        place.isIndented = indent > least && !place.isHanging;
         place.isBehindIndent =
-            indent < -least && count == 1 && !marks_[first].isMark && indent > -kWidestIndent * larger;
+            indent < -least && count == 1 && !marks_[first].isThere && indent > -kWidestIndent * larger;
         place.isOutdented = indent < -least && !place.isBehindIndent;
         return place;
     }
@@ -321,7 +269,7 @@ class ParagraphFinder {
         PlacedParagraph made;
         ParagraphBlock& block = made.block;
         const SheetLine &line = lines_[first], &last = lines_[end - 1];
-        const LineMark& mark = marks_[first];
+        const ItemMark& mark = marks_[first];
         made.top = line.y;
         made.pictureTop = line.pictureTop;
         made.bottom = last.y;
@@ -341,7 +289,7 @@ class ParagraphFinder {
             end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);
         SetLayout(first, end, made);
         PieceWriter writer(sheet_, block.pieces);
-        if (mark.isMark) {
+        if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
             writer.AddLine(line, 1);
@@ -409,7 +357,7 @@ class ParagraphFinder {
     void SetLayout(size_t first, size_t end, PlacedParagraph& made) const {
         ParagraphBlock& block = made.block;
         const SheetLine& line = lines_[first];
-        const LineMark& mark = marks_[first];
+        const ItemMark& mark = marks_[first];
         double left = HUGE_VAL, right = -HUGE_VAL, body = HUGE_VAL;
         size_t atRight = 0, centered = 0, atLeft = 0;
         for (size_t i = first; i < end; ++i) {
@@ -424,7 +372,7 @@ class ParagraphFinder {
             atRight += std::abs(lines_[i].right - right) < 0.7;
             atLeft += std::abs(lines_[i].left - (i > first ? body : lines_[i].left)) < kSameEdge;
         }
-        if (mark.isMark) {
+        if (mark.isThere) {
             block.start = mark.textLeft - column_.left;
             block.indent = line.left - mark.textLeft;
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
@@ -488,7 +436,7 @@ class ParagraphFinder {
     const LinePitches& pitches_;
     std::vector<LineStart> starts_;
     const TextEnds ends_;
-    std::vector<LineMark> marks_;
+    std::vector<ItemMark> marks_;
     std::vector<bool> areInItem_;  // lines
 };
 

@@ -191,7 +191,9 @@ size_t MarkLengthOf(std::u16string_view word) {
     const bool isSign = IsIdeographic(word[1]) && !base::IsLetterOrDigit(word[0]) && ParseListMark(word.substr(0, 1));
     const size_t end = isSign ? 0 : word.find_first_of(kEnds);
     if (end >= std::min(word.size() - 1, kLongest) || !ParseListMark(word.substr(0, end + 1))) return 0;
-    return base::IsLetterOrDigit(word[end + 1]) || IsIdeographic(word[end + 1]) ? end + 1 : 0;
+    const char16_t next = word[end + 1];
+    if (IsDigit(next) && IsDigit(word[0])) return 0;  // "1.1"
+    return base::IsLetterOrDigit(next) || IsIdeographic(next) ? end + 1 : 0;
 }
 
 std::optional<ListMark> ParseListMark(std::u16string_view word) {

@@ -128,6 +128,7 @@ class SheetMaker {
             }
             AddWord(word, box, start.y);
         }
+        LevelLines();
         LevelInitials();
         LevelMarks();
         ReadItemSigns();
@@ -385,6 +386,25 @@ class SheetMaker {
         return finder_.Index(look);
     }
 
+    // Those of a page that was scanned askew run up or down. Else each would be cut into several.
+    void LevelLines() {
+        constexpr double kMost = 0.1, kLeast = 0.001;
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<base::WeightedValue> slopes;
+        for (size_t i = 1; i < words.size(); ++i) {
+            const double along = words[i].left - words[i - 1].left;
+            if (words[i].followsBlank && along > 0) slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
+        }
+        const double slope = base::MedianOf(std::move(slopes));
+        if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
+        for (SheetWord& word : words) {
+            const double down = slope * word.left, along = slope * word.y;
+            word.y -= static_cast<float>(down);
+            word.left += static_cast<float>(along);
+            word.right += static_cast<float>(along);
+        }
+    }
+
     // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the
     // lines begin below it.
     void LevelInitials() {
@@ -417,8 +437,8 @@ class SheetMaker {
     // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
     // those of Wingdings.
     void ReadItemSigns() {
-        constexpr double kLeastGap = 0.42;    // of the size of letters
-        constexpr char16_t kBullet = 0xF0B7;  // Symbol's
+        constexpr double kLeastGap = 0.42;                           // of the size of letters
+        constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i + 1 < words.size(); ++i) {
             const SheetWord &sign = words[i], &next = words[i + 1];
@@ -427,10 +447,12 @@ class SheetMaker {
                                  (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) &&
                                  std::abs(next.y - sign.y) < sign.size / 2;
             const int32_t run = flow_.places[sign.start].run;
-            if (!isAlone || run < 0 || next.left - sign.right < kLeastGap * sign.size) continue;
-            const FontDescription& font = page_.Run(run).font->face->Description();
-            if (font.baseName.find("OpenSymbol") != std::string::npos)
-                sheet_.text[sign.start] = MeaningOfSign(SignFont::Wingdings, unit);
+            if (!isAlone || run < 0 ||
+                page_.Run(run).font->face->Description().baseName.find("OpenSymbol") == std::string::npos)
+                continue;
+            char16_t& shown = sheet_.text[sign.start];
+            if (next.left - sign.right > kLeastGap * sign.size) shown = MeaningOfSign(SignFont::Wingdings, unit);
+            if (shown == unit) shown = kPlainBullet;
         }
     }
 

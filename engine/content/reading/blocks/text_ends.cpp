@@ -19,21 +19,23 @@ double SideOf(const std::vector<SheetLine>& lines, size_t i) {
 TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
                  const std::vector<size_t>& alike) {
     constexpr double kLeftFree = 1.5;  // of the size of letters, by programs that look at the lines below, too
-    constexpr double kSameEnd = 0.6, kShortest = 12;
+    constexpr double kSameEnd = 0.6, kShortest = 12, kShortestOfIdeographs = 18;
     constexpr size_t kLeastPairs = 4, kLeastWords = 3;
     TextEnd found;
     for (const size_t i : alike) found.farthest = std::max(found.farthest, lines[i].right);
     size_t same = 0, pairs = 0, full = 0, words = 0, small = 0;
     for (const size_t i : alike) {
         const double free = found.farthest - lines[i].right;
-        same += free < kSameEnd && lines[i].Width() > kShortest * lines[i].size;
+        // Ideographs are equally wide, and so are short lines of them.
+        const double shortest = starts[i].isIdeograph ? kShortestOfIdeographs : kShortest;
+        same += free < kSameEnd && lines[i].Width() > shortest * lines[i].size;
         words += lines[i].words.size();
         if (i + 1 == lines.size()) continue;
         ++pairs;
         full += free < starts[i + 1].need + kLeftFree * lines[i + 1].size;
         small += starts[i + 1].isSmallLetter;
     }
-    found.isEven = same > 2 && 3 * same >= alike.size();
+    found.isEven = same > 2 && 2 * same >= alike.size();
     // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.
     const bool areFull = pairs >= kLeastPairs && 5 * full >= 4 * pairs && words >= kLeastWords * alike.size();
     const bool arePair = same > 1 && 3 * same >= alike.size();
