@@ -57,6 +57,7 @@ class MarkCollector {
         if (hidesComments_ && CarriesRemark(subtype)) return;
         if (subtype == "Link") return AddLink(source, annotation);
         if (subtype == "Widget") return AddField(source, annotation);
+        if (hidesComments_) return;
         const bool isMark = std::ranges::count(kKinds, subtype, [](const auto& row) { return row.subtype; }) > 0;
         if (isMark || subtype == "Text" || std::ranges::count(kDrawings, subtype)) AddComment(source, annotation);
         if (std::ranges::count(kDrawings, subtype)) {

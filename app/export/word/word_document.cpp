@@ -281,7 +281,8 @@ class WordDocumentWriter {
 
     std::string WriteMargins(const DocumentBlocks& blocks, const tavro::SectionHeads& heads) {
         const auto add = [&](const tavro::RunningText& running, const char* pages) {
-            return AddMargin(blocks, running, true, pages) + AddMargin(blocks, running, false, pages);
+            const std::string head = AddMargin(blocks, running, true, pages);
+            return head + AddMargin(blocks, running, false, pages);
         };
         std::string references = add(heads.usual, "default");
         if (blocks.areEvenOthers) references += add(heads.onEven, "even");

@@ -46,6 +46,7 @@ struct TextGState : TextParameters {
     // 0x00BBGGRR; only when a reader asks for colours, as the next ones
     uint32_t fillColor = 0, strokeColor = 0;
     const ColorSpace *fillSpace = nullptr, *strokeSpace = nullptr;  // null for grey
+    const Rect* clip = nullptr;                                     // see TextRun::clip
 };
 // Whether text is there without being seen.
 bool IsTextInvisible(const TextGState& state);

@@ -56,6 +56,7 @@ struct TextSession {
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
     bool isInActualText = false;  // the outermost one counts
+    std::vector<size_t> waiting;  // runs there whose first glyphs have no characters yet
     bool isInWatermark = false;
     int32_t annotation = 0;  // TextRun::annotation
     std::vector<const IPdfObj*> activeForms{};
@@ -95,6 +96,7 @@ class TextInterpreter {
         const Matrix matrix = ReadMatrix(source_, form);
         TextGState state = tracker_.state;
         state.ctm = matrix * state.ctm;
+        if (const std::optional<Rect> box = ReadBBox(source_, form)) ClipTo(state, state.ctm.Apply(*box));
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
@@ -113,6 +115,7 @@ class TextInterpreter {
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
         if (session_.options.withColors) FollowColor(op);
+        FollowClip(op);
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -120,6 +123,47 @@ class TextInterpreter {
         if (op.op == PsrOperator::XObject) ShowXObject(OperandText(op, 0));
         if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) BeginMarkedContent(op);
         if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
+    }
+
+    // By the box around the path.
+    void FollowClip(const PsrOp& op) {
+        using enum PsrOperator;
+        const auto add = [&](int first) {
+            const double x = OperandNumberOr(op, first, 0), y = OperandNumberOr(op, first + 1, 0);
+            path_ = path_ ? path_->United({x, y, x, y}) : Rect{x, y, x, y};
+        };
+        switch (op.op) {
+            case MoveTo:
+            case LineTo:
+                return add(0);
+            case CurveTo:
+                add(4);
+                [[fallthrough]];
+            case CurveToV:
+            case CurveToY:
+                add(2);
+                return add(0);
+            case Rectangle: {
+                const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+                const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
+                path_ = path_ ? path_->United(box) : box;
+                return;
+            }
+            case Clip:
+            case ClipEvenOdd:
+                clips_ = true;
+                return;
+            default:
+                if (op.op < Stroke || op.op > EndPath) return;
+                if (clips_ && path_) ClipTo(tracker_.state, tracker_.state.ctm.Apply(*path_));
+                clips_ = false;
+                path_.reset();
+        }
+    }
+    void ClipTo(TextGState& state, const Rect& box) {
+        std::deque<Rect>& clips = session_.result.clips;
+        const Rect clip = state.clip ? state.clip->Intersected(box) : box;
+        if (!state.clip || !(*state.clip == clip)) state.clip = &clips.emplace_back(clip);
     }
 
     // As it stands there, a reference too. Old files leave a form's resources to the stream that shows it.
@@ -308,6 +352,7 @@ class TextInterpreter {
         if (actual_.depth == markedDepth_) {
             ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
             session_.isInActualText = false;
+            WidenLetters();
             actual_.depth = 0;
         }
         if (line_.depth == markedDepth_) line_ = {};
@@ -407,30 +452,41 @@ class TextInterpreter {
         run.lineOrder = line_.order;
         run.annotation = session_.annotation;
         run.isWatermark = session_.isInWatermark;
+        run.clip = tracker_.state.clip;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
-        WidenLetterBefore(run);
         session_.result.Store(run, session_.text, session_.glyphs);
         session_.result.runs.push_back(run);
+        if (GlyphsWithoutText(run) == 0) return;
+        session_.waiting.push_back(session_.result.runs.size() - 1);
+        if (!session_.isInActualText) WidenLetters();
+    }
+
+    static size_t GlyphsWithoutText(const TextRun& run) {
+        size_t count = 0;
+        while (count < run.glyphs.size() && run.UnitEnd(count) == 0) ++count;
+        return count;
+    }
+
+    void WidenLetters() {
+        for (const size_t run : session_.waiting) WidenLetterBefore(run);
+        session_.waiting.clear();
     }
 
     // The glyphs of one letter of India or Cambodia may stand in several strings. As within a string, those without
-    // characters belong to the letter before them.
-    void WidenLetterBefore(const TextRun& run) {
+    // characters belong to the letter before them. Within actual text its end tells which these are.
+    void WidenLetterBefore(size_t index) {
         constexpr size_t kMostGlyphs = 4;
         constexpr double kNear = 0.1, kHigh = 0.65;  // of the size of the letters
-        const std::span<const TextGlyph> glyphs = session_.glyphs;
-        size_t count = 0;
-        while (count < glyphs.size() &&
-               (count + 1 < glyphs.size() ? glyphs[count + 1].unit : session_.text.size()) == 0) {
-            ++count;
-        }
-        if (count == 0 || count > kMostGlyphs) return;
         std::vector<TextRun>& runs = session_.result.runs;
-        const auto before =
-            std::ranges::find_if(runs.rbegin(), runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
-        if (before == runs.rend() || before - runs.rbegin() > static_cast<ptrdiff_t>(kMostGlyphs) ||
+        const TextRun& run = runs[index];
+        const std::span<const TextGlyph> glyphs = run.glyphs;
+        const size_t count = GlyphsWithoutText(run);
+        if (count == 0 || count > kMostGlyphs) return;
+        const auto nearest = std::make_reverse_iterator(runs.begin() + static_cast<ptrdiff_t>(index));
+        const auto before = std::find_if(nearest, runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
+        if (before == runs.rend() || before - nearest > static_cast<ptrdiff_t>(kMostGlyphs) ||
             before->annotation != run.annotation || !before->toPage.IsInvertible()) {
             return;
         }
@@ -450,7 +506,9 @@ class TextInterpreter {
     const IPtr<IPdfDict> resources_;
     const TextInterpreter* const outer_;  // of the stream that shows this one
     TextStateTracker tracker_;
-    int32_t opIndex_ = -1;  // within the page's own content
+    int32_t opIndex_ = -1;      // within the page's own content
+    std::optional<Rect> path_;  // the box of the one that is being built
+    bool clips_ = false;
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
     std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;

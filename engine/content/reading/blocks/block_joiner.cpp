@@ -154,7 +154,7 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     if (IsEmpty()) return false;
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
-    if (block.picture.isWholePage || measures_.arePagesWhole) return true;
+    if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
     // As the title of a chapter, behind a page that may be full
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
@@ -193,7 +193,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
         return false;
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
-    if (EndsParagraph(before.end, text.start, {.isIndented = isIndented})) return false;
+    const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
+    if (EndsParagraph(before.end, text.start, {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne})) return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {

@@ -157,6 +157,14 @@ class DocumentArranger {
     }
 
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
+        if (bands.empty() && heads_.haveTakenAll[page_]) {
+            // An empty line keeps a page that has a head and a foot alone.
+            FlowColumn& column = bands.emplace_back().columns.emplace_back();
+            column.sides = measures_.sides;
+            FlowBlock& line = column.blocks.emplace_back();
+            line.isPage = true;
+            line.top = line.bottom = measures_.top;
+        }
         TakeNotes(bands, sheet);
         for (ParagraphBlock& text : heads_.texts[page_]) {
             FlowBlock block;

@@ -11,7 +11,8 @@ namespace tavro {
 
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     DocumentMeasures measures;
-    measures.pages = sheets.size();
+    measures.pages = static_cast<size_t>(std::ranges::count_if(
+        sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
     std::map<double, double> sizes;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {
@@ -48,7 +49,7 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     const double word = 3 * letters, shortest = 15 * letters, hair = 0.5;
     const double missing = paperWidth - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
-    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
+    const bool areShort = reaching < 2 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     sides.right += isEvenPaper ? missing : hair;
     return sides;

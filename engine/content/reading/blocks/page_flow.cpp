@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -57,6 +58,17 @@ class PageArranger {
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
+    }
+
+    // Line by line, without tables, columns and notes.
+    std::vector<FlowBand> ArrangeAsText() {
+        isPlain_ = true;
+        obstacles_.clear();
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
+        std::iota(all.words.begin(), all.words.end(), 0u);
+        std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
+        return {FlowBand{{ArrangeColumn(all, true)}}};
     }
 
   private:
@@ -234,7 +246,9 @@ class PageArranger {
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
+        if (!isPlain_)
+            column.notes =
+                TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words.clear();
@@ -242,7 +256,7 @@ class PageArranger {
             std::ranges::sort(words);
         }
         // Labels of a drawing stand below one another, too.
-        if (sheet_.look != PageSheet::Look::Tangled) {
+        if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         }
@@ -434,14 +448,65 @@ class PageArranger {
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     std::vector<FlowBlock> obstacles_;
+    bool isPlain_ = false;
 };
+
+// The same for all texts with the same letters and digits, in whatever order.
+class LetterSum {
+  public:
+    void Add(std::u16string_view text) {
+        for (const char16_t unit : text) {
+            if (!base::IsLetterOrDigit(unit)) continue;
+            uint64_t mixed = (unit + 1) * 0x9E3779B97F4A7C15;
+            mixed = (mixed ^ (mixed >> 29)) * 0xBF58476D1CE4E5B9;
+            sum_ += mixed ^ (mixed >> 32);
+        }
+    }
+    void Add(const std::vector<BlockPiece>& pieces) {
+        for (const BlockPiece& piece : pieces) Add(piece.text);
+    }
+    void Add(const ParagraphBlock& text) {
+        Add(text.mark);
+        Add(text.pieces);
+    }
+    friend bool operator==(const LetterSum&, const LetterSum&) = default;
+
+  private:
+    uint64_t sum_ = 0;
+};
+
+bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
+    LetterSum sum, own;
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) own.Add(TextOfWord(sheet, i));
+    for (const FlowBand& band : bands) {
+        for (const FlowColumn& column : band.columns) {
+            for (const FoundNote& note : column.notes) {
+                sum.Add(note.mark);
+                sum.Add(note.pieces);
+            }
+            for (const FlowBlock& block : column.blocks) {
+                sum.Add(block.text.block);
+                for (const TableRowBlock& row : block.table.block.rows) {
+                    for (const TableCellBlock& cell : row.cells) {
+                        for (const ParagraphBlock& text : cell.paragraphs) sum.Add(text);
+                    }
+                }
+            }
+        }
+    }
+    return sum == own;
+}
 
 }  // namespace
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,
                                   const std::vector<std::u16string>& waitingMarks) {
-    return PageArranger(sheet, measures, before, waitingMarks).Arrange();
+    PageArranger arranger(sheet, measures, before, waitingMarks);
+    std::vector<FlowBand> bands = arranger.Arrange();
+    // Tables, columns and notes are a guess. Where one has lost or doubled a word, the page stays text.
+    if (!SaysAll(bands, sheet)) bands = arranger.ArrangeAsText();
+    return bands;
 }
 
 }  // namespace tavro

@@ -17,6 +17,7 @@ struct FlowBlock {
     PictureBlock picture = {};
     int32_t pictureMark = -1;
     double top = 0, bottom = 0;  // of its letters or box
+    bool isPage = false;         // nothing else stands on the page
 };
 struct FlowColumn {
     TextColumn sides;

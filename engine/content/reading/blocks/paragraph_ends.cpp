@@ -31,6 +31,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {place.isHanging, 0.9},
         {place.isOutdented, 1.4},
         {place.isBehindIndent, -1.0},
+        {place.isTaggedAsOne, -2.2},
     };
     double sum = -2.6;  // most lines are followed by their paragraph's next one
     for (const auto& [isThere, weight] : signs) sum += isThere ? weight : 0;

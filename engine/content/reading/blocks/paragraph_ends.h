@@ -22,7 +22,7 @@ struct LineStart {
     bool isBold = false;
     double size = 0;
 };
-// Where the next line stands. Nothing is known of it at the top of a column.
+// Where the next line stands. Hardly anything is known of it at the top of a column.
 struct LinePlace {
     bool isFarther = false;   // than lines are here
     bool isAsFar = false;     // as the lines of this paragraph are from each other
@@ -30,6 +30,7 @@ struct LinePlace {
     bool isHanging = false;   // likewise, against the first one alone
     bool isOutdented = false;
     bool isBehindIndent = false;  // the line before is the first, and begins further in
+    bool isTaggedAsOne = false;   // with the line before
 };
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

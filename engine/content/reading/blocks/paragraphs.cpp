@@ -196,6 +196,8 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
         LinePlace place;
+        const int32_t tag = BlockOf(WordAt(line, 0));
+        place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
         place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
         const size_t count = i - first;
         if (count > 1) {

@@ -13,6 +13,7 @@
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
+#include "engine/content/reading/placed_words.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -99,7 +100,9 @@ class SheetMaker {
           finder_(sheet_.looks) {}
 
     PageSheet Make() {
-        ForEachWord(page_, flow_, [&](const PageWord& word) { TakeWord(word); });
+        const TextObjects objects(page_, flow_);
+        ForEachWord(
+            page_, flow_, [&](const PageWord& word) { TakeWord(word); }, &objects);
         Orient();
         sheet_.text = flow_.text;
         looks_.assign(flow_.text.size(), 0);
@@ -167,12 +170,13 @@ class SheetMaker {
     }
 
     void Orient() {
-        size_t characters[kTurns] = {};
+        // Few headings that stand over narrow columns may have more letters than all that is level.
+        size_t words[kTurns] = {};
         int64_t rightToLeft = 0, others = 0;
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            characters[TurnOf(direction)] += word.text.size();
+            words[TurnOf(direction)] += CountWords(word.text);
             for (const char16_t unit : word.text) {
                 if (IsRightToLeft(unit)) {
                     ++rightToLeft;
@@ -181,7 +185,7 @@ class SheetMaker {
                 }
             }
         }
-        sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(characters) - characters);
+        sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(words) - words);
         sheet_.isMirrored = rightToLeft > others;
         sheet_.width = geometry_.Width();
         sheet_.height = geometry_.Height();
@@ -201,6 +205,7 @@ class SheetMaker {
         added.blanks = word.blanks;
         added.followsBlank = word.followsBlank;
         added.isInvisible = word.isInvisible;
+        added.cell = word.cell;
         if (const int32_t run = flow_.places[word.place].run; run >= 0) {
             const int32_t place = page_.Run(run).OpSeq;
             const auto mark = std::ranges::lower_bound(ink_.textMarks, place, {}, &PageInk::Mark::place);

@@ -778,7 +778,7 @@ TEST(Blocks, EachFootnoteHasOneMark) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
     std::string text;
     for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
-    EXPECT_EQ(text, "The harbour has 38 m1 of water.^1 It is cold.^2\n");
+    EXPECT_EQ(text, "The harbour has 38 m1 of water.^1\nIt is cold.^2\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(document.footnotes[0].mark, u"");
     EXPECT_EQ(document.footnotes[1].mark, u"*");
