@@ -179,7 +179,7 @@ struct BlockGround {
     int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
     Watermark watermark = {};      // or this
     double width = 0, height = 0;
-    // From where the paragraph's column begins and the text above ends, or from the paper's corner
+    // From where the paragraph's column and its letters begin, or from the paper's corner
     double start = 0, offset = 0;
     bool isOnPaper = false;
 };

@@ -267,7 +267,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
     xml += surroundings.section;
     xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {});
-    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground);
+    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
     return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
@@ -449,7 +449,7 @@ std::string WordText::WatermarkXml(const tavro::BlockGround& ground) {
                             base::XmlEscape(mark.text)});
 }
 
-void WordText::HangBehind(const tavro::BlockGround& ground) {
+void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock& text) {
     if (!ground.watermark.text.empty()) {
         hanging_ += WatermarkXml(ground);
         return;
@@ -458,8 +458,15 @@ void WordText::HangBehind(const tavro::BlockGround& ground) {
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
     const std::string id = pictureId_(picture);
     if (id.empty()) return;
-    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset,
-                                   ground.isOnPaper ? Floating::OnPaper : Floating::BehindText);
+    if (ground.isOnPaper) {
+        hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset, Floating::OnPaper);
+        return;
+    }
+    // A paragraph begins with the room above it, and a line with that above its letters.
+    const double pitch = text.pitch > 0 ? text.pitch : document_.bodyPitch;
+    const double size = text.pieces.empty() ? pitch : text.pieces[0].look.size;
+    const double letters = text.before + std::max(pitch - size, 0.0);
+    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset + letters, Floating::BehindText);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {

@@ -72,7 +72,7 @@ class WordText {
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
 
-    void HangBehind(const tavro::BlockGround& ground);
+    void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
 

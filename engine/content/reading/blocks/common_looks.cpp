@@ -81,11 +81,10 @@ namespace {
 class LookCounter {
   public:
     void Add(const BlockPiece& piece, const BlockLook& look) {
-        const auto place = std::ranges::find(looks_, look, &std::pair<BlockLook, size_t>::first);
-        if (place == looks_.end())
-            looks_.emplace_back(look, piece.text.size());
-        else
-            place->second += piece.text.size();
+        const auto [place, isNew] =
+            places_.try_emplace({look.color, look.size, look.font, look.isBold, look.isItalic}, looks_.size());
+        if (isNew) looks_.emplace_back(look, 0);
+        looks_[place->second].second += piece.text.size();
     }
     const BlockLook* Most() const {
         return looks_.empty() ? nullptr
@@ -94,6 +93,7 @@ class LookCounter {
 
   private:
     std::vector<std::pair<BlockLook, size_t>> looks_;
+    std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
 };
 
 template <class Do>

@@ -348,14 +348,16 @@ class PageArranger {
         BlockGround hung{
             sheet_.page,         index,         ground.watermark, ground.box.Width(),
             ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        if (hung.isOnPaper && sheet_.isMirrored) {
+            hung.start = sheet_.width - ground.box.x1;
+            hung.watermark.angle = 180 - hung.watermark.angle;
+        }
         ParagraphBlock* target = nullptr;
         double nearest = HUGE_VAL;
         size_t count = 0;
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
-                double above = column.blocks.empty() ? 0 : column.blocks[0].top;
                 for (FlowBlock& block : column.blocks) {
-                    const double top = std::exchange(above, block.bottom);
                     if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
                     const double aside =
                         std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
@@ -366,7 +368,7 @@ class PageArranger {
                     target = &block.text.block;
                     if (hung.isOnPaper) continue;
                     hung.start = ground.box.x0 - column.sides.left;
-                    hung.offset = ground.box.y0 - top;
+                    hung.offset = ground.box.y0 - block.top;
                 }
             }
         }

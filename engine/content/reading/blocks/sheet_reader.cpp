@@ -114,7 +114,7 @@ class SheetMaker {
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
             if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
-            if (const bool isAcross = IsAcross(start, end); isAcross || IsOfWatermark(word)) {
+            if (const bool isAcross = IsAcross(word); isAcross || IsOfWatermark(word)) {
                 if (isTextAlone_) {
                     AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
                 } else if (IsOfWatermark(word) || word.size > kLarge * usualSize_) {
@@ -276,20 +276,26 @@ class SheetMaker {
     void MeasureLines() {
         std::vector<base::WeightedValue> slopes, sizes;
         for (const PageWord& word : words_) {
-            const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const auto length = static_cast<double>(word.text.size());
-            slopes.push_back({AngleOf(start, end), length});
+            slopes.push_back({AngleOf(word), length});
             sizes.push_back({word.size, length});
         }
         if (words_.empty()) return;
         slope_ = base::MedianOf(std::move(slopes));
         usualSize_ = base::MedianOf(std::move(sizes));
     }
-    static double AngleOf(Point start, Point end) { return std::atan2(end.y - start.y, end.x - start.x); }
+    // As its letters are written. Those of a word may stand higher and lower, as in formulas.
+    double AngleOf(const PageWord& word) const {
+        const int32_t run = flow_.places[word.place].run;
+        if (run < 0) return slope_;
+        const Matrix& toPage = page_.Run(run).toPage;
+        const Point along = toSheet_.ApplyVector({toPage.a, toPage.b});
+        return std::atan2(along.y, along.x);
+    }
     // Neither along the lines nor sideways.
-    bool IsAcross(Point start, Point end) const {
+    bool IsAcross(const PageWord& word) const {
         constexpr double kQuarter = std::numbers::pi / 2, kLeast = 0.09;  // 5 degrees
-        return std::abs(std::remainder(AngleOf(start, end) - slope_, kQuarter)) > kLeast;
+        return std::abs(std::remainder(AngleOf(word) - slope_, kQuarter)) > kLeast;
     }
     bool IsOfWatermark(const PageWord& word) const {
         const int32_t run = flow_.places[word.place].run;
@@ -300,7 +306,7 @@ class SheetMaker {
     void AddToWatermark(const PageWord& word, Point start, Point end) {
         const int32_t run = flow_.places[word.place].run;
         if (run < 0) return;
-        const double angle = AngleOf(start, end), cosine = std::cos(angle), sine = std::sin(angle);
+        const double angle = AngleOf(word), cosine = std::cos(angle), sine = std::sin(angle);
         const double across = cosine * start.y - sine * start.x, along = cosine * start.x + sine * start.y;
         const double length = std::hypot(end.x - start.x, end.y - start.y);
         const Rect box{along, across - 0.75 * word.size, along + length, across + 0.25 * word.size};
