@@ -23,7 +23,7 @@ function(replace FILE PATTERN TEXT)
   file(WRITE "${TARGET}/${FILE}" "${changed}")
 endfunction()
 function(begin_with FILE FUNCTION STATEMENT)
-  replace(${FILE} "(\nstatic [A-Za-z]+ ${FUNCTION}\\([^;{]*\\)\n{)" "\\1 ${STATEMENT}")
+  replace(${FILE} "(\n[A-Za-z ]+ ${FUNCTION}\\([^;{]*\\)\n{)" "\\1 ${STATEMENT}")
 endfunction()
 
 # The interpreter looks at the time limit once in 10,000 steps of a script, and one step can be a function of its library
@@ -34,7 +34,11 @@ begin_with(libunicode.c unicode_get_cc "${look}(16)) return 0;")
 begin_with(quickjs.c string_cmp "${look}(len)) return 0;")
 begin_with(quickjs.c js_string_memcmp "${look}(len)) return 0;")
 begin_with(quickjs.c JS_TryGetPropertyInt64 "if (js_poll_interrupts(ctx)) { *pval = JS_UNDEFINED; return -1; }")
-begin_with(quickjs.c JS_GetPropertyInt64 "if (js_poll_interrupts(ctx)) return JS_EXCEPTION;")
+foreach(function JS_GetPropertyInt64 JS_GetPropertyUint32)
+  begin_with(quickjs.c ${function} "if (js_poll_interrupts(ctx)) return JS_EXCEPTION;")
+endforeach()
+begin_with(quickjs.c JS_DeletePropertyInt64 "if (js_poll_interrupts(ctx)) return -1;")
+begin_with(quickjs.c JS_SetPropertyInt64 "if (js_poll_interrupts(ctx)) { JS_FreeValue(ctx, val); return -1; }")
 
 # It takes the offset of a local time as if that were UTC, which is an hour off around each change of summer time.
 replace(quickjs.c "tv \\+= getTimezoneOffset\\(ti\\) \\* 60000;"

@@ -150,7 +150,7 @@ SignaturesPanel::SignaturesPanel() {
 }
 
 void SignaturesPanel::Remember(std::function<std::u16string()> summary, const std::vector<ValidationRow>& rows) {
-    *validation_ = {FileOf().version, std::move(summary), rows};
+    validations_[ActivePath()] = {FileOf().version, std::move(summary), rows};
     MarkStale();
     RefillIfStale();
 }
@@ -158,9 +158,9 @@ void SignaturesPanel::Remember(std::function<std::u16string()> summary, const st
 void SignaturesPanel::Fill() {
     EnableButtons(HasDocument() && FileOf().signatures);
     if (!HasDocument()) return Show({{u"Signatures", u"No document is open."}});
-    const auto& [file, summary, rows] = *validation_;
-    Show(!rows.empty() && IsSameVersion(file, FileOf().version) ? ValidatedRows(summary(), rows)
-                                                                : PlainSignatureRows(ActiveDocument()));
+    const auto known = validations_.find(ActivePath());
+    const bool holds = known != validations_.end() && IsSameVersion(known->second.file, FileOf().version);
+    Show(holds ? ValidatedRows(known->second.summary(), known->second.rows) : PlainSignatureRows(ActiveDocument()));
 }
 
 }  // namespace rireriredor::panels

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
 #include "app/panels/navigation_panel.h"
-#include "app/shell/documents/tabs/tab_state.h"
 #include "app/shell/services/panels.h"
 #include "platform/base/file_version.h"
 
@@ -44,7 +44,7 @@ class SignaturesPanel final : public FactsPanel {
     };
     void Fill() override;
 
-    PerTab<Validation> validation_;
+    std::map<std::u16string, Validation> validations_;  // by path; each holds as long as its file stays as it is
 };
 
 }  // namespace rireriredor::panels

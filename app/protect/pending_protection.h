@@ -62,6 +62,7 @@ struct ProtectionHistory {
     // The user's own, for the dialog to show again for as long as the file has it.
     std::optional<EncryptionSettings> savedEncryption;
     bool knowsWhatIsKept = false;  // of the passwords
+    std::u16string agreedTo;       // what others will be told of the signatures of the opened file
 };
 ProtectionHistory& ActiveHistory();
 

@@ -4,9 +4,11 @@
 
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/annotation_names.h"
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/content/operators/optional_content.h"
 #include "engine/document/annotations.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/values/values.h"
 
@@ -86,6 +88,8 @@ AnnotCopy CopyAnnot(TTavroPdfDoc& doc, AnnotRecord& annot) {
         const IPtr<IPdfDict> dict = CopyOfDict(member->dict);
         copy->layers.push_back(dict->Get("OC"));
         for (const char* key : {"P", "StructParent", "OC"}) dict->Remove(key);
+        if (!dict->Has("NM") && IsMarkup(AnnotType(doc, *member)))
+            dict->Set("NM", NewTextString(StandInNameOf(doc, *member)));
         // A generated appearance uses whole font programs, which only their own document can subset.
         copy->needsAppearance.push_back(!dict->Has("AP") || HasGeneratedAppearance(table, dict));
         if (copy->needsAppearance.back()) dict->Remove("AP");
@@ -108,7 +112,7 @@ AnnotCopy CopyAnnot(TTavroPdfDoc& doc, AnnotRecord& annot) {
     return copy;
 }
 
-int32_t PasteAnnot(TTavroPdfDoc& doc, const CopiedAnnot& copy, TTavroPdfPage& page, Point corner) {
+int32_t PasteAnnot(TTavroPdfDoc& doc, const CopiedAnnot& copy, TTavroPdfPage& page, Point corner, bool isMoved) {
     if (!std::isfinite(corner.x + corner.y)) return 0;
     const ObjectSource table(&doc.objects);
     std::vector<int32_t> numbers;
@@ -129,7 +133,7 @@ int32_t PasteAnnot(TTavroPdfDoc& doc, const CopiedAnnot& copy, TTavroPdfPage& pa
         const Rect shown = ShownAnnotRect(table, dict, pageRotation);
         if (i == 0) move = Matrix::Translate(corner.x - shown.x0, corner.y - shown.y0);
         TransformAnnot(table, dict, move);
-        if (dict->Has("NM")) dict->Set("NM", NewAnnotName());
+        if (dict->Has("NM") && !isMoved) dict->Set("NM", NewAnnotName());
         // Who pastes something wants to see it, also when its layer has been switched off since.
         const IPtr<IPdfObj>& layer = copy.layers[i];
         if (hasLayers && layer && DocumentLayers(doc).IsVisible(table, layer)) dict->Set("OC", layer);

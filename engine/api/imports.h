@@ -92,6 +92,8 @@ int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
 // The same decoded as a text string (ISO 32000-2, 7.9.2.2); empty when it is missing.
 std::u16string pdfGetImportInfoText(Handle document, int32_t key);
 const char* GetObjectText(Handle document, int32_t objectNumber);
+// In which language the file says it is written, as "en-US"; empty when it doesn't.
+std::string pdfImportLanguage(Handle document);
 
 // Links of a page of the document, from 0: where they stand and the page that they lead to, 0 for none.
 int32_t pdfImportLinkCount(Handle document, int32_t page);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <variant>
@@ -50,7 +51,8 @@ struct ContentTag {
     int32_t listLevel = 0;       // from 1
     bool isLabel = false;        // it is the mark of that item
     TaggedCell cell = {};
-    std::u16string alternate = {};  // says what a picture shows
+    // Says what a picture shows: one text for all marks of it. Null for none.
+    std::shared_ptr<const std::u16string> alternate = {};
 };
 // In the order of pages and marks; none for a document without tags.
 int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
@@ -69,6 +71,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
@@ -88,6 +91,18 @@ struct SheetPicture {
     bool isBox = false;    // an empty one, in which something is to be written
     bool isWord = false;   // it stands in the text like one of its words
     uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
+};
+// Words that are written large across a page.
+struct Watermark {
+    std::u16string text = {};  // empty for none
+    BlockLook look = {};
+    double opacity = 1, angle = 0;  // in degrees clockwise
+};
+// A picture or a frame behind words, which stay text; or a watermark.
+struct SheetGround {
+    Rect box;             // of a watermark as it is before it is turned around its middle
+    bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
+    Watermark watermark = {};
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -111,6 +126,7 @@ struct PageSheet {
     std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
     std::vector<SheetArea> areas = {};        // backgrounds
     std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
+    std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
@@ -128,6 +144,9 @@ struct SheetPictureFormat {
 };
 int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
+// Likewise, without the words that stand on it.
+int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
+                            const SheetPictureFormat& format, std::string* file);
 
 // ---- Blocks
 
@@ -156,6 +175,14 @@ struct MarginPlace {
     double offset;           // below the top of the next paragraph
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
+struct BlockGround {
+    int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
+    Watermark watermark = {};      // or this
+    double width = 0, height = 0;
+    // From where the paragraph's column begins and the text above ends, or from the paper's corner
+    double start = 0, offset = 0;
+    bool isOnPaper = false;
+};
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
@@ -172,6 +199,7 @@ struct ParagraphBlock {
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
+    std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };

@@ -23,6 +23,7 @@ struct PageTextItem {
     bool isRaised = false;          // a mark or an exponent that belongs to what it touches
     bool isMirrored = false;        // it is placed from where lines begin, which is at the right
     Point middle = {};              // of its baseline, in the page's user space
+    int32_t cell = 0;               // words with the same one share a cell, others don't; 0 where nothing tells
 };
 // An upright line, or the side of a background.
 struct UprightRule {
@@ -41,22 +42,23 @@ int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items);
 // Where most of a page is Hebrew or Arabic, its first column is the one at the right. Whether it is so.
 bool MirrorForReading(PageTextItems& items);
 
+// How far the cells of a column reach.
+struct PageTextColumn {
+    double left, right;
+};
+
 struct PageTextCell {
     std::u16string text;  // never empty; in the first column with blanks in front where it is indented
     double left = 0, right = 0;
     int32_t column = 0;
     std::vector<int32_t> words = {};  // by their order
+    PageTextColumn room = {};         // between the lines beside it, or else as wide as its text
 };
 
 struct PageTextRow {
     double y = 0, height = 0;
     std::vector<PageTextCell> cells = {};  // at least one, in rising columns
     int32_t table = -1;                    // counted over the page; -1 for text that belongs to none
-};
-
-// How far the cells of a column reach.
-struct PageTextColumn {
-    double left, right;
 };
 
 struct PageTextLayout {

@@ -32,6 +32,13 @@ struct TSigning {
     std::function<bool()> mayReplace{};   // asked last, right before the signed file takes the target's place
 };
 
+// What an empty signature field asks of its signature.
+struct TSigningTerms {
+    std::vector<std::u16string> reasons{};  // of which the signer chooses one; an empty one stands for none
+    std::u16string refusal{};               // why it can't be signed here, in a sentence for the user
+};
+TSigningTerms pdfGetSigningTerms(Handle document, int32_t field);
+
 // pdfSaveCopy with a signature. The document's lock is not held while the server is awaited.
 int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning& signing,
                           const TSaveOptions* options = nullptr);
@@ -58,11 +65,19 @@ UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
 
 // What validation will say once such an update is written, with these signatures if there are any: the signatures of
-// the opened file that hold now, and will then count as changed. The update is made and judged for that, which may take
-// seconds.
+// the opened file that hold now, and of which it will say more than that something was added. The update is made and
+// judged for that, which may take seconds.
 struct SpoiledSignature {
-    std::u16string fieldName, signer;
-    std::u16string cause;  // a sentence for the user; may be empty
+    std::u16string fieldName{}, signer{};
+    bool isOutdated = false;                    // it will count as one of an earlier state
+    std::u16string cause{};                     // a sentence for the user; may be empty
+    std::vector<std::u16string> overwritten{};  // fields that had another value when it was made
+    // What the boxes of the new signatures will cover of the document that it was made for.
+    struct Covered {
+        int32_t page = 0;      // from 1
+        std::u16string words;  // empty for a line or a picture
+    };
+    std::vector<Covered> covered{};
 };
 std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSigning& signing = {});
 
@@ -101,9 +116,18 @@ int32_t pdfImportHasSignatureField(Handle document);  // signed or not
 
 enum class Verdict { Invalid = -1, Unknown = 0, Valid = 1 };
 
-struct LaterSignature {
-    std::u16string fieldName;
-    int32_t page = 0;  // on which it is seen; 0 for one without a picture
+// What came to a page after a signature, and is seen there.
+struct LaterOnPage {
+    struct Signature {
+        std::u16string fieldName;
+        std::vector<std::u16string> lines;  // of the page's text, in which its picture stands
+    };
+    int32_t page = 0;  // from 1
+    std::vector<Signature> signatures;
+    std::vector<std::u16string> fields;
+    int32_t comments = 0;
+    bool isCovered = false;       // a part of what was signed, below any of them
+    std::u16string coveredWords;  // empty when that was a line or a picture
 };
 
 // A field that counts as empty, since it still had its default value. But a signer has read that.
@@ -122,18 +146,25 @@ struct SignatureCheckResult {
     std::vector<std::u16string> filledInSince, overwrittenSince;  // fields that were empty, and fields that were not
     std::vector<PresetChange> presetSince;                        // of those that were filled in
     bool commentedSince = false;
-    int32_t pageHiddenSince = 0;      // the first one, from 1, on which a new comment hides a part of the page
-    bool otherCommentsSince = false;  // comments that were there are different, or gone
-    std::vector<LaterSignature> signedSince;
-    bool modifiedSince = false;   // by anything else
-    std::u16string modification;  // says what that is
+    bool otherCommentsSince = false;          // comments that were there are different, or gone
+    std::vector<std::u16string> signedSince;  // the fields of later signatures
+    std::vector<LaterOnPage> pagesSince;      // where all this is seen
+    bool modifiedSince = false;               // by anything else
+    std::u16string modification;              // says what that is
     // The signer's, in DER, when all that speaks against it is that nobody vouches for it whom this computer trusts.
     std::string unknownCertificate;
     std::u16string details;  // sentences for the user
     std::array<int64_t, 4> byteRange{};
     int64_t fileSize = 0;
 };
+// How much is found out. Each takes longer than the one before it.
+enum class CheckDepth {
+    Signatures,  // whether they hold
+    Changes,     // what was changed since, all but pagesSince
+    Pages        // and where that is seen, and what it covers
+};
 // Every signature field of a file as it lies on disk, in the order of its form. Nothing when it cannot be opened.
-std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password);
+std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password,
+                                                                     CheckDepth depth = CheckDepth::Pages);
 
 }  // namespace tavro

@@ -28,6 +28,7 @@ struct XrefEntry {
 class XrefTable {
   public:
     IPtr<IPdfDict> trailer;
+    IPtr<IPdfObj> info;      // of the newest trailer that names an information dictionary: some programs leave it out
     bool isComplete = true;  // else entries were lost with a section, or with the end of one
 
     // False for an object that the file does not have.

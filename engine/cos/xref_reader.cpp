@@ -31,6 +31,7 @@ class XrefReader {
                 break;
             }
             if (!table_->trailer) table_->trailer = trailer;
+            if (!table_->info) table_->info = trailer->Get("Info");
             offset = trailer->Has("Prev") ? GetIntOr(trailer->Get("Prev"), -1) : 0;
         }
         return table_->trailer ? std::move(table_) : nullptr;
@@ -218,9 +219,25 @@ std::vector<int32_t> XrefTable::InFileOrder() const {
     return objNums;
 }
 
+// Disks and mails fill files up with zeros, any number of them.
+static int64_t SizeWithoutPadding(const IPtr<IPdfStream>& source) {
+    std::array<char, 4096> piece;
+    for (int64_t end = source->Size(); end > 0;) {
+        const int64_t start = std::max<int64_t>(end - std::ssize(piece), 0);
+        source->Seek(start, 0);
+        const std::string_view bytes(piece.data(), source->Read(piece.data(), static_cast<size_t>(end - start)));
+        const size_t last = bytes.find_last_not_of('\0');
+        if (last != bytes.npos) return start + static_cast<int64_t>(last) + 1;
+        end = start;
+    }
+    return 0;
+}
+
 int64_t FindStartXref(const IPtr<IPdfStream>& source) {
-    std::string tail(static_cast<size_t>(std::clamp<int64_t>(source->Size(), 0, 1024)), '\0');
-    source->Seek(source->Size() - static_cast<int64_t>(tail.size()), 0);
+    constexpr int64_t kLongestEnd = 1024;
+    const int64_t size = SizeWithoutPadding(source);
+    std::string tail(static_cast<size_t>(std::min(size, kLongestEnd)), '\0');
+    source->Seek(size - static_cast<int64_t>(tail.size()), 0);
     tail.resize(source->Read(tail.data(), tail.size()));
     const size_t keyword = tail.rfind("startxref");
     if (keyword == std::string::npos) return -1;

@@ -199,7 +199,8 @@ bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
            page.sourcePage.source == doc.catalog->structureSource && doc.PageOfSource(page.sourcePage) == page.Index();
 }
 
-int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, const TTavroPdfPage& to, int32_t least) {
+int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, const TTavroPdfPage& to,
+                 std::unordered_set<int32_t> taken) {
     const std::shared_ptr<ImportSource>& file = doc.import->primary;
     const auto isOfFile = [&](const TTavroPdfPage& page) {
         return file && page.sourcePage.source == file->id && doc.PageOfSource(page.sourcePage) == page.Index();
@@ -208,21 +209,23 @@ int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, con
     const ObjectSource objects(file->parser.get());
     const IPtr<IPdfDict> root = objects.ResolveKeyDict(file->parser->GetCatalog(), "StructTreeRoot");
     if (!root) return -1;
+    int32_t free = 0;
     WalkTree(objects, objects.ResolveKeyDict(root, "ParentTree"), "Nums", [&](const auto& key, const auto& value) {
         const IPtr<IPdfArray> parents = GetIntOr(key, -1) == to.structParents ? objects.ResolveArray(value) : nullptr;
-        if (parents) least = std::max(least, static_cast<int32_t>(parents->Size()));
+        if (parents) free = std::max(free, static_cast<int32_t>(parents->Size()));
     });
     std::vector<MovedMark>& all = doc.catalog->movedMarks;
     MovedMark moved{from.sourcePage, mark, to.sourcePage, 0};
     for (const MovedMark& earlier : all) {
-        if (earlier.newPage == moved.newPage) least = std::max(least, earlier.newMark + 1);
+        if (earlier.newPage == moved.newPage) taken.insert(earlier.newMark);
         if (earlier.newPage != from.sourcePage || earlier.newMark != mark) continue;
         moved.page = earlier.page;
         moved.mark = earlier.mark;
     }
-    moved.newMark = least;
+    while (taken.contains(free)) ++free;
+    moved.newMark = free;
     all.push_back(moved);
-    return least;
+    return free;
 }
 
 void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const ChangedMarks& marks,

@@ -17,9 +17,10 @@ namespace tavro {
 // elements that belong to something else.
 bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page);
 
-// Gives marked content that moves from one page to another its number there, from `least` on. -1 when no structure tree
-// of the opened file describes both pages.
-int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, const TTavroPdfPage& to, int32_t least);
+// Gives marked content that moves from one page to another its number there, the lowest free one: `taken` are those of
+// the content there. -1 when no structure tree of the opened file describes both pages.
+int32_t MoveMark(TTavroPdfDoc& doc, const TTavroPdfPage& from, int32_t mark, const TTavroPdfPage& to,
+                 std::unordered_set<int32_t> taken);
 
 // How marked content differs from the opened file. Pages are named by their placeholders.
 struct ChangedMarks {

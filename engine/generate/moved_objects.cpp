@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <unordered_set>
 
 #include "engine/document/pages/page_content.h"
 #include "engine/document/pages/pages.h"
@@ -26,12 +27,12 @@ bool MoveObjectToPage(TTavroPdfDoc& doc, PSRContext& context, int32_t object, TT
     const std::shared_ptr<const PsrContent> content = ParseContentOps(*alone);
     ContentStreamWriter& writer = ContentWriter(target);
     const std::shared_ptr<const PsrContent> present = ParseContentOps(writer.text);
-    int32_t least = 0;
-    for (const PsrOp& op : present->ops) least = std::max(least, op.mcid + 1);
+    std::unordered_set<int32_t> taken;
+    for (const PsrOp& op : present->ops) taken.insert(op.mcid);
     std::map<int32_t, int32_t> marks;
     const auto markOf = [&](int32_t mark) {
         const auto [known, isNew] = marks.try_emplace(mark, -1);
-        if (isNew) known->second = MoveMark(doc, *page, mark, target, least);
+        if (isNew) known->second = MoveMark(doc, *page, mark, target, taken);
         return known->second;
     };
     auto changes = CarryContent(doc, target, *content, {old.source, old.resources, way, markOf});

@@ -163,6 +163,12 @@ bool ImportHasOpenPassword(const TTavroPdfDoc& doc, const std::string& password)
     return security && IsUserPassword(*security, password);
 }
 
+std::string ImportLanguage(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return {};
+    return NarrowPdfText(GetStringBytes(source->Objects().ResolveKey(source->parser->GetCatalog(), "Lang")));
+}
+
 std::string GetImportMetadata(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     if (!source) return {};

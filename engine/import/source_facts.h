@@ -35,6 +35,7 @@ bool ImportIsLinearized(const TTavroPdfDoc& doc);
 ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc);
 bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password);
 bool ImportHasOpenPassword(const TTavroPdfDoc& doc, const std::string& password);
+std::string ImportLanguage(const TTavroPdfDoc& doc);     // of the catalog: "en-US"
 std::string GetImportMetadata(const TTavroPdfDoc& doc);  // as it stands in the file, filters not undone
 // Nothing without an information dictionary, and for a key that is not asked of files.
 std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key);

@@ -130,7 +130,8 @@ class TagReader {
         Element element = parent;
         ContentTag& tag = element.tag;
         if (dict->Has("Pg")) tag.page = PageOf(dict);
-        if (dict->Has("Alt")) tag.alternate = PdfTextToWide(table_.TextBytes(dict->Get("Alt")));
+        if (dict->Has("Alt"))
+            tag.alternate = std::make_shared<const std::u16string>(PdfTextToWide(table_.TextBytes(dict->Get("Alt"))));
         const std::string role = RoleOf(dict);
         if (role == "Lbl") tag.isLabel = true;
         if (std::ranges::count(kInline, role)) return element;

@@ -80,6 +80,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     if (!page) return {};
     AppearanceOptions own = options;
     own.cache = &doc.cache;
+    own.skipComments |= doc.annots->hidesComments;
     if (page->annotationsPending) {
         PageContent content;
         content.source = page->source->Objects();

@@ -35,7 +35,6 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     const std::shared_ptr<Drawn> drawn = DrawnOf(doc);
     AppearanceOptions shown = parts.annotations;
     if (!shown.printing) shown.skipHandles = drawn->liftedAnnots;
-    shown.skipComments |= doc.annots->hidesComments;
     std::vector<ExtraForm> annotations;
     if (!parts.contentAlone) annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, shown);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.

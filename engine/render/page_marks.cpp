@@ -38,7 +38,8 @@ std::vector<Rect> LinesOf(const ObjectSource& source, const IPtr<IPdfDict>& anno
 
 class MarkCollector {
   public:
-    MarkCollector(PageMarks& marks, const PageGeometry& geometry) : marks_(marks), geometry_(geometry) {}
+    MarkCollector(PageMarks& marks, const PageGeometry& geometry, bool hidesComments)
+        : marks_(marks), geometry_(geometry), hidesComments_(hidesComments) {}
 
     void Add(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
         const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
@@ -53,8 +54,10 @@ class MarkCollector {
         constexpr std::string_view kDrawings[] = {"Stamp",  "Ink",     "Line",     "Square",
                                                   "Circle", "Polygon", "PolyLine", "Caret"};
         const std::string subtype = source.NameKey(annotation, "Subtype");
+        if (hidesComments_ && CarriesRemark(subtype)) return;
         if (subtype == "Link") return AddLink(source, annotation);
         if (subtype == "Widget") return AddField(source, annotation);
+        if (hidesComments_) return;
         const bool isMark = std::ranges::count(kKinds, subtype, [](const auto& row) { return row.subtype; }) > 0;
         if (isMark || subtype == "Text" || std::ranges::count(kDrawings, subtype)) AddComment(source, annotation);
         if (std::ranges::count(kDrawings, subtype)) {
@@ -112,6 +115,7 @@ class MarkCollector {
 
     PageMarks& marks_;
     const PageGeometry geometry_;
+    const bool hidesComments_;
 };
 
 }  // namespace
@@ -120,14 +124,14 @@ PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
     PageMarks marks;
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return marks;
-    MarkCollector collector(marks, page->Geometry());
+    MarkCollector collector(marks, page->Geometry(), doc.annots->hidesComments);
     if (page->annotationsPending) {
         const ObjectSource file = page->source->Objects();
         for (const IPtr<IPdfDict>& annotation :
              ListedAnnotations(file, page->source->parser->GetPageDict(page->sourcePage.index))) {
             collector.Add(file, annotation);
         }
-    } else if (!doc.annots->hidesComments) {
+    } else {
         const ObjectSource table(&doc.objects);
         for (const AnnotRecord* annotation : PageAnnotations(doc, pageIndex)) collector.Add(table, annotation->dict);
     }

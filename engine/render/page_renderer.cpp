@@ -43,7 +43,8 @@ bool RenderContentToRgb(PageContent page, const RenderOptions& options, RenderCa
     static const OptionalContent kAllLayers;
     ScratchLoan scratch(cache);
     RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,
-                          options.cancel, options.thinLines, WorkBudget(options.area)};
+                          options.cancel, options.thinLines, WorkBudget(options.area),
+                          options.ink};
     const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
     const std::shared_ptr<const PsrContent> content = ParsedPage(page, cache);
     session.work.Earn(*content);

@@ -9,6 +9,7 @@
 #include "engine/document/pages/page_content.h"
 #include "engine/render/raster/bitmap.h"
 #include "engine/render/render_cache.h"
+#include "engine/render/shown_ink.h"
 
 namespace tavro {
 
@@ -16,6 +17,7 @@ struct RenderOptions {
     Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
     IntRect area;          // the pixels that are wanted: the whole page or a part of it
     Pixel background = 0xFFFFFFFF;
+    ShownInk ink = ShownInk::All;
     bool thinLines = false;   // every stroke one pixel wide
     bool exactEdges = false;  // rules and boxes don't move to whole pixels: small pictures keep their shape
     const OptionalContent* layers = nullptr;  // null: everything shows

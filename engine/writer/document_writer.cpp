@@ -78,14 +78,16 @@ void RefuseChangedSource(const TTavroPdfDoc& doc) {
     }
 }
 
-// What the opened file's names besides, such as the document that a word processor has put into its PDF.
+// What the opened file's names besides. The document from which a word processor has made the PDF stays out: it holds
+// what was changed and deleted since, and that program takes it only from the very file that it wrote.
 void CarryTrailer(SaveContext& save, const IPtr<IPdfDict>& trailer) {
     const ImportSource* source = save.IsWholeFile() ? save.doc.import->primary.get() : nullptr;
     const IPtr<IPdfDict> old = source ? source->parser->GetTrailer() : nullptr;
     for (uint32_t i = 0; old && i < old->Count(); ++i) {
         const std::string key = old->KeyAt(i);
         constexpr std::string_view kMadeAnew[] = {"Root", "Info", "Encrypt", "ID"};
-        if (IsOfSection(key) || std::ranges::count(kMadeAnew, key)) continue;
+        constexpr std::string_view kOfSource[] = {"AdditionalStreams", "DocChecksum"};
+        if (IsOfSection(key) || std::ranges::count(kMadeAnew, key) || std::ranges::count(kOfSource, key)) continue;
         if (const IPtr<IPdfObj> value = save.carried.Carry(source->Objects(), old->ValueAt(i)))
             trailer->Set(key, value);
     }

@@ -214,7 +214,6 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, PaperLayers& layers
     }
     AppearanceOptions printed;
     printed.printing = !sheet.isAsOnScreen;
-    printed.skipComments = save.doc.annots->hidesComments;
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers.Shown(), printed);
     if (!forms.empty() || sheet.width > 0 || sheet.isGray) {
         LayOver(save, page, isFlattened ? content : ContentText(page), forms, sheet, dict);

@@ -1,6 +1,7 @@
 #include "platform/base/natural_order.h"
 
 #include <algorithm>
+#include <compare>
 
 #include "platform/base/text.h"
 
@@ -16,22 +17,35 @@ std::u16string_view TakeNumber(std::u16string_view& text) {
     return number;
 }
 
-}  // namespace
-
-bool ComesBefore(std::u16string_view a, std::u16string_view b) {
+// Names without their endings.
+std::weak_ordering Compare(std::u16string_view a, std::u16string_view b) {
     while (!a.empty() && !b.empty()) {
         if (IsDigit(a[0]) && IsDigit(b[0])) {
             const std::u16string_view left = TakeNumber(a), right = TakeNumber(b);
-            if (left.size() != right.size()) return left.size() < right.size();
-            if (left != right) return left < right;
+            if (left.size() != right.size()) return left.size() <=> right.size();
+            if (left != right) return left <=> right;
         } else {
             const auto left = FoldCase(a[0]), right = FoldCase(b[0]);
-            if (left != right) return left < right;
+            if (left != right) return left <=> right;
             a.remove_prefix(1);
             b.remove_prefix(1);
         }
     }
-    return a.size() < b.size();
+    return a.size() <=> b.size();
+}
+
+// Where the ending begins, such as ".pdf".
+size_t StemLength(std::u16string_view name) {
+    const size_t dot = name.rfind(u'.');
+    return dot == name.npos || name.find(u'/', dot) != name.npos ? name.size() : dot;
+}
+
+}  // namespace
+
+bool ComesBefore(std::u16string_view a, std::u16string_view b) {
+    const size_t stemA = StemLength(a), stemB = StemLength(b);
+    const std::weak_ordering order = Compare(a.substr(0, stemA), b.substr(0, stemB));
+    return order != 0 ? order < 0 : Compare(a.substr(stemA), b.substr(stemB)) < 0;
 }
 
 void OrderChosenFiles(std::vector<std::u16string>& paths) {

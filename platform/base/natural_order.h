@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
-// Names as people order them: whatever their case, and with numbers by their value, so that "Scan 2" comes before
-// "Scan 10".
+// Names of files as people order them: whatever their case, and with numbers by their value, so that "Scan.pdf" comes
+// before "Scan 2.pdf", and that before "Scan 10.pdf".
 namespace base {
 
 bool ComesBefore(std::u16string_view a, std::u16string_view b);

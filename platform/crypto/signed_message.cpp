@@ -55,10 +55,39 @@ bool NamesItsPadding(CMS_SignerInfo* signer, const EVP_PKEY* key) {
     return used && X509_ALGOR_copy(named, used.get());
 }
 
+// OpenSSL adds the time to all that it signs.
+bool SignWithoutTime(CMS_SignerInfo* signer, EVP_PKEY* key, const EVP_MD* digest) {
+    if (EVP_PKEY_is_a(key, "RSA-PSS")) return true;  // its padding is chosen in there
+    const int time = CMS_signed_get_attr_by_NID(signer, NID_pkcs9_signingTime, -1);
+    if (time >= 0) X509_ATTRIBUTE_free(CMS_signed_delete_attr(signer, time));
+    std::string attributes;  // in the order of their bytes, as they were signed with the time
+    for (int i = 0; i < CMS_signed_get_attr_count(signer); ++i)
+        attributes += Encoded(CMS_signed_get_attr(signer, i), i2d_X509_ATTRIBUTE);
+    std::string header(16, '\0');
+    auto* end = reinterpret_cast<unsigned char*>(header.data());
+    ASN1_put_object(&end, 1, static_cast<int>(attributes.size()), V_ASN1_SET, V_ASN1_UNIVERSAL);
+    header.resize(static_cast<size_t>(end - reinterpret_cast<unsigned char*>(header.data())));
+    const std::string text = header + attributes;
+    const auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
+
+    const Owned<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
+    size_t size = 0;
+    if (!context || EVP_DigestSignInit(context.get(), nullptr, digest, nullptr, key) <= 0 ||
+        EVP_DigestSign(context.get(), nullptr, &size, bytes, text.size()) <= 0) {
+        return false;
+    }
+    std::string value(size, '\0');
+    if (EVP_DigestSign(context.get(), reinterpret_cast<unsigned char*>(value.data()), &size, bytes, text.size()) <= 0)
+        return false;
+    return ASN1_OCTET_STRING_set(CMS_SignerInfo_get0_signature(signer),
+                                 reinterpret_cast<const unsigned char*>(value.data()), static_cast<int>(size)) > 0;
+}
+
 }  // namespace
 
-std::string CryptSignMessage(const DigitalId& id, const Digest& data) {
-    constexpr unsigned kFlags = CMS_PARTIAL | CMS_DETACHED | CMS_BINARY | CMS_NOSMIMECAP;
+std::string CryptSignMessage(const DigitalId& id, const Digest& data, MessageKind kind) {
+    const unsigned kFlags =
+        CMS_PARTIAL | CMS_DETACHED | CMS_BINARY | CMS_NOSMIMECAP | (kind == MessageKind::Cades ? CMS_CADES : 0);
     const ErrorScope errors;
     const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message(CMS_sign(nullptr, nullptr, nullptr, nullptr, kFlags));
     if (!message || !id.key) return {};
@@ -73,7 +102,9 @@ std::string CryptSignMessage(const DigitalId& id, const Digest& data) {
         CMS_signed_add1_attr_by_NID(signer, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(NID_pkcs7_data), -1) &&
         CMS_signed_add1_attr_by_NID(signer, NID_pkcs9_messageDigest, V_ASN1_OCTET_STRING, digest.data(),
                                     static_cast<int>(digest.size())) &&
-        CMS_SignerInfo_sign(signer) > 0 && NamesItsPadding(signer, id.key.get()) && CMS_SignerInfo_verify(signer) > 0;
+        CMS_SignerInfo_sign(signer) > 0 &&
+        (kind != MessageKind::Cades || SignWithoutTime(signer, id.key.get(), data.Algorithm())) &&
+        NamesItsPadding(signer, id.key.get()) && CMS_SignerInfo_verify(signer) > 0;
     return isSigned ? Encoded(message.get(), i2d_CMS_ContentInfo) : "";
 }
 
@@ -120,16 +151,19 @@ MessageError SignedMessage::CryptVerifyDetachedMessageSignature(std::span<const 
     if (!CertificateOf(signer)) return MessageError::NoSigner;
     if (IsWeak(signer)) return MessageError::WeakDigest;
 
-    Bio sink(BIO_new(BIO_s_null()));
-    const Bio digests(sink ? CMS_dataInit(Native(), sink.get()) : nullptr);
-    if (!digests) return MessageError::UnknownAlgorithm;
-    static_cast<void>(sink.release());  // it is the end of the chain now
+    // The message's own list of digests is for readers in a hurry. Nobody signs it, and some programs name others
+    // there.
+    const EVP_MD* kind = EVP_get_digestbynid(DigestOf(signer));
+    const Bio digest(BIO_new(BIO_f_md()));
+    BIO* sink = BIO_new(BIO_s_null());
+    if (!kind || !digest || !sink || BIO_set_md(digest.get(), kind) <= 0) return MessageError::UnknownAlgorithm;
+    BIO_push(digest.get(), sink);
     for (const std::string_view piece : pieces) {
-        if (!WriteAll(digests.get(), piece)) return MessageError::UnknownAlgorithm;
+        if (!WriteAll(digest.get(), piece)) return MessageError::UnknownAlgorithm;
     }
     const bool hasAttributes = CMS_signed_get_attr_count(signer) >= 0;
     if (hasAttributes && CMS_SignerInfo_verify(signer) <= 0) return MessageError::BadSignature;
-    return CMS_SignerInfo_verify_content(signer, digests.get()) > 0 ? MessageError::None : MessageError::HashValue;
+    return CMS_SignerInfo_verify_content(signer, digest.get()) > 0 ? MessageError::None : MessageError::HashValue;
 }
 
 MessageError SignedMessage::CryptVerifyMessageSignature(std::string& content) const {

@@ -16,9 +16,13 @@ struct CMS_ContentInfo_st;
 // CMS SignedData (RFC 5652).
 namespace crypto {
 
-// A detached signature over what the digest has taken, in DER, with the present time and all certificates of the ID.
-// Empty on failure, and when what was made does not verify.
-std::string CryptSignMessage(const DigitalId& id, const Digest& data);
+enum class MessageKind {
+    Plain,  // with the present time
+    Cades   // names the signer's certificate among what is signed, and leaves the time to the document (EN 319 142-1)
+};
+// A detached signature over what the digest has taken, in DER, with all certificates of the ID. Empty on failure, and
+// when what was made does not verify.
+std::string CryptSignMessage(const DigitalId& id, const Digest& data, MessageKind kind = MessageKind::Plain);
 
 // Whether documents can be signed with its kind of key.
 bool CanSign(const DigitalId& id);

@@ -41,6 +41,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
     AnswersRequest(data, "digest", "nonce");
     if (const auto response = ParseTimeStampResponse(data)) ReadMessage(response->token);
     crypto::ReadCertificates(data);
-    if (data.starts_with("%PDF")) VerifySignatureFields(std::string(data), "");
+    if (data.starts_with("%PDF")) VerifySignatureFields(std::string(data), "", CheckDepth::Pages);
     return 0;
 }

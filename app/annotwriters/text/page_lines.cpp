@@ -11,7 +11,6 @@
 namespace rireriredor::tools {
 namespace {
 
-constexpr double kLeastShareOfHeight = 0.33, kShortestPiece = 0.5;
 constexpr PdfRect kWholeLine{0, 0, 1, 1};
 
 // A matrix for each line of text, from the unit square (x along the text) to the line in page space.
@@ -42,34 +41,6 @@ bool RunsAlongAnAxis(const tavro::Matrix& line) {
 }
 
 }  // namespace
-
-std::vector<TextQuad> TextLineRectsInArea(const AnnotPage& page, const PdfRect& area) {
-    std::vector<TextQuad> pieces;
-    const std::vector<tavro::Matrix> lines = LinesOf(page);
-    for (const tavro::Matrix& line : lines) {
-        if (!Overlap(line.Apply(kWholeLine), area.Normalised())) continue;
-        const PdfRect dragged = line.Inverted().Apply(area), covered = dragged.Intersected(kWholeLine);
-        const bool runsAlong = dragged.y0 >= 0 && dragged.y1 <= 1;
-        if ((runsAlong || covered.Height() >= kLeastShareOfHeight) &&
-            covered.Width() * std::hypot(line.a, line.b) > kShortestPiece)
-            pieces.push_back(PieceOf(line, {covered.x0, 0, covered.x1, 1}));
-    }
-    if (!pieces.empty()) return pieces;
-    // A stroke between two lines is meant for the nearer one.
-    constexpr double kFarthest = 1, kHighestStroke = 1;  // in heights of the line
-    double nearest = kFarthest;
-    for (const tavro::Matrix& line : lines) {
-        const PdfRect dragged = line.Inverted().Apply(area);
-        const double distance = std::max({dragged.y0 - 1, -dragged.y1, 0.0});
-        const PdfRect covered = PdfRect{dragged.x0, 0, dragged.x1, 1}.Intersected(kWholeLine);
-        if (dragged.Height() > kHighestStroke || distance >= nearest ||
-            covered.Width() * std::hypot(line.a, line.b) <= kShortestPiece)
-            continue;
-        nearest = distance;
-        pieces = {PieceOf(line, covered)};
-    }
-    return pieces;
-}
 
 std::vector<TextQuad> TextQuadsOfBoxes(const AnnotPage& page, std::span<const PdfRect> boxes) {
     const std::vector<tavro::Matrix> lines = LinesOf(page);

@@ -10,9 +10,6 @@
 // The lines of a page's text, that of its text boxes included, in whatever direction they run.
 namespace rireriredor::tools {
 
-// The lines in reading order, cut to the area. A line counts when the area covers a third of its height or runs along
-// it; where there is none, the one nearest to a stroke.
-std::vector<TextQuad> TextLineRectsInArea(const AnnotPage& page, const PdfRect& area);
 // Gives boxes around pieces of text the direction of their lines.
 std::vector<TextQuad> TextQuadsOfBoxes(const AnnotPage& page, std::span<const PdfRect> boxes);
 // Where a text stands in a text box, whatever its case.

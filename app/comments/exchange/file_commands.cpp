@@ -92,6 +92,7 @@ std::optional<std::string> CommentsAsXfdf(std::span<const AnnotInfo> records, Xf
     const auto describe = [&, document = ActiveDocument()](size_t i) {
         specs[i] = DescribeComment(document, records[i]);
         if (IsMark(records[i])) specs[i].markedWords = words.Of(records[i]);
+        specs[i].pageSum = words.SumOfPage(records[i].page);
         std::string& appearance = specs[i].appearance;
         if (specs[i].type != tavro::kTypeStamp) return;
         const PictureData before = *pictures;
@@ -229,7 +230,7 @@ std::u16string WhatLiesOnOtherWords(const MergedComments& merged) {
     MarkedWords words(ActiveDocument());
     const auto isOther = [&](const std::pair<int32_t, std::u16string>& mark) {
         const AnnotInfo* record = FindComment(mark.first);
-        return record && words.Of(*record) != mark.second;
+        return record && !AreSameWords(words.Of(*record), mark.second);
     };
     std::vector<int32_t> others;
     for (const auto& mark : merged.marks) {
@@ -346,9 +347,9 @@ ImportedComments ImportCommentsOfFile(std::string_view file) {
         const WaitCursor wait;
         std::vector<CommentSpec> specs = ParseCommentsXfdf(file, error, &leftOut);
         if (!error.empty()) return {.text = error};
-        FollowMovedPages(specs);
+        merged.isCancelled = !FollowMovedPages(specs);
         LeaveOutPagesThatAreMissing(specs, leftOut);
-        merged = MergeComments(u"Import comments", std::move(specs));
+        if (!merged.isCancelled) merged = MergeComments(u"Import comments", std::move(specs));
     }
     if (merged.isCancelled) return {.isRead = true, .hasNews = true, .text = u"No comment was imported."};
     if (merged.refused) leftOut.push_back(base::IntToWide(merged.refused) + u" that are too small or damaged");

@@ -181,7 +181,7 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
         for (size_t i = 0; i < specs.size(); ++i) {
             merged.refused += !specs[i].existing && merged.added[i] <= 0;
             if (merged.added[i] <= 0) continue;
-            if (specs[i].isPageUnsure) merged.unsure.push_back(merged.added[i]);
+            if (specs[i].isPageUnsure && !specs[i].IsReply()) merged.unsure.push_back(merged.added[i]);
             if (!specs[i].markedWords.empty()) merged.marks.emplace_back(merged.added[i], specs[i].markedWords);
         }
     }

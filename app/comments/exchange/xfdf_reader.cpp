@@ -263,6 +263,7 @@ std::optional<CommentSpec> ReadComment(const Source& source) {
     spec.modificationDate = source.Date("date");
     spec.mayLackDates = true;
     if (source.Has("flags")) spec.newFlags = spec.flags = FlagsOf(source.Value("flags"));
+    spec.pageSum = source.Value("page-text");
     ReadLook(source, spec);
     spec.appearance = base::DecodeBase64(source.ChildText("appearance"));
     ReadWhatItsTypeHas(source, spec);

@@ -141,7 +141,8 @@ std::string OwnAttributes(const CommentSpec& record) {
     // Readers give a colour to what comes without one, except for these.
     const bool mayLackColor = record.type == kTypeText || record.type == kTypeFreeText || record.type == kTypeStamp;
     if (!record.HasColor() && !mayLackColor) text += Attribute("own:no-color", "yes");
-    text += NumberAttribute("own:turns", record.turns) + TextAttribute("own:words", record.markedWords);
+    text += NumberAttribute("own:turns", record.turns) + TextAttribute("own:words", record.markedWords) +
+            TextAttribute("own:page-text", base::DecodeUtf8(record.pageSum));
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {
         text += Attribute("own:scale", base::FormatShortest(scale->factor)) + TextAttribute("own:unit", scale->unit) +
                 TextAttribute("own:area-unit", scale->areaUnit) + TextAttribute("own:viewport", scale->viewportName) +

@@ -33,6 +33,7 @@ struct CommentSpec : AnnotInfo {
     std::string measureUnits;  // pdfGetMeasureUnits
 
     std::u16string markedWords;       // those under a mark when its file was made
+    std::string pageSum;              // of its page at that time: see PageSumOf
     std::optional<int32_t> newFlags;  // without them it gets those that are usual for its type
     bool mayLackDates = false;        // else a date that is missing is that of now
     std::u16string answeredName;      // of the comment that it replies to or belongs to

@@ -1,38 +1,56 @@
 #include "app/comments/records/marked_words.h"
 
 #include <algorithm>
+#include <array>
 
-#include "app/annotwriters/text/page_lines.h"
-#include "app/comments/records/comment_spec.h"
-#include "app/comments/records/comment_texts.h"
+#include "app/comments/records/page_sum.h"
+#include "engine/api/marked_text.h"
+#include "engine/api/page_objects.h"
+#include "engine/api/text.h"
 
 namespace rireriredor::comments {
 
 using namespace tavro;
 
+MarkedWords::MarkedWords(Handle document) : document_(document), context_(pdfCreatePSRContext(document, 0, 0)) {}
+
+MarkedWords::~MarkedWords() {
+    pdfDeletePSRContext(&context_);
+}
+
+void MarkedWords::Load(int32_t page) {
+    if (page_ == page) return;
+    PsrCommandList unused{};
+    page_ = pdfPSRLoadPage(document_, context_, 0, nullptr, page, kPsrLoadNoPathBounds, 0, &unused) ? page : 0;
+    sum_.reset();
+}
+
 std::u16string MarkedWords::Of(const AnnotInfo& mark) {
-    constexpr size_t kQuad = 8;
-    if (!page_ || page_->number != mark.page) {
-        page_.emplace(document_, mark.page);
-        text_.emplace(document_, mark.page);
-    }
-    std::vector<Rect> areas;
-    for (size_t i = 0; i + kQuad <= mark.quadPoints.size(); i += kQuad)
-        areas.push_back(BoxAroundPoints(std::span(mark.quadPoints).subspan(i, kQuad)));
-    if (areas.empty()) areas.push_back(mark.rect);
-    std::u16string text;
-    for (const Rect& area : areas) {
-        for (const tools::TextQuad& q : tools::TextLineRectsInArea(*page_, page_->fromUser.Apply(area))) {
-            const Point ends[] = {{(q[0].x + q[2].x) / 2, (q[0].y + q[2].y) / 2},
-                                  {(q[1].x + q[3].x) / 2, (q[1].y + q[3].y) / 2}};
-            const std::vector<float> points = page_->ToUser(ends);
-            std::u16string words = WithLineBreaks(text_->Between(&points[0], &points[2]).text, u" ");
-            std::ranges::replace(words, u'\t', u' ');  // a wide gap of the page
-            words.erase(words.find_last_not_of(u' ') + 1).erase(0, words.find_first_not_of(u' '));
-            if (!words.empty()) text.append(text.empty() ? u"" : u" ").append(words);
-        }
-    }
-    return text;
+    Load(mark.page);
+    if (page_ == 0) return {};
+    if (!mark.quadPoints.empty()) return pdfPSRMarkedText(context_, mark.quadPoints);
+    const auto side = [](double value) { return static_cast<float>(value); };
+    const float left = side(mark.rect.x0), low = side(mark.rect.y0), right = side(mark.rect.x1),
+                top = side(mark.rect.y1);
+    return pdfPSRMarkedText(context_, std::array{left, top, right, top, left, low, right, low});
+}
+
+const std::string& MarkedWords::SumOfPage(int32_t page) {
+    Load(page);
+    if (sum_) return *sum_;
+    PsrFindResult text{};
+    text.recordSize = sizeof text;
+    const bool hasText = page_ != 0 && pdfPSRSelectText(context_, nullptr, nullptr, &text, true) && text.matchText;
+    return sum_.emplace(hasText ? PageSumOf({text.matchText, static_cast<size_t>(text.matchLength)}) : "");
+}
+
+bool AreSameWords(std::u16string_view words, std::u16string_view others) {
+    const auto letters = [](std::u16string_view text) {
+        std::u16string without(text);
+        std::erase_if(without, [](char16_t unit) { return unit <= u' '; });
+        return without;
+    };
+    return letters(words) == letters(others);
 }
 
 }  // namespace rireriredor::comments

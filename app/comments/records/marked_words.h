@@ -2,11 +2,9 @@
 
 #include <optional>
 #include <string>
-#include <vector>
+#include <string_view>
 
-#include "app/annotwriters/document/annot_page.h"
 #include "app/comments/records/annot_info.h"
-#include "app/rendering/page_text.h"
 
 namespace rireriredor::comments {
 
@@ -14,14 +12,24 @@ namespace rireriredor::comments {
 // last.
 class MarkedWords {
   public:
-    explicit MarkedWords(tavro::Handle document) : document_(document) {}
-    std::u16string Of(const AnnotInfo& mark);  // its lines joined by blanks
+    explicit MarkedWords(tavro::Handle document);
+    ~MarkedWords();
+    MarkedWords(const MarkedWords&) = delete;
+    MarkedWords& operator=(const MarkedWords&) = delete;
+
+    std::u16string Of(const AnnotInfo& mark);    // its lines joined by blanks
+    const std::string& SumOfPage(int32_t page);  // see PageSumOf
 
   private:
-    tavro::Handle document_;
-    std::optional<tools::AnnotPage> page_;
-    std::optional<PageText> text_;
+    void Load(int32_t page);
+
+    tavro::Handle document_, context_;
+    int32_t page_ = 0;
+    std::optional<std::string> sum_;
 };
+
+// Whether they are the same but for their blanks, which also depend on the program that read them.
+bool AreSameWords(std::u16string_view words, std::u16string_view others);
 
 // Whether it says nothing itself, so that it is listed with the words that it marks.
 inline bool IsBareMark(const AnnotInfo& record) {

@@ -258,7 +258,7 @@ void SetAllPopupsOpen(bool open) {
     InvalidateDocumentArea();  // the lines that lead to them
     areAllOpen = open;
     for (const AnnotInfo& record : AllComments()) {
-        if (open && !record.IsHidden()) staying.insert(record.id);
+        if (open && !record.IsHidden() && !record.IsPart()) staying.insert(record.id);
     }
     PlacePopups();
 }

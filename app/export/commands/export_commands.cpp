@@ -1,6 +1,7 @@
 #include "app/export/commands/export_commands.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 #include "app/export/office/sheets.h"
@@ -14,6 +15,7 @@
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/saving/hidden_comments.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/working_document.h"
@@ -244,6 +246,7 @@ void EvernoteCommand() {
                               });
     };
     // The file itself, whose signatures hold, when it has all that the tab shows.
+    if (!MayHandOutComments(std::array{ActiveTab()}, program)) return;
     const bool isFileEnough =
         !IsDocumentDirty() && !tavro::pdfHasSwitchedLayers(ActiveDocument()) && IsFileAsShown(ActiveTab());
     if (isFileEnough) return ShowSendResult(send(ActivePath()), program);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/export/office/page_pictures.h"
+#include "engine/api/imports.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 
@@ -26,23 +28,26 @@ constexpr std::u16string_view kCommonWords[2][12] = {
     {u"the", u"of", u"and", u"for", u"to", u"from", u"with", u"by", u"is", u"at", u"year", u"other"},
     {u"der", u"und", u"für", u"von", u"aus", u"des", u"les", u"et", u"por", u"los", u"di", u"het"}};
 
-// A language says it when the numbers don't.
-char16_t PointOfLanguage(const PageTextLayout& page) {
-    constexpr int kFewWords = 1;
-    int votes[2] = {};
-    for (const PageTextRow& row : page.rows) {
-        for (const PageTextCell& cell : row.cells) {
-            for (std::u16string_view rest = cell.text; !rest.empty();) {
-                const size_t end = std::min(rest.find(u' '), rest.size());
-                for (const size_t i : {0, 1}) {
-                    votes[i] += std::ranges::find(kCommonWords[i], rest.substr(0, end)) != std::end(kCommonWords[i]);
-                }
-                rest.remove_prefix(std::min(end + 1, rest.size()));
-            }
-        }
-    }
-    if (std::abs(votes[0] - votes[1]) <= kFewWords) return 0;
+// Where the votes leave no doubt. A page may quote another language.
+char16_t WinnerOf(const int (&votes)[2], int most = 0) {
+    if (votes[0] == votes[1] || std::min(votes[0], votes[1]) > most) return 0;
     return votes[0] > votes[1] ? u'.' : u',';
+}
+
+// "en-US" has "." before the decimals, "de" has ",".
+char16_t PointOfLanguageCode(std::string_view code) {
+    constexpr std::string_view kWithComma[] = {"af", "be", "bg", "bs", "ca", "cs", "da", "de", "el", "es", "et",
+                                               "eu", "fi", "fr", "gl", "hr", "hu", "id", "is", "it", "ka", "kk",
+                                               "lt", "lv", "mk", "nb", "nl", "nn", "no", "pl", "pt", "ro", "ru",
+                                               "sk", "sl", "sq", "sr", "sv", "tr", "uk", "vi"};
+    constexpr std::string_view kCountriesWithPoint[] = {"CH", "LI", "MX", "US", "PR", "GT",
+                                                        "HN", "NI", "PA", "PE", "SV", "DO"};
+    if (code.size() < 2) return 0;
+    const size_t dash = code.find_last_of("-_");
+    const std::string_view country = dash == code.npos ? "" : code.substr(dash + 1);
+    return std::ranges::count(kWithComma, code.substr(0, 2)) && !std::ranges::count(kCountriesWithPoint, country)
+               ? u','
+               : u'.';
 }
 
 // "$" and the like are quoted, but a quoted per cent sign would not be one.
@@ -106,7 +111,7 @@ bool IsPower(const WrittenNumber& number) {
 
 }  // namespace
 
-void NumberReader::Habits::Add(std::u16string_view text) {
+void NumberHabits::Add(std::u16string_view text) {
     const std::optional<WrittenNumber> number = base::ParseWrittenNumber(text);
     const Readings readings(number ? number->digits : std::u16string());
     if (!readings.Any()) {
@@ -124,19 +129,25 @@ void NumberReader::Habits::Add(std::u16string_view text) {
     const bool isClear = readings.Any()->groups > 1 || !readings.Any()->decimals.empty();
     if (readings.Any()->groupedByBlanks) groupedByBlanks += isClear ? 2 : 1;
     if (readings.Differ()) {
-        thousands += readings.point->whole.front() != '0' && readings.comma->whole.front() != '0';
+        // No price has three decimals.
+        const bool hasComma = readings.comma->decimals.empty();
+        if (readings.point->whole.front() != '0' && readings.comma->whole.front() != '0')
+            ++(number->hasCurrency ? prices : wholes)[hasComma];
     } else if (!readings.point || !readings.comma) {
-        if (IsCertain(*readings.Any())) ++certain[!readings.point];
+        constexpr size_t kCents = 2;
+        const bool isPrice = number->hasCurrency && readings.Any()->decimals.size() == kCents;
+        if (isPrice || IsCertain(*readings.Any())) ++certain[!readings.point];
         ++likely[!readings.point];
     }
 }
 
 // A number within a text counts when it leaves no doubt.
-void NumberReader::Habits::AddWordsOf(std::u16string_view text) {
+void NumberHabits::AddWordsOf(std::u16string_view text) {
     while (!text.empty()) {
         const size_t end = std::min(text.find(u' '), text.size());
         const std::u16string_view word = text.substr(0, end);
         text.remove_prefix(std::min(end + 1, text.size()));
+        for (const size_t i : {0, 1}) words[i] += std::ranges::count(kCommonWords[i], word) > 0;
         const std::optional<WrittenNumber> number =
             base::ParseWrittenNumber(word.substr(0, word.find_last_not_of(u".,;:") + 1));
         const Readings readings(number ? number->digits : std::u16string());
@@ -145,16 +156,27 @@ void NumberReader::Habits::AddWordsOf(std::u16string_view text) {
     }
 }
 
-char16_t NumberReader::Habits::DecimalPoint() const {
-    for (const auto* votes : {certain, likely}) {
-        if (votes[0] && votes[1]) return 0;
-        if (votes[0] || votes[1]) return votes[0] ? u'.' : u',';
+const NumberHabits& DocumentNumbers::Habits() const {
+    constexpr int32_t kMostPages = 100;
+    if (!habits_) {
+        habits_.emplace();
+        ForEachPage(document_, {.withText = true, .mostPages = kMostPages}, {}, [&](const ExportedPage& page) {
+            for (const PageTextRow& row : page.text.rows) {
+                for (const PageTextCell& cell : row.cells) habits_->Add(cell.text);
+            }
+            return true;
+        });
     }
-    return 0;
+    return *habits_;
 }
 
-NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around)
-    : pointOfLanguage_(PointOfLanguage(around.empty() ? page : *around[0])) {
+char16_t DocumentNumbers::PointOfLanguage() const {
+    return PointOfLanguageCode(tavro::pdfImportLanguage(document_));
+}
+
+NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around,
+                           const DocumentNumbers* document)
+    : document_(document) {
     for (const PageTextLayout* other : around) {
         for (const PageTextRow& row : other->rows) {
             for (const PageTextCell& cell : row.cells) page_.Add(cell.text);
@@ -162,26 +184,64 @@ NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout*
     }
     for (const PageTextRow& row : page.rows) {
         for (const PageTextCell& cell : row.cells) {
-            columns_[{row.table, cell.column}].Add(cell.text);
+            const auto [column, isFirst] = columns_.try_emplace({row.table, cell.column});
+            column->second.all.Add(cell.text);
+            if (!isFirst) column->second.below.Add(cell.text);
             tables_[row.table].Add(cell.text);
             if (around.empty()) page_.Add(cell.text);
         }
     }
 }
 
-char16_t NumberReader::DecimalPointOf(const Habits& column, int32_t table) const {
-    for (const Habits* habits : {&column, &tables_.at(table), &page_}) {
-        if (const char16_t point = habits->DecimalPoint()) return point;
+char16_t NumberReader::DecimalPointOf(const NumberHabits& column, int32_t table, bool isUnclear) const {
+    constexpr int kFewWords = 1, kLeastWholes = 3;
+    const NumberHabits& inTable = tables_.at(table);
+    const NumberHabits* document = isUnclear && document_ ? nullptr : &page_;
+    for (const auto votes : {&NumberHabits::certain, &NumberHabits::likely}) {
+        for (const NumberHabits* habits : {&column, &inTable, &page_}) {
+            if (const char16_t point = WinnerOf(habits->*votes)) return point;
+        }
+        if (!document) document = &document_->Habits();
+        constexpr int kFew = 5;  // of a hundred
+        const auto& all = document->*votes;
+        if (const char16_t point = WinnerOf(all, kFew * std::max(all[0], all[1]) / 100)) return point;
     }
-    return pointOfLanguage_;
+    if (const char16_t point = WinnerOf(document->prices)) return point;
+    const int(&words)[2] = document->words;
+    const char16_t ofWords = std::abs(words[0] - words[1]) > kFewWords ? (words[0] > words[1] ? u'.' : u',') : u'\0';
+    const char16_t ofCode = isUnclear && document_ ? document_->PointOfLanguage() : u'\0';
+    if (ofWords && (!ofCode || ofCode == ofWords)) return ofWords;
+    if (ofCode && !ofWords) return ofCode;
+    // Decimals would hardly be three each time.
+    const char16_t ofWholes =
+        document->wholes[0] + document->wholes[1] < kLeastWholes ? u'\0' : WinnerOf(document->wholes);
+    return ofWholes ? ofWholes : ofWords;
+}
+
+// "(1)  (2)  (3)" above numbers.
+bool NumberReader::CountsColumns(const PageTextRow& row) const {
+    int last = -1, counted = 0;
+    for (const PageTextCell& cell : row.cells) {
+        const std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
+        if (!number || !number->isInBrackets) continue;
+        int value = 0;
+        for (const char16_t unit : number->digits) {
+            if (!base::IsDigit(unit) || value > kMostColumns) return false;
+            value = 10 * value + (unit - u'0');
+        }
+        if (last >= 0 && value != last + 1) return false;
+        last = value;
+        ++counted;
+    }
+    return counted > 1;
 }
 
 std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageTextCell& cell) const {
     const std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
     if (!number) return {};
     const Readings readings(number->digits);
-    const Habits& column = columns_.at({row.table, cell.column});
-    const char16_t point = DecimalPointOf(column, row.table);
+    const auto& [column, below] = columns_.at({row.table, cell.column});
+    const char16_t point = DecimalPointOf(column, row.table, readings.Differ());
     if (readings.Differ() && !point) return {};
     const std::optional<DigitsReading>& reading = point == u'.'   ? readings.point
                                                   : point == u',' ? readings.comma
@@ -189,12 +249,14 @@ std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageT
     if (!reading) return {};
     const bool hasSeparators = reading->groups || !reading->decimals.empty();
     const bool isDressed = number->isPercent || number->hasCurrency || (reading->groups && !reading->decimals.empty());
-    if (!isDressed && column.codes >= column.numbers) return {};
+    if (!isDressed && column.codes >= column.numbers && below.codes >= below.numbers) return {};
     if (IsPower(*number) && column.powers == column.numbers) return {};
     if (reading->groupedByBlanks && reading->decimals.empty() && column.groupedByBlanks < 2 &&
         page_.groupedByBlanks < 2)
         return {};
-    if (number->isInBrackets && !hasSeparators && !number->isPercent && !column.plain && !page_.inBrackets) return {};
+    if (number->isInBrackets && !hasSeparators && !number->isPercent &&
+        ((!column.plain && !page_.inBrackets) || CountsColumns(row)))
+        return {};
     return CellNumber{ValueOf(*number, *reading), FormatOf(*number, *reading)};
 }
 

@@ -137,7 +137,8 @@ struct Part {
 // of text keeps its columns.
 class Arranger {
   public:
-    Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts) : lines_(lines), parts_(parts) {
+    Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts)
+        : lines_(lines), parts_(parts), all_(document) {
         std::vector<PageTextLayout> pages;
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
             end = first + 1;
@@ -150,7 +151,7 @@ class Arranger {
         PageTextLayout layout = ArrangeTextItems(std::move(words_));
         std::vector<PageTextLayout*> around;
         for (PageTextLayout& page : pages) around.push_back(&page);
-        numbers_.emplace(layout, around);
+        numbers_.emplace(layout, around, &all_);
         for (PageTextRow& row : layout.rows) {
             parts[static_cast<size_t>(std::lround(-row.y / kApart))].rows.push_back(std::move(row));
         }
@@ -190,6 +191,12 @@ class Arranger {
             word.order = static_cast<int32_t>(words_.words.size());
             words_.words.push_back(std::move(word));
         }
+        for (const Part& part : parts_) {
+            if (!part.mayBeTable || lines_[part.first].page != number) continue;
+            const double down = kApart * static_cast<double>(&part - parts_.data());
+            for (const tavro::UprightRule& rule : page.rules)
+                words_.rules.push_back({rule.x, rule.bottom - down, rule.top - down});
+        }
     }
 
     void AddText(std::u16string_view line) {
@@ -217,6 +224,7 @@ class Arranger {
     Lines lines_;
     std::vector<Part>& parts_;
     tavro::PageTextItems words_;
+    const DocumentNumbers all_;
     std::optional<NumberReader> numbers_;
     TextWithTables result_;
     bool isFirst_ = true;

@@ -122,6 +122,7 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
     constexpr size_t kMostHeld = 100;
     std::vector<ExportedPage> held;
     bool isStopped = false;
+    const DocumentNumbers numbers(document);
     PageTextLayout before;  // of the last page that was handed over, while its table goes on
     const auto handOver = [&] {
         std::vector<PageTextLayout*> texts;
@@ -129,7 +130,7 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
         for (ExportedPage& page : held) texts.push_back(&page.text);
         tavro::ShareColumns(texts);
         for (const ExportedPage& page : held) {
-            if (!isStopped) isStopped = !take(page, NumberReader(page.text, texts));
+            if (!isStopped) isStopped = !take(page, NumberReader(page.text, texts, &numbers));
         }
         if (!held.empty()) before = std::move(held.back().text);
         held.clear();

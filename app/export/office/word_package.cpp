@@ -76,10 +76,11 @@ std::string PictureRun(const WordPicture& picture, double below) {
                                  lower == 0 ? "" : FillXml(R"(<w:rPr><w:position w:val="{0}"/></w:rPr>)", {lower})});
 }
 
-std::string FloatingPictureRun(const WordPicture& picture, double x, double y, bool isOnPaper) {
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how) {
+    const bool isOnPaper = how == Floating::OnPaper, isBehind = how != Floating::BesideText;
     return FillXml(kFloatingPictureRun,
                    {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture), Emu(x), Emu(y),
-                    isOnPaper ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isOnPaper ? 1 : 0,
+                    isBehind ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isBehind ? 1 : 0,
                     isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
 }
 

@@ -17,9 +17,10 @@ struct WordPicture {
 // One in a line of text; its lower side is so far below that.
 std::string PictureRun(const WordPicture& picture, double below = 0);
 
-// One that text runs beside, or that stands on the paper. Its place counts from the column and the paragraph, or from
-// the paper's corner.
-std::string FloatingPictureRun(const WordPicture& picture, double x, double y, bool isOnPaper);
+// One that text runs beside or over. Its place counts from the column and the paragraph, or from the paper's corner:
+// then text runs over it.
+enum class Floating : uint8_t { BesideText, BehindText, OnPaper };
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how);
 
 // A picture of every page that can be drawn, and no text.
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});

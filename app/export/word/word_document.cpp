@@ -27,7 +27,7 @@ constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType
 
 struct ReadPage {
     tavro::PageSheet sheet;
-    std::vector<std::string> pictures;  // files
+    std::vector<std::string> pictures, grounds;  // files
 };
 
 constexpr double kDrawingDpi = 220, kPhotoDpi = 200;
@@ -39,6 +39,11 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
         tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
         picture.look = base::HashOf(page.pictures.back());
+    }
+    for (const tavro::SheetGround& ground : page.sheet.grounds) {
+        std::string& file = page.grounds.emplace_back();
+        if (ground.watermark.text.empty())
+            tavro::pdfWriteSheetGround(document, page.sheet, ground, {kPhotoDpi, ground.isPage}, &file);
     }
     return page;
 }
@@ -56,7 +61,10 @@ class WordDocumentWriter {
             std::optional<ReadPage> page = goesOn() ? pages.Take(goesOn) : std::nullopt;
             if (!page) return {.cancelled = true};
             Note(page->sheet);
-            for (size_t i = 0; i < page->pictures.size(); ++i) AddPicture(number, i, page->pictures[i]);
+            for (size_t i = 0; i < page->pictures.size(); ++i)
+                AddPicture(number, static_cast<int32_t>(i), page->pictures[i]);
+            for (size_t i = 0; i < page->grounds.size(); ++i)
+                AddPicture(number, PictureOfGround(static_cast<int32_t>(i)), page->grounds[i]);
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
@@ -88,7 +96,7 @@ class WordDocumentWriter {
     }
 
     // The same picture is there once, on however many pages it is.
-    void AddPicture(int32_t page, size_t index, const std::string& file) {
+    void AddPicture(int32_t page, int32_t index, const std::string& file) {
         if (file.empty()) return;
         const auto [place, isNew] = known_.try_emplace(base::HashText(file));
         if (isNew) {
@@ -100,7 +108,7 @@ class WordDocumentWriter {
             relationships_ +=
                 base::RelationshipXml(place->second, kRelationshipsNamespace + std::string("/image"), target);
         }
-        pictures_[{page, static_cast<int32_t>(index)}] = place->second;
+        pictures_[{page, index}] = place->second;
     }
 
     std::string PictureId(const tavro::PictureBlock& picture) const {
@@ -273,7 +281,8 @@ class WordDocumentWriter {
 
     std::string WriteMargins(const DocumentBlocks& blocks, const tavro::SectionHeads& heads) {
         const auto add = [&](const tavro::RunningText& running, const char* pages) {
-            return AddMargin(blocks, running, true, pages) + AddMargin(blocks, running, false, pages);
+            const std::string head = AddMargin(blocks, running, true, pages);
+            return head + AddMargin(blocks, running, false, pages);
         };
         std::string references = add(heads.usual, "default");
         if (blocks.areEvenOthers) references += add(heads.onEven, "even");

@@ -267,6 +267,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
     xml += surroundings.section;
     xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {});
+    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground);
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
     return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
@@ -408,7 +409,8 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     const std::string& section = surroundings.section;
     const std::string id = pictureId_(block);
     if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, block.isOnPaper);
+        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset,
+                                       block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
     if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
@@ -430,9 +432,39 @@ void WordText::Comment(int32_t number) {
     marks_ += FillXml(R"(<w:r><w:commentReference w:id="{0}"/></w:r>)", {number});
 }
 
+// A watermark as word processors make one: words that are stretched to fill a shape.
+std::string WordText::WatermarkXml(const tavro::BlockGround& ground) {
+    constexpr char kShape[] =
+        R"(<w:r><w:pict><v:shapetype id="_x0000_t136" coordsize="21600,21600" o:spt="136" )"
+        R"(path="m0,0l21600,0m0,21600l21600,21600e"><v:path textpathok="t"/><v:textpath on="t" fitshape="t"/></v:shapetype>)"
+        R"(<v:shape id="WaterMark{0}" type="#_x0000_t136" style="position:absolute;margin-left:{1}pt;margin-top:{2}pt;)"
+        R"(width:{3}pt;height:{4}pt;rotation:{5};z-index:-{0};mso-position-horizontal-relative:page;)"
+        R"(mso-position-vertical-relative:page" fillcolor="#{6}" stroked="f"><v:fill opacity="{7}"/>)"
+        R"(<v:textpath style="font-family:&quot;{8};font-size:1pt" string="{9}"/></v:shape></w:pict></w:r>)";
+    const auto number = [](double value) { return base::FormatFixed(value, 2); };
+    const tavro::Watermark& mark = ground.watermark;
+    return FillXml(kShape, {++drawings_, number(ground.start), number(ground.offset), number(ground.width),
+                            number(ground.height), number(mark.angle), ColorXml(mark.look.color), number(mark.opacity),
+                            base::XmlEscape(mark.look.font) + (mark.look.isBold ? "&quot;;font-weight:bold" : "&quot;"),
+                            base::XmlEscape(mark.text)});
+}
+
+void WordText::HangBehind(const tavro::BlockGround& ground) {
+    if (!ground.watermark.text.empty()) {
+        hanging_ += WatermarkXml(ground);
+        return;
+    }
+    const tavro::PictureBlock picture{
+        .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
+    const std::string id = pictureId_(picture);
+    if (id.empty()) return;
+    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset,
+                                   ground.isOnPaper ? Floating::OnPaper : Floating::BehindText);
+}
+
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
     const std::string id = pictureId_(block);
-    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, true);
+    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, Floating::OnPaper);
 }
 
 }  // namespace rireriredor::exports

@@ -15,9 +15,15 @@ inline constexpr char kWordNamespaces[] =
     R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" )"
     R"(xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" )"
     R"(xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" )"
-    R"(xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture")";
+    R"(xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture" )"
+    R"(xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office")";
 
 int64_t Twips(double points);
+
+// Grounds are counted like pictures, on the other side of 0.
+constexpr int32_t PictureOfGround(int32_t ground) {
+    return -1 - ground;
+}
 
 // The links of one part, by their addresses.
 class WordLinks {
@@ -66,6 +72,8 @@ class WordText {
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
 
+    void HangBehind(const tavro::BlockGround& ground);
+    std::string WatermarkXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
 
     const tavro::DocumentBlocks& document_;

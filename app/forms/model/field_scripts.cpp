@@ -244,23 +244,24 @@ bool FieldScripts::Commit(const FormField& field, const Entry& entry, std::u16st
     };
     // What is chosen comes at once, as a keystroke and as the value.
     if (isChosen && script) {
-        const Event keystroke{FieldValueList(model_, field),       false, entry.shown, exported, 0,
-                              FieldValueText(model_, field).size()};
+        const Texts before = TextsOfChoice(field, FieldValueList(model_, field));
+        const Event keystroke{before, false, entry.shown, exported, 0, before.empty() ? 0 : before.front().size()};
         if (!passes(RunScript(field, script, keystroke), u"keystroke")) return false;
     }
-    Result typed = RunScript(field, script, {entry.values, true, entry.shown, exported});
+    // Scripts hear what the user has read. The standard ones for numbers and dates understand what is stored.
+    const Texts& heard = script && IsStandardCall(*script) ? entry.values : entry.texts;
+    Result typed = RunScript(field, script, {heard, true, entry.shown, exported});
     if (!passes(typed, u"keystroke")) return false;
     if (!script && field.type == tavro::kFieldText) {
         const std::string implied = KeystrokeOfFormat(FindScript(model_, field, tavro::kFieldFormat));
         const Result kept = RunScript(field, &implied, {entry.values});
         if (kept.rc) typed.values = kept.values;
     }
-    // The check of a choice hears what the user has read.
-    const Texts& checked = typed.values == entry.values ? entry.texts : typed.values;
+    const Texts& checked = typed.values == heard ? entry.texts : typed.values;
     const Result valid = RunScript(field, tavro::kFieldValidation, {checked, true, entry.shown, exported});
     if (!passes(valid, u"validation")) return false;
     // What the scripts make of a choice may not be on offer.
-    const bool isChanged = typed.values != entry.values || valid.values != checked;
+    const bool isChanged = typed.values != heard || valid.values != checked;
     const bool isSet = isChanged && ApplyFieldValue(model_, field, valid.values);
     if (!isSet && !entry.set()) return false;
     if (!field.name.empty()) NoteField(changes_, field.name);

@@ -9,6 +9,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "engine/api/annotation_names.h"
 #include "engine/api/annotations.h"
 #include "engine/api/form_texts.h"
 #include "engine/api/text.h"
@@ -134,8 +135,8 @@ std::function<bool()> TakeToPage(const MarksOfText& marks, int32_t from, int32_t
     for (Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
         const auto own = marks.lines.find(mark.annotation);
         if (own == marks.lines.end() || own->second.size() != mark.boxes.size()) continue;
-        const int32_t copy = tavro::pdfPasteAnnot(document, tavro::pdfCopyAnnot(document, mark.annotation), page,
-                                                  mark.info.rect.x0, mark.info.rect.y0);
+        const int32_t copy = tavro::pdfMoveAnnotToPage(document, tavro::pdfCopyAnnot(document, mark.annotation), page,
+                                                       mark.info.rect.x0, mark.info.rect.y0);
         if (copy <= 0) continue;
         gone.push_back(std::exchange(mark.annotation, copy));
         shown.push_back(copy);

@@ -94,6 +94,9 @@ void Report(const OcrResult& result, int64_t leftOut, const std::u16string& capt
     if (result.leftOut.words > 0) {
         text += u"\n\nLeft out, because they were too unclear: " + Told(result.leftOut);
     }
+    if (!result.pagesWithUnreadText.empty()) {
+        text += u"\n\nMore looks like text there, but could not be read: " + Listed(result.pagesWithUnreadText) + u".";
+    }
     if (result.pagesWithoutWords > 0) {
         text += u"\n\nWithout a word that could be read with certainty: " + PagesText(result.pagesWithoutWords) + u".";
     }

@@ -1,6 +1,7 @@
 #include "app/pages/ocr/ocr_run.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 #include "app/pages/common/page_edits.h"
@@ -19,8 +20,19 @@ constexpr int32_t kInvisibleText = 3, kFilledText = 0;
 constexpr char16_t kUndoLabel[] = u"Recognize Text";
 constexpr double kSmallestFont = 2, kNoWidth = 0.01;
 
+tavro::Point MiddleOf(const tavro::Rect& box) {
+    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+}
+
+// Where a word belongs on the page, but level: many programs take one that slopes for several.
+tavro::Matrix ToPageLevel(const tavro::Matrix& toPage, tavro::Point middle) {
+    const tavro::Matrix level{std::round(toPage.a), std::round(toPage.b), std::round(toPage.c), std::round(toPage.d)};
+    const tavro::Point from = level.Apply(middle), to = toPage.Apply(middle);
+    return level * tavro::Matrix::Translate(to.x - from.x, to.y - from.y);
+}
+
 // Writes a word as high as its box, and stretched to the box's length.
-bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
+bool WriteWord(tavro::Handle document, const OcrWord& word, const tavro::Matrix& toPage, double pageHeight) {
     const tavro::Matrix upright = UprightFrom(word.turn);
     const tavro::Rect box = upright.Apply(word.box);
     const double size = std::max(box.Height(), kSmallestFont);
@@ -28,7 +40,7 @@ bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
     const double natural = tavro::pdfTextWidth(document, word.text.c_str());
     const double stretch = natural > kNoWidth && box.Width() > kNoWidth ? box.Width() / natural : 1;
     const tavro::Matrix m = tavro::Matrix{stretch, 0, 0, -1, box.x0, box.y1 - kOcrDescent * size} * upright.Inverted() *
-                            tavro::Matrix{1, 0, 0, -1, 0, pageHeight};
+                            ToPageLevel(toPage, MiddleOf(word.box)) * tavro::Matrix{1, 0, 0, -1, 0, pageHeight};
     const double matrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
     // The blank tells whoever reads the text back where the word ends: boxes may touch, and gaps have any width.
     return tavro::pdfWriteTextMatrix(document, matrix, (word.text + (word.hasBlankBehind ? u" " : u"")).c_str());
@@ -59,14 +71,14 @@ void Count(const OcrWord& word, int32_t page, UnclearWords& words) {
 }
 
 // The words that could be written.
-std::vector<OcrWord> WriteWords(tavro::Handle document, int32_t page, const std::vector<OcrWord>& words) {
+std::vector<OcrWord> WriteWords(tavro::Handle document, const OcrPageResult& page) {
     std::vector<OcrWord> written;
-    const PageDrawing drawing(document, page);
+    const PageDrawing drawing(document, page.page);
     if (!drawing.IsOpen()) return written;
-    const double height = GeometryOf(document, page).Height();
+    const double height = GeometryOf(document, page.page).Height();
     tavro::pdfSetTextRenderMode(document, kInvisibleText);
-    std::ranges::copy_if(words, std::back_inserter(written),
-                         [&](const OcrWord& word) { return WriteWord(document, word, height); });
+    std::ranges::copy_if(page.words, std::back_inserter(written),
+                         [&](const OcrWord& word) { return WriteWord(document, word, page.toPage, height); });
     tavro::pdfSetTextRenderMode(document, kFilledText);
     return written;
 }
@@ -77,12 +89,12 @@ void WriteOcrWords(tavro::Handle document, OcrPageResult page, OcrResult& result
     const bool wasRecognised = tavro::pdfDeleteInvisibleText(document, page.page) != 0;
     const std::vector<tavro::Rect> present = PresentWords(document, page.page);
     const auto isPresent = [&](const OcrWord& word) {
-        const tavro::Point middle{(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2};
+        const tavro::Point middle = page.toPage.Apply(MiddleOf(word.box));
         return std::ranges::any_of(present, [&](const tavro::Rect& box) { return box.Contains(middle); });
     };
     std::erase_if(page.words, isPresent);
     std::erase_if(page.leftOut, isPresent);
-    const std::vector<OcrWord> written = WriteWords(document, page.page, page.words);
+    const std::vector<OcrWord> written = WriteWords(document, page);
     if (written.empty()) {
         before.PutBack();
         ++result.pagesWithoutWords;
@@ -95,6 +107,7 @@ void WriteOcrWords(tavro::Handle document, OcrPageResult page, OcrResult& result
         if (word.isUnclear) Count(word, page.page, result.unclear);
     }
     for (const OcrWord& word : page.leftOut) Count(word, page.page, result.leftOut);
+    if (page.hasUnreadText) result.pagesWithUnreadText.push_back(page.page);
 }
 
 void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {

@@ -17,6 +17,7 @@ struct OcrResult {
     int32_t wordsWritten = 0;
     int32_t pagesReplaced = 0;  // of them, that had been recognised before
     UnclearWords unclear, leftOut;
+    PageList pagesWithUnreadText = {};
     int32_t pagesWithoutWords = 0;  // or with none that the recogniser was sure of
     std::u16string firstError;
     std::string missingLanguage;  // the code of one that is not installed; nothing was recognised then

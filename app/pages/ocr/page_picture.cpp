@@ -199,6 +199,23 @@ GreyPicture Straightened(const GreyPicture& picture, double skew, tavro::Matrix&
     return straight;
 }
 
+GreyPicture TurnedBack(const GreyPicture& picture, const tavro::Matrix& turn, tavro::Matrix& toOriginal) {
+    const tavro::Rect box =
+        turn.Apply(tavro::Rect{0, 0, static_cast<double>(picture.width), static_cast<double>(picture.height)});
+    const tavro::Matrix toTurned = turn * tavro::Matrix::Translate(-box.x0, -box.y0);
+    toOriginal = toTurned.Inverted();
+    GreyPicture turned{static_cast<int32_t>(std::lround(box.Width())), static_cast<int32_t>(std::lround(box.Height()))};
+    turned.pixels.resize(turned.Row(turned.height));
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) {
+            const tavro::Point to = toTurned.Apply(tavro::Point{x + 0.5, y + 0.5});
+            turned.pixels[turned.Row(static_cast<int32_t>(to.y)) + static_cast<size_t>(to.x)] =
+                picture.pixels[picture.Row(y) + static_cast<size_t>(x)];
+        }
+    }
+    return turned;
+}
+
 bool WritePgm(const GreyPicture& picture, const std::string& path) {
     std::ofstream file(path, std::ios::binary);
     file << "P5\n" << picture.width << ' ' << picture.height << "\n255\n";

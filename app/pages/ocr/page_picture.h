@@ -31,6 +31,9 @@ double SkewOf(const GreyPicture& picture);
 // those of the picture.
 GreyPicture Straightened(const GreyPicture& picture, double skew, tavro::Matrix& toOriginal);
 
+// Turned by quarters. `toOriginal` is as above.
+GreyPicture TurnedBack(const GreyPicture& picture, const tavro::Matrix& turn, tavro::Matrix& toOriginal);
+
 bool WritePgm(const GreyPicture& picture, const std::string& path);
 
 }  // namespace rireriredor::pages

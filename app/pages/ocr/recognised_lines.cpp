@@ -96,8 +96,10 @@ void PartWords(OcrLine& line) {
     for (size_t i = 0; i + 1 < line.words.size(); ++i) {
         OcrWord &word = line.words[i], &next = line.words[i + 1];
         word.hasBlankBehind = !IsUnspaced(word.text.back()) && !IsUnspaced(next.text.front());
+        // The box of one may also reach over the other, which would part the words as well.
         const double gap = next.box.x0 - word.box.x1;
-        if (!word.hasBlankBehind && gap > 0 && gap < kCharacter * line.size) word.box.x1 = next.box.x0;
+        if (!word.hasBlankBehind && next.box.x0 > word.box.x0 && gap < kCharacter * line.size)
+            word.box.x1 = next.box.x0;
     }
 }
 
@@ -111,12 +113,6 @@ int32_t TurnOf(std::span<const OcrWord> line) {
 }
 
 }  // namespace
-
-tavro::Rect MovedBy(const tavro::Rect& box, const tavro::Matrix& matrix) {
-    const tavro::Point before{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}, after = matrix.Apply(before);
-    const double x = after.x - before.x, y = after.y - before.y;
-    return {box.x0 + x, box.y0 + y, box.x1 + x, box.y1 + y};
-}
 
 std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
     std::array<size_t, 4> wordsOfTurn{};

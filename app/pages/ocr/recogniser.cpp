@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <cmath>
 #include <filesystem>
+#include <optional>
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
@@ -12,6 +13,7 @@
 #include "app/pages/ocr/page_picture.h"
 #include "app/pages/ocr/recognised_lines.h"
 #include "app/pages/ocr/ruled_lines.h"
+#include "app/pages/ocr/unread_text.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
@@ -23,24 +25,9 @@ namespace {
 // A poster is read at a lower resolution: the recogniser takes no longer side, and needs many bytes for each pixel.
 constexpr double kLongestSide = 32000, kMostPixels = 80e6;
 
-// Per cent. What is read out of a picture, or of a page that stands on its head, is mostly below.
-constexpr double kSure = 60;
-
-enum Column : size_t {
-    kLevel = 0,
-    kBlock = 2,
-    kParagraph,
-    kLine,
-    kLeft = 6,
-    kTop,
-    kWidth,
-    kHeight,
-    kConfidence,
-    kText,
-    kColumns
-};
-constexpr std::string_view kWordLevel = "5";
 constexpr char kFindOrientation[] = "1", kAsItLies[] = "3", kInOneColumn[] = "4";  // page segmentation modes
+constexpr char kAsOneText[] = "6";
+constexpr int32_t kLeastOfWord = 3;  // letters: less may be anything
 
 bool HasDigit(const OcrWord& word) {
     return word.text.find_first_of(u"0123456789") != word.text.npos;
@@ -62,15 +49,6 @@ bool StandsAmongNumbers(const OcrWord& word, const std::vector<OcrLine>& lines) 
         }
     }
     return hasRow && hasColumn;
-}
-
-std::vector<std::string_view> Split(std::string_view text, char separator) {
-    std::vector<std::string_view> parts;
-    for (size_t start = 0, end = 0; start <= text.size(); start = end + 1) {
-        end = std::min(text.find(separator, start), text.size());
-        parts.push_back(text.substr(start, end - start));
-    }
-    return parts;
 }
 
 float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
@@ -116,10 +94,13 @@ std::u16string FailureText(const base::ProgramResult& run) {
 }
 
 struct Reading {
-    bool isRead = false, hasWords = false;          // also unclear ones
-    std::vector<OcrWord> words = {}, leftOut = {};  // in points of the picture
+    bool isRead = false;
+    std::vector<ReadLine> lines = {};
+    std::vector<OcrWord> words = {}, leftOut = {};  // of these, in points of the picture
     std::u16string error = {};
     std::string missingLanguage = {};
+
+    void Arrange(float zoom) { words = ArrangeReading(lines, 1.0 / zoom, &leftOut); }
 };
 
 // Has the recogniser read the picture NAME.pgm.
@@ -130,19 +111,37 @@ struct PictureReader {
     const std::atomic<bool>& cancel;
 
     Reading Read(const char* mode) const {
+        const std::string output = name + mode;
         const base::ProgramResult run =
-            base::RunProgram(RecogniserCall(options, mode, name + ".pgm", name, zoom), [&] { return !cancel; });
+            base::RunProgram(RecogniserCall(options, mode, name + ".pgm", output, zoom), [&] { return !cancel; });
         Reading reading{.missingLanguage = MissingLanguage(run.errors)};
         if (!reading.missingLanguage.empty()) return reading;
-        const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
+        const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(output + ".tsv") : std::nullopt;
         if (!table) {
             reading.error = FailureText(run);
             return reading;
         }
         reading.isRead = true;
-        reading.hasWords = table->find("\n5\t") != table->npos;
-        reading.words = ReadTesseractTsv(*table, 1.0 / zoom, &reading.leftOut);
+        reading.lines = ReadTsvLines(*table);
+        reading.Arrange(zoom);
         return reading;
+    }
+
+    // The recogniser finds out how a page lies only when it looks for columns.
+    bool TurnUpright(GreyPicture& picture, Reading& reading, tavro::Matrix& toPage) const {
+        std::array<size_t, 4> words{};
+        for (const OcrWord& word : reading.words) ++words[static_cast<size_t>(word.turn)];
+        const auto turn = static_cast<int32_t>(std::ranges::max_element(words) - words.begin());
+        if (turn == 0) return true;
+        tavro::Matrix toOriginal;
+        picture = TurnedBack(picture, UprightFrom(turn), toOriginal);
+        toPage = toOriginal * toPage;
+        const tavro::Matrix upright = toOriginal.Inverted();
+        for (ReadLine& line : reading.lines) {
+            for (ReadWord& word : line) word.box = upright.Apply(word.box);
+        }
+        reading.Arrange(zoom);
+        return WritePgm(picture, name + ".pgm");
     }
 
     // Looking for columns of text, the recogniser drops columns of single digits and takes ruled rows apart. So where
@@ -155,6 +154,17 @@ struct PictureReader {
         const double least = share + (hasTable ? -kDifference : kDifference);
         if (ReadShareOf(picture, zoom, rows.words) < least || MixesColumns(reading.words, rows.words)) return;
         reading = std::move(rows);
+    }
+
+    // Whole columns of a receipt or a table may be missing still.
+    void ReadTheRest(const GreyPicture& picture, Reading& reading) const {
+        DoubtWordsOfTwoLines(picture, reading.lines);
+        const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
+        if (texts.empty()) return;
+        const GatheredText rest(picture, texts);
+        if (!WritePgm(rest.Picture(), name + ".pgm")) return;
+        AddMissingWords(reading.lines, rest.OnPage(Read(kAsOneText).lines));
+        reading.Arrange(zoom);
     }
 };
 
@@ -177,49 +187,33 @@ tavro::Matrix UprightFrom(int32_t turn) {
     return kTurns[turn];
 }
 
-std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale, std::vector<OcrWord>* leftOut) {
+std::vector<OcrWord> ArrangeReading(const std::vector<ReadLine>& reading, double scale, std::vector<OcrWord>* leftOut) {
     std::vector<OcrLine> lines;
     std::vector<OcrWord> unclear;
-    std::array<std::string_view, 3> lineNumber;
-    double ofLine = 0, ofPage = 0;  // confidence, of all words
-    size_t countOfLine = 0, countOfPage = 0;
-    const auto endLine = [&] {
+    double ofPage = 0;  // confidence, of all words
+    size_t countOfPage = 0;
+    for (const ReadLine& read : reading) {
+        OcrLine line;
+        double ofLine = 0;
+        for (const ReadWord& word : read) {
+            ofLine += word.confidence;
+            if (!word.IsSure() && std::ranges::none_of(word.text, base::IsLetterOrDigit)) continue;
+            line.words.push_back({.box = tavro::Matrix::Scale(scale, scale).Apply(word.box),
+                                  .text = word.text,
+                                  .isUnclear = !word.IsSure()});
+        }
+        ofPage += ofLine;
+        countOfPage += read.size();
         // An unclear word among clear ones is mostly right.
-        if (!lines.empty() && ofLine < kSure * static_cast<double>(countOfLine)) {
-            std::vector<OcrWord>& words = lines.back().words;
-            const auto clear = std::ranges::stable_partition(words, &OcrWord::isUnclear);
-            unclear.insert(unclear.end(), words.begin(), clear.begin());
-            words.erase(words.begin(), clear.begin());
+        if (ofLine < ReadWord::kSure * static_cast<double>(read.size())) {
+            const auto clear = std::ranges::stable_partition(line.words, &OcrWord::isUnclear);
+            unclear.insert(unclear.end(), line.words.begin(), clear.begin());
+            line.words.erase(line.words.begin(), clear.begin());
         }
-        if (!lines.empty() && lines.back().words.empty()) lines.pop_back();
-        ofPage += std::exchange(ofLine, 0);
-        countOfPage += std::exchange(countOfLine, 0);
-    };
-    for (std::string_view line : Split(table, '\n')) {
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        const std::vector<std::string_view> fields = Split(line, '\t');
-        if (fields.size() < kColumns || fields[kLevel] != kWordLevel) continue;
-        const auto number = [&](Column column) { return base::ParseReal(fields[column]).value_or(0); };
-        const tavro::Rect box{number(kLeft), number(kTop), number(kLeft) + number(kWidth),
-                              number(kTop) + number(kHeight)};
-        // Rules and pictures come as words that are a blank.
-        if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
-        const std::array ownLine = {fields[kBlock], fields[kParagraph], fields[kLine]};
-        if (lineNumber != ownLine) {
-            endLine();
-            lineNumber = ownLine;
-            lines.push_back({.block = fields[kBlock]});
-        }
-        ofLine += number(kConfidence);
-        ++countOfLine;
-        OcrWord word{tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])};
-        word.isUnclear = number(kConfidence) < kSure;
-        if (!word.isUnclear || std::ranges::any_of(word.text, base::IsLetterOrDigit)) {
-            lines.back().words.push_back(std::move(word));
-        }
+        if (!line.words.empty()) lines.push_back(std::move(line));
     }
-    endLine();
-    if (ofPage < kSure * static_cast<double>(countOfPage)) return {};
+    if (leftOut) leftOut->clear();
+    if (ofPage < ReadWord::kSure * static_cast<double>(countOfPage)) return {};
     const auto rest = std::ranges::stable_partition(
         unclear, [&](const OcrWord& word) { return !HasDigit(word) || !StandsAmongNumbers(word, lines); });
     for (OcrWord& word : rest) lines.push_back({.words = {std::move(word)}});
@@ -265,15 +259,17 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         if (!reading.isRead) {
             return {.page = page, .error = reading.error, .missingLanguage = reading.missingLanguage};
         }
-        if (!reading.words.empty()) reader.ReadRowsWhereBetter(picture, hasTable, reading);
+        if (!reading.words.empty() && reader.TurnUpright(picture, reading, toPage)) {
+            reader.ReadRowsWhereBetter(picture, hasTable, reading);
+            reader.ReadTheRest(picture, reading);
+        }
         if (cancel) return {.page = page};
         result.words = std::move(reading.words);
         result.leftOut = std::move(reading.leftOut);
-        toPage = tavro::Matrix::Scale(zoom, zoom) * toPage * tavro::Matrix::Scale(1.0 / zoom, 1.0 / zoom);
-        for (std::vector<OcrWord>* const words : {&result.words, &result.leftOut}) {
-            for (OcrWord& word : *words) word.box = MovedBy(word.box, toPage);
-        }
-        if (!result.words.empty() || !reading.hasWords) break;
+        result.hasUnreadText = std::ranges::any_of(FindUnreadText(picture, zoom, reading.lines),
+                                                   [](const UnreadText& text) { return text.letters >= kLeastOfWord; });
+        result.toPage = tavro::Matrix::Scale(zoom, zoom) * toPage * tavro::Matrix::Scale(1.0 / zoom, 1.0 / zoom);
+        if (!result.words.empty() || reading.lines.empty()) break;
     }
     return result;
 }

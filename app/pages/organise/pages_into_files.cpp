@@ -1,6 +1,7 @@
 #include "app/pages/organise/pages_into_files.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "app/pages/organise/insert_pages.h"
 #include "app/pages/organise/page_sources.h"
 #include "app/shell/documents/saving/agreed_replacement.h"
+#include "app/shell/documents/saving/hidden_comments.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/package.h"
@@ -176,6 +178,7 @@ void ExtractPagesCommand() {
         for (const int32_t page : pages) {
             if (onePerPage) paths.push_back(PathForPage(output, page));
         }
+        if (!MayHandOutComments(std::array{ActiveTab()}, caption, pages)) return false;
         replaced.emplace(paths);
         return MayReplaceFiles(paths, caption);
     };

@@ -11,7 +11,7 @@ namespace rireriredor::protect {
 using SpoiledSignatures = std::vector<tavro::SpoiledSignature>;
 // Nothing when the user does not want to wait for it.
 std::optional<SpoiledSignatures> FindSpoiledSignatures(tavro::Handle document, const tavro::TSigning& signing);
-// Asks where there are any. False when the user does not want that.
+// Asks where there are any, and once for the same. False when the user does not want that.
 bool ConfirmSpoiledSignatures(const SpoiledSignatures& spoiled, const char16_t* title);
 
 }  // namespace rireriredor::protect

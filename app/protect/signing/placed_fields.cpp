@@ -31,16 +31,43 @@ std::string FieldName(Handle document, std::u16string text) {
     return "Signature" + std::to_string(1 + std::ranges::count_if(pdfGetFieldNumbers(document), isSignature));
 }
 
-// Draws the name on one line, since a second would fall out of the box, and without reading any mark-up in it.
-void DrawName(Handle document, const std::u16string& name, double width, double top, double largest) {
-    constexpr double kMargin = 4, kSmallest = 6, kLargest = 18;
+// As long as they fit into the room, with breaks behind blanks and hyphens.
+std::vector<std::u16string> LinesOf(Handle document, const std::u16string& text, double room) {
+    std::vector<std::u16string> lines(1);
+    for (size_t start = 0, end; start < text.size(); start = end) {
+        end = std::min(text.find_first_of(u" -", start), text.size() - 1) + 1;
+        const std::u16string part = text.substr(start, end - start);
+        const bool fits = pdfTextWidth(document, (lines.back() + part).c_str()) <= room;
+        fits || lines.back().empty() ? lines.back() += part : lines.emplace_back(part);
+    }
+    return lines;
+}
+
+// Draws the name, without reading any mark-up in it: on one line as long as that can be read, else on several that fill
+// the height.
+void DrawName(Handle document, const std::u16string& name, double width, double height, double top, double largest) {
+    constexpr double kMargin = 4, kSmallest = 6, kLargest = 18, kLeading = 1.15, kLeastOfAll = 2;
     double size = std::clamp(largest, kSmallest, kLargest);
     if (SetFont(document, u"Helvetica", 0, size, 0) <= 0) return;
     const double room = width - 2 * kMargin, needed = pdfTextWidth(document, name.c_str());
-    if (needed > room) SetFont(document, u"Helvetica", 0, size = std::max(size * room / needed, kSmallest), 0);
+    std::vector<std::u16string> lines = {name};
+    if (needed > room) SetFont(document, u"Helvetica", 0, size *= room / needed, 0);
+    if (size < kSmallest) {
+        size = std::min(largest, kLargest);
+        const auto isTooLong = [&](const std::u16string& line) { return pdfTextWidth(document, line.c_str()) > room; };
+        do {
+            SetFont(document, u"Helvetica", 0, size *= 0.95, 0);
+            lines = LinesOf(document, name, room);
+        } while (size > kLeastOfAll && (static_cast<double>(lines.size()) * size * kLeading > height ||
+                                        std::ranges::any_of(lines, isTooLong)));
+        top = (height + static_cast<double>(lines.size()) * size * kLeading) / 2;
+    }
     pdfSetFillColor(document, kBlack);
-    const double left = std::max((width - pdfTextWidth(document, name.c_str())) / 2, kMargin);
-    pdfWriteText(document, left, std::max(top - size, 1.0), name.c_str());
+    for (const std::u16string& line : lines) {
+        const double left = std::max((width - pdfTextWidth(document, line.c_str())) / 2, kMargin);
+        pdfWriteText(document, left, std::max(top - size, 1.0), line.c_str());
+        top -= size * kLeading;
+    }
 }
 
 bool DrawPicture(Handle document, const std::u16string& path, const Rect& room) {
@@ -85,8 +112,8 @@ bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& pl
                     {picture + kMargin, name + kMargin, width - kMargin, height - kMargin});
     }
     if (hasName)
-        isDrawn ? DrawName(document, text, width, name, name * 0.8)
-                : DrawName(document, text, width, height * 0.55, height * 0.32);
+        isDrawn ? DrawName(document, text, width, name, name, name * 0.8)
+                : DrawName(document, text, width, height, height * 0.55, height * 0.32);
     const bool isComplete =
         !hasPicture || DrawPicture(document, placement.imagePath, {0, 0, isDrawn ? picture : width, height});
     return pdfEndTemplate(document) && isComplete;

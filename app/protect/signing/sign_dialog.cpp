@@ -8,11 +8,13 @@
 #include "app/protect/certificates/digital_ids.h"
 #include "app/protect/saving/engine_document.h"
 #include "app/protect/signing/signature_canvas.h"
+#include "app/protect/validation/change_texts.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/documents/foreign_file.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/fields.h"
+#include "engine/api/signatures.h"
 #include "engine/api/templates.h"
 #include "platform/base/text.h"
 
@@ -38,8 +40,11 @@ class SignDialog {
         : signature_(signature), placement_(placement), dialog_(placement ? u"Place Signature" : u"Sign Document") {}
 
     SignAnswer Run() {
+        if (!CanSign(signature_.field)) return SignAnswer::Cancel;
         AddDigitalId();
-        dialog_.Text(u"Reason:", reason_).Id(222);
+        reasons_ = TermsOf(signature_.field).reasons;
+        (reasons_.empty() ? dialog_.Text(u"Reason:", reason_) : dialog_.Choice(u"Reason:", reasons_, chosenReason_))
+            .Id(222);
         dialog_.Text(u"Location:", location_).Id(223);
         dialog_.Text(u"Contact:", contact_).Id(224);
         placement_ ? AddAppearance() : AddFields();
@@ -56,6 +61,14 @@ class SignDialog {
 
   private:
     enum Source { kStore, kFile };
+
+    static tavro::TSigningTerms TermsOf(int32_t field) {
+        return field ? tavro::pdfGetSigningTerms(ActiveDocument(), field) : tavro::TSigningTerms();
+    }
+    static bool CanSign(int32_t field) {
+        const std::u16string refusal = TermsOf(field).refusal;
+        return refusal.empty() || Refuse(u"This field cannot be signed here. " + refusal);
+    }
 
     // Fields that wait for a signature. Each may wait for somebody else, so the user has to choose.
     void AddFields() {
@@ -135,12 +148,20 @@ class SignDialog {
             WriteSettingPath(u"SignPfxPath", AbsolutePath(path_));
         }
         signature_.field = fields_[static_cast<size_t>(field_)];
+        if (!CanSign(signature_.field)) return false;
+        const Dialog::Texts wanted = TermsOf(signature_.field).reasons;
+        signature_.reason = reasons_.empty() ? reason_ : reasons_[static_cast<size_t>(chosenReason_)];
+        if (!wanted.empty() && !std::ranges::count(wanted, signature_.reason)) {
+            return Refuse(wanted[0].empty() ? u"The signature in this field is to have no reason."
+                                            : u"The reason for the signature in this field has to be one of these: " +
+                                                  Listed(wanted) + u".");
+        }
         if (!signature_.doubt.empty() &&
             !Ask(signature_.doubt + u" Whoever checks the signature will be told so.\n\nSign with it all the same?",
                  u"Sign", Tone::Warning, Enter::Declines)) {
             return false;
         }
-        WriteSettingString(u"SignReason", signature_.reason = reason_);
+        if (reasons_.empty()) WriteSettingString(u"SignReason", reason_);
         WriteSettingString(u"SignLocation", signature_.location = location_);
         WriteSettingString(u"SignContact", signature_.contact = contact_);
         return true;
@@ -168,6 +189,8 @@ class SignDialog {
     std::u16string location_ = ReadSettingString(u"SignLocation", u""),
                    contact_ = ReadSettingString(u"SignContact", u"");
     std::u16string typedName_ = ReadSettingString(u"SignTypedName", u"");
+    Dialog::Texts reasons_;  // to choose from, where the field's author gives some
+    int chosenReason_ = 0;
     std::vector<int32_t> fields_ = {0};
     int field_ = 0;
     bool isDrawn_ = false;

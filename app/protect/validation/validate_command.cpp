@@ -6,6 +6,7 @@
 
 #include "app/protect/certificates/certificate_window.h"
 #include "app/protect/pending_protection.h"
+#include "app/protect/validation/change_texts.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/dialogs/progress.h"
@@ -48,6 +49,7 @@ const char16_t* ModifiedText(const SignatureCheckResult& result) {
            : !result.presetSince.empty()    ? u"Preset values"
            : !result.filledInSince.empty()  ? u"Filled in"
            : result.commentedSince          ? u"Comments"
+           : !result.pagesSince.empty()     ? u"Signed again"
                                             : u"No";
 }
 
@@ -117,41 +119,6 @@ std::u16string Summary(const Results& results, bool isOfShownFile) {
     return text;
 }
 
-// What a signature leaves to those who get the document next.
-std::u16string AllowedChanges(const SignatureCheckResult& result) {
-    constexpr size_t kMostNames = 12;
-    std::u16string text;
-    for (const auto& [what, fields] : {std::pair(u" Filled in afterwards: ", &result.filledInSince),
-                                       {u" OTHER VALUES than when it was signed: ", &result.overwrittenSince}}) {
-        for (size_t i = 0; i < std::min(fields->size(), kMostNames); ++i) text += (i ? u", " : what) + fields->at(i);
-        if (fields->size() > kMostNames)
-            text += u" and " + base::IntToWide(static_cast<int64_t>(fields->size() - kMostNames)) + u" more";
-        if (!fields->empty()) text += u".";
-    }
-    for (size_t i = 0; i < std::min(result.presetSince.size(), kMostNames); ++i) {
-        const auto& [field, before, now] = result.presetSince[i];
-        text += u" " + field + u" was preset to \"" + before + u"\", is now \"" + now + u"\".";
-    }
-    if (result.otherCommentsSince) text += u" COMMENTS that were there when it was signed are different now, or gone.";
-    if (result.commentedSince) text += u" Comments were made afterwards.";
-    if (result.pageHiddenSince)
-        text +=
-            u" One of them HIDES a part of what was signed, on page " + base::IntToWide(result.pageHiddenSince) + u".";
-    return text.empty() ? u" The document has not been changed since." : text;
-}
-
-std::u16string LaterSignatures(const SignatureCheckResult& result, const Results& all) {
-    std::u16string text;
-    for (const auto& [field, page] : result.signedSince) {
-        const auto later = std::ranges::find(all, field, &SignatureCheckResult::fieldName);
-        if (later == all.end()) continue;
-        text += IsTimeStamp(*later) ? u" A time stamp was added afterwards"
-                                    : u" Signed again afterwards by " + OrElse(later->signer, u"(unknown)");
-        text += page ? u", on page " + base::IntToWide(page) + u"." : u".";
-    }
-    return text;
-}
-
 std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     const ValidationRow row = RowOf(result);
     std::u16string text = row.field + u": ";
@@ -162,15 +129,14 @@ std::u16string Details(const SignatureCheckResult& result, const Results& all) {
     } else {
         text += row.status + (result.hasValue ? u". Signed by " + row.signer + u"." : u".");
     }
-    if (result.verdict == Verdict::Valid) {
-        text += !result.modifiedSince ? AllowedChanges(result)
-                                      : u" The document was changed afterwards: what was signed is its earlier state." +
-                                            (result.modification.empty() ? u"" : u' ' + result.modification);
+    if (result.verdict == Verdict::Valid && result.modifiedSince) {
+        text += u" The document was changed afterwards: what was signed is its earlier state." +
+                (result.modification.empty() ? u"" : u' ' + result.modification);
     }
+    if (result.verdict == Verdict::Valid) text += ChangesSince(result, all);
     if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
     if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
     if (!result.location.empty()) text += u" Location: " + result.location + u".";
-    text += LaterSignatures(result, all);
     // The file's own texts must not begin a line that reads like a verdict.
     text = base::OneLine(text, text.size());
     return result.details.empty() ? text : text + u"\n    " + result.details;

@@ -126,7 +126,7 @@ void InPlaceEditor::CreateControl() {
     SetAlign(request_.align);
     Choose(request_.chosen);
     if (IsText() && request_.limit) {  // a text that is longer already is not cut
-        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
+        const int limit = std::max(request_.limit, static_cast<int>(request_.text.size()));
         SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
     }
 }

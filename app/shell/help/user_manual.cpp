@@ -118,9 +118,10 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"its annex. Until then a line below the pages says what waits, and \"Call Off...\" takes it back. Prints and "
      u"copies don't show a signature before it is made."},
     {"Protect",
-     u"\"Valid\" says that what was signed is untouched, \"Modified since\" what was changed afterwards; the details "
-     u"name the fields. Nothing is fetched to learn whether a certificate was revoked, and time stamps are not "
-     u"verified."},
+     u"\"Valid\" says that what was signed is untouched, \"Modified since\" what came afterwards. The details name "
+     u"that with its page, and quote the words that a later signature, field or comment covers: many a signature lies "
+     u"over the line to sign on, but none should lie over a sum. Nothing is fetched to learn whether a certificate was "
+     u"revoked, and time stamps are not verified."},
     {"Share",
      u"Sends documents on. A message carries a file, so the reader offers to save your changes first; your mail "
      u"program then opens with the attachment, and nothing is sent until you send it."},

@@ -17,6 +17,7 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/stamps/stamp_tool.h"
+#include "engine/api/annotation_names.h"
 #include "engine/api/annotations.h"
 
 namespace rireriredor::tools {
@@ -178,14 +179,17 @@ void NameParts(const AnnotPage& page, ToolKind tool, std::vector<int32_t> parts)
     }
 }
 
-// The handles of the new annotations. After a failure there are none, and nothing is left behind.
-std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt offset) {
+// The handles of the new annotations. After a failure there are none, and nothing is left behind. What is moved keeps
+// its name, by which other copies of the document know it.
+enum class As { Copy, Moved };
+std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt offset, As as = As::Copy) {
     std::vector<int32_t> handles;
     for (const ClipShape& shape : copies.shapes) {
         std::vector<int32_t> parts;
         for (const ClipShape::Part& part : shape.parts) {
             const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(part.box);
-            const int32_t handle = pdfPasteAnnot(page.document, part.copy, page.number, place.x0, place.y0);
+            const auto put = as == As::Moved ? pdfMoveAnnotToPage : pdfPasteAnnot;
+            const int32_t handle = put(page.document, part.copy, page.number, place.x0, place.y0);
             if (handle <= 0) {
                 for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
                 return {};
@@ -193,7 +197,7 @@ std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt o
             parts.push_back(handle);
             handles.push_back(handle);
         }
-        NameParts(page, shape.tool, std::move(parts));
+        if (as == As::Copy) NameParts(page, shape.tool, std::move(parts));
     }
     return handles;
 }
@@ -231,7 +235,7 @@ bool Show(const std::optional<Created>& pasted) {
 bool PasteText(int32_t page, PdfPt place) {
     const std::u16string text = ClipboardText();
     const bool isBlank = text.find_first_not_of(u" \t\n") == text.npos;
-    return !isBlank && Show(CreateShape(u"Paste text", TypewriterText(page, place, text)));
+    return !isBlank && Show(PasteTypewriterText(page, place, text));
 }
 
 void Paste() {
@@ -280,7 +284,7 @@ bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) 
     std::vector<int32_t> handles;
     {
         EditScope scope(kLabel, page);
-        handles = Create(copies, ActivePage(page), offset);
+        handles = Create(copies, ActivePage(page), offset, As::Moved);
         if (handles.empty()) return scope.Cancel(), false;
         RecordCreation(kLabel, page, handles);
     }

@@ -20,11 +20,15 @@ double UsualScaleOn(int32_t page) {
     return longer > kLongestPaper ? longer / kSheet : 1;
 }
 
+double LengthOn(int32_t page, double usual) {
+    const double scale = UsualScaleOn(page);
+    return scale == 1 ? usual : std::round(100 * scale * usual) / 100;
+}
+
 Created NewShapeOn(ToolKind kind, int32_t page) {
     Created shape = NewShape(kind, page, CurrentToolStyle());
     double& width = shape.style.*WidthFieldOf(kind);
-    const double scale = UsualScaleOn(page);
-    if (scale > 1) width = std::round(scale * width);
+    width = LengthOn(page, width);
     return shape;
 }
 

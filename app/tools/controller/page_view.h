@@ -15,6 +15,7 @@ AnnotPage ActivePage(int32_t page);
 // How much larger than on a sheet of paper all is drawn on a plan, or on a scan that does not know its resolution,
 // where one could not read it otherwise. The sizes of the tools are those on paper. 1 up to the size of A3.
 double UsualScaleOn(int32_t page);
+double LengthOn(int32_t page, double usual);  // to a hundredth
 // A shape in the current style. Its line grows with the page, too.
 Created NewShapeOn(ToolKind kind, int32_t page);
 

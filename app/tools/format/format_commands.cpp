@@ -161,7 +161,8 @@ void RestyleShapes(const std::vector<Created>& shapes, FormatChange change, int3
         if (Refusal(shape, change, state)) {
             refused = &shape;
         } else if (const char16_t* label = EditLabel(shape, change)) {
-            ApplyEdit(shape, label, [&](Created& edited) { ApplyToShape(change, value, state, edited); });
+            ApplyEdit(shape, label,
+                      [&](Created& edited) { ApplyToShape(change, value, OnPageOf(shape, state), edited); });
         }
     }
     step.reset();
@@ -189,20 +190,14 @@ void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State&
     SaveToolSettings();
 }
 
-// What is drawn next looks as large as what was changed, on a page of any scale.
-State OnUsualPage(State state, const Created& changed) {
-    const double scale = UsualScaleOn(changed.page);
-    for (double State::*size : {&State::fontSize, &State::markSize, &State::lineWidth}) state.*size /= scale;
-    return state;
-}
-
 // The user goes on typing, in the new style.
 void RestyleTypedText(FormatChange change, int32_t value, const State& state) {
     const Created shape = *TypedShape();
     if (change == OpacityPreview) return;
     if (const char16_t* refusal = Refusal(shape, change, state)) return Warn(refusal, u"Format");
-    RestyleTool(shape.kind, change, value, OnUsualPage(state, shape));
-    RestyleTyping([&](ToolStyle& style) { ApplyFormatChange(change, shape.kind, state, value, style); });
+    RestyleTool(shape.kind, change, value, state);
+    RestyleTyping(
+        [&](ToolStyle& style) { ApplyFormatChange(change, shape.kind, OnPageOf(shape, state), value, style); });
 }
 
 }  // namespace
@@ -219,8 +214,7 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
     if (change == Arrange) {
         ArrangeShapes(static_cast<Arrangement>(value));
     } else {
-        RestyleTool(selected ? selected->kind : Controller().toolKind, change, value,
-                    selected ? OnUsualPage(state, *selected) : state);
+        RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
         if (selected) RestyleShapes(SelectedShapes(), change, value, state);
     }
     RefreshFormatPanel();

@@ -7,6 +7,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/gestures/text_shapes.h"
 
@@ -84,7 +85,19 @@ void FillMark(FormatPanelState& state, ToolKind kind, const ToolStyle& style, co
                                         : style.fsSize;
 }
 
+constexpr double FormatPanelState::*kLengths[] = {&FormatPanelState::fontSize,    &FormatPanelState::markSize,
+                                                  &FormatPanelState::lineWidth,   &FormatPanelState::spaceBefore,
+                                                  &FormatPanelState::spaceAfter,  &FormatPanelState::charSpacing,
+                                                  &FormatPanelState::wordSpacing, &FormatPanelState::verticalOffset};
+
 }  // namespace
+
+FormatPanelState OnPageOf(const Created& shape, FormatPanelState state) {
+    for (double FormatPanelState::*length : kLengths) {
+        if (shape.shape != ShapeType::StampShape) state.*length = LengthOn(shape.page, state.*length);
+    }
+    return state;
+}
 
 bool CanArrange(const FormatPanelState& state, int32_t arrangement) {
     if (arrangement >= kMatchWidth) return state.selectionCount >= 2;
@@ -113,6 +126,11 @@ void FillFormatPanelState(FormatPanelState& state) {
     if (state.isPicture) state.showTextSection = state.showLineEnds = state.showMeasure = false;
     if (IsTextKind(kind)) FillText(state, style);
     if (IsFillSignKind(kind)) FillMark(state, kind, style, shape);
+    // A stamp grows with its box.
+    const double scale = shape && shape->shape != ShapeType::StampShape ? UsualScaleOn(shape->page) : 1;
+    for (double FormatPanelState::*length : kLengths) {
+        if (scale != 1) state.*length = std::round(state.*length / scale * 100) / 100;
+    }
 }
 
 }  // namespace rireriredor::tools

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "app/annotwriters/records/shape.h"
 #include "app/annotwriters/records/tool_style.h"
 #include "engine/api/annotation_codes.h"
 
@@ -10,7 +11,8 @@ namespace rireriredor::tools {
 
 enum class FillSignKind { Mark, Outline, Signature };
 
-// All that the format panel shows. Colours are 0x00BBGGRR or kNoColor, lengths are points.
+// All that the format panel shows. Colours are 0x00BBGGRR or kNoColor. Lengths are points on a page of usual size: on a
+// plan they look the same, and are more there.
 struct FormatPanelState {
     int32_t lineColour = 0x0000FF, fillColour = kNoColor;
     int32_t opacity = 100;  // percent
@@ -67,6 +69,9 @@ enum Arrangement : int32_t {
     kMatchBoth
 };
 bool CanArrange(const FormatPanelState& state, int32_t arrangement);
+
+// With its lengths as the shape has them on its page.
+FormatPanelState OnPageOf(const Created& shape, FormatPanelState state);
 
 // For the selected shape, or else for the tool that is chosen.
 void FillFormatPanelState(FormatPanelState& state);

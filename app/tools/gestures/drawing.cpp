@@ -6,6 +6,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/rendering/page_text.h"
 #include "app/shell/package.h"
 #include "app/shell/services/pages.h"
 #include "app/shell/window/mouse.h"
@@ -20,6 +21,7 @@
 #include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotation_codes.h"
+#include "platform/base/median.h"
 #include "platform/base/system.h"
 
 namespace rireriredor::tools {
@@ -131,16 +133,40 @@ void SayWhatMarksScans(ToolKind kind, POINT from, POINT to) {
         ToolKindName(kind));
 }
 
+double HeightOf(const SelectionRect& line) {
+    return std::min(line.Box().Width(), line.Box().Height());
+}
+
+// Of the lines that most of the page's text has.
+double UsualHeight(int32_t page) {
+    std::vector<base::WeightedValue> heights;
+    for (const SelectionRect& line : PageLineBoxes(ActiveDocument(), page))
+        heights.push_back({HeightOf(line), std::max(line.Box().Width(), line.Box().Height())});
+    return base::MedianOf(std::move(heights));
+}
+
+// A small number, or one of the signs that stand for one.
+bool BeginsWithFootnoteMark(const SelectionRect& line) {
+    constexpr size_t kMostDigits = 3;
+    const float middle = (line.minY + line.maxY) / 2;
+    const std::u16string text =
+        TextBetween(ActiveDocument(), {line.page, line.minX, middle}, {line.page, line.maxX, middle});
+    const size_t digits = std::min(text.find_first_not_of(u"0123456789\u00B9\u00B2\u00B3\u2070\u2074\u2075\u2076\u2077"
+                                                          u"\u2078\u2079"),
+                                   text.size());
+    return digits ? digits <= kMostDigits : text.find_first_of(u"*\u2020\u2021\u00A7") == 0;
+}
+
 // Who corrects a sentence that goes on in the next column, or on the next page, doesn't mean the footnotes in between.
 std::vector<SelectionRect> WithoutFootnotes(std::vector<SelectionRect> lines) {
     constexpr double kSmaller = 0.92;  // than the text around
-    const auto height = [](const SelectionRect& line) { return std::min(line.Box().Width(), line.Box().Height()); };
     for (size_t next = 1; next < lines.size(); ++next) {
         const SelectionRect &last = lines[next - 1], &line = lines[next];
         if (line.page == last.page && line.minY < last.maxY) continue;
-        const double least = kSmaller * std::min(height(lines[0]), height(line));
+        const double least = kSmaller * UsualHeight(last.page);
         size_t first = next;
-        while (first > 0 && lines[first - 1].page == last.page && height(lines[first - 1]) < least) --first;
+        while (first > 0 && lines[first - 1].page == last.page && HeightOf(lines[first - 1]) < least) --first;
+        if (first == next || !BeginsWithFootnoteMark(lines[first])) continue;
         lines.erase(lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(next));
         next = first;
     }

@@ -144,17 +144,24 @@ bool MarkLines(ToolKind kind, std::span<const SelectionRect> lines) {
     const UndoStep together(ToolKindName(kind));
     std::map<int32_t, std::vector<PdfRect>> boxesOfPage;
     for (const SelectionRect& line : lines) boxesOfPage[line.page].push_back(line.Box());
+    const int32_t last = boxesOfPage.empty() ? 0 : boxesOfPage.rbegin()->first;
+    std::vector<Created> struckBefore;
     for (auto& [number, boxes] : boxesOfPage) {
         const AnnotPage page = ActivePage(number);
         for (PdfRect& box : boxes) box = page.fromUser.Apply(box);
         const std::vector<TextQuad> quads = TextQuadsOfBoxes(page, boxes);
-        if (kind == ToolKind::ReplaceText) {  // one text stands for what is struck out on one page
-            BeginReplaceText(number, quads);
+        if (kind == ToolKind::ReplaceText && number == last) {
+            BeginReplaceText(number, quads, std::move(struckBefore));
             return true;
         }
-        Created shape = NewShape(kind, number, CurrentToolStyle());
+        const bool isStruck = kind == ToolKind::ReplaceText;
+        Created shape = NewShape(isStruck ? ToolKind::Strikeout : kind, number, CurrentToolStyle());
         SetMarkupLines(shape, quads);
-        if (!Create(shape)) return false;
+        if (isStruck) {
+            struckBefore.push_back(std::move(shape));
+        } else if (!Create(shape)) {
+            return false;
+        }
     }
     return !boxesOfPage.empty();
 }

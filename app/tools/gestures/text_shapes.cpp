@@ -21,6 +21,7 @@
 #include "app/tools/format/panel_window.h"
 #include "app/tools/settings/tool_settings.h"
 #include "engine/api/free_text.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text_direction.h"
 
 namespace rireriredor::tools {
@@ -44,9 +45,12 @@ struct Typing {
     InPlaceEditor::Font font = {};
     std::pair<COLORREF, COLORREF> colours = {};  // of the text and of the paper
     bool selectsShape = false;                   // when it is made
+    std::vector<Created> struckBefore = {};      // on the pages before it, to be made with it
 
     bool isRestyled = false;       // while it was typed
     bool alignsByLetters = false;  // nobody has chosen a side
+    bool isCut = false;            // the editor has left something out
+    bool wasSaved = false;         // while it was typed
 
     std::optional<Created> made = {};  // of a new shape, by a save while it was typed
     // Where the next save tells what it has made of the shape, which has grown with its text.
@@ -76,8 +80,9 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
     shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
     if (kind == ToolKind::FsSignType) SwapTextAndSignature(shape.style);
-    if (const double scale = UsualScaleOn(page); scale > 1)
-        shape.style.fontSize = std::round(shape.style.fontSize * scale);
+    for (double ToolStyle::*length : {&ToolStyle::fontSize, &ToolStyle::charSpacing, &ToolStyle::wordSpacing,
+                                      &ToolStyle::spaceBefore, &ToolStyle::spaceAfter, &ToolStyle::rise})
+        shape.style.*length = LengthOn(page, shape.style.*length);
     return shape;
 }
 
@@ -281,12 +286,8 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     MakeRoomForLines(shape);
 }
 
-// What no font of this computer can draw is kept in the text, but the page shows boxes in its place.
-void WarnOfMissingLetters(const Created& shape) {
-    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
-    const std::u16string missing = tavro::pdfGetMissingLetters(ActiveDocument(), shape.text, &style);
-    if (!missing.empty())
-        Warn(u"No installed font can draw these characters on a page: " + missing, ToolKindName(shape.kind));
+void TellOfCutText(const std::u16string& title) {
+    Warn(u"A text on a page can have up to 30,000 characters. The rest was left out.", title);
 }
 
 void TakeOut(const Created& shape) {
@@ -327,7 +328,10 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
     const bool isComplete = !result.changed && !done.isRestyled;
     std::optional<Created> made = done.made;
     if (made && !isComplete) made = CompleteShape(*made, shape, done.isRestyled);
-    return made ? made : CreateShape(ToolKindName(shape.kind), shape);
+    if (made) return made;
+    const UndoStep together(ToolKindName(shape.kind));
+    for (const Created& struck : done.struckBefore) CreateShape(ToolKindName(shape.kind), struck);
+    return CreateShape(ToolKindName(shape.kind), shape);
 }
 
 // Blanks without a frame would lie on the page unseen.
@@ -348,7 +352,11 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         return;
     }
     if (done->made && result.text.empty()) return TakeOut(*done->made);
-    if (done->IsNew() ? ShowsNothing(shape, result.text) : !result.changed && !done->isRestyled) return;
+    if (done->IsNew() && ShowsNothing(shape, result.text)) return;
+    if (!done->IsNew() && !result.changed && !done->isRestyled) {
+        if (done->wasSaved) TellWhatIsNotSeen(shape);
+        return;
+    }
     if (result.text.empty()) return TakeOut(shape);
     const std::optional<Created> made = PutOnPage(*done, result);
     if (done->holder) *done->holder = made;
@@ -358,16 +366,14 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
         EndOfUse();
     }
-    if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
+    TellWhatIsNotSeen(shape);
 }
 
 void OnEditorClosed(const InPlaceEditor::Result& result) {
-    // Towards its limit the editor counts a line break as two characters.
-    const bool wasCut = typing && result.Committed() && result.text.size() > typing->shape.text.size() &&
-                        std::ssize(result.text) + std::ranges::count(result.text, u'\n') >= kLongestText - 1;
+    const bool wasCut = typing && result.Committed() && typing->isCut && !typing->holder;
     const std::u16string label = typing ? ToolKindName(typing->shape.kind) : u"";
     CommitInlineText(result);
-    if (wasCut) Warn(u"A text on a page can have up to 30,000 characters. The rest was left out.", label);
+    if (wasCut) TellOfCutText(label);
 }
 
 void OpenEditor(Typing now) {
@@ -399,20 +405,38 @@ void OpenEditor(Typing now) {
     };
     now.colours = EditorColours(now.shape);
     std::tie(request.colour, request.background) = now.colours;
+    request.onFull = [] {
+        if (typing) typing->isCut = true;
+    };
     request.grows = now.grows;
     request.onClose = OnEditorClosed;
     request.selectAll = now.shape.kind == ToolKind::FsSignType;
     now.font = request.font;
     typing = std::move(now);
     if (!Editor().Open(std::move(request))) typing.reset();
+    RefreshFormatPanel();
     InvalidateDocumentArea();
 }
 
 // The editor of a correction stands beside its caret.
-void BeginCorrection(Created shape, PdfPt caret) {
+void BeginCorrection(Created shape, PdfPt caret, std::vector<Created> struckBefore = {}) {
     const double height = shape.style.fontSize * 2.5 + 8;
     const PdfPt above = RotatePoint({caret.x, caret.y + height}, caret, ViewRotation());
-    OpenEditor({std::move(shape), HangingFrom(above, kCorrectionWidth, height)});
+    Typing correction{std::move(shape), HangingFrom(above, kCorrectionWidth, height)};
+    correction.struckBefore = std::move(struckBefore);
+    OpenEditor(std::move(correction));
+}
+
+// Hangs from the point, with as long lines as the page has room for.
+Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
+    Created shape = NewTextShape(ToolKind::Typewriter, page, HangingFrom(point, 0, 0));
+    shape.text = text;
+    if (shape.text.size() > kLongestText) shape.text.resize(kLongestText - (text[kLongestText] >> 10 == 0x37));
+    ResizeBox(shape, kSmallestBox, shape.style.fontSize);
+    Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
+    MakeRoomForLines(shape);
+    KeepOnPage(shape, ActivePage(page).bounds);
+    return shape;
 }
 
 }  // namespace
@@ -461,11 +485,11 @@ void BeginCallout(int32_t page, PdfPt tip, PdfPt corner) {
     OpenEditor({std::move(shape), covered, true});
 }
 
-void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines) {
+void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines, std::vector<Created> struckBefore) {
     Created shape = NewShape(ToolKind::ReplaceText, page, CurrentToolStyle());
     SetMarkupLines(shape, lines);
     const PdfPt end = shape.points.back();
-    BeginCorrection(std::move(shape), end);
+    BeginCorrection(std::move(shape), end, std::move(struckBefore));
 }
 
 void EditTextShape(Created shape) {
@@ -492,6 +516,7 @@ std::function<void()> HoldTyping() {
         Typing again = held;
         again.shift = {};
         again.isRestyled = false;
+        again.wasSaved = true;
         const std::optional<Created> made = *std::exchange(again.holder, nullptr);
         const std::optional<Created> now = made           ? FindAgain(*made, document)
                                            : held.IsNew() ? std::nullopt
@@ -584,23 +609,41 @@ bool ChangeText(int32_t handle, const std::u16string& text) {
     std::optional<Created> shape = ReadShape(ActiveDocument(), handle);
     if (!shape || shape->type != tavro::kTypeFreeText) return false;
     const bool wasOnPage = LiesOnPage(*shape);
-    return ApplyEdit(*shape, u"Edit note", [&](Created& edited) {
+    const bool isChanged = ApplyEdit(*shape, u"Edit note", [&](Created& edited) {
         const double spare = edited.Box().Width() - LayoutOf(edited, kEndless).neededWidth;
         edited.text = text;
         if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5) KeepLinesWhole(edited, RoomForLines(edited));
         MakeRoomForLines(edited);
         if (wasOnPage) KeepOnPage(edited, ActivePage(edited.page).bounds);
     });
+    if (isChanged) TellWhatIsNotSeen(ReadShape(ActiveDocument(), handle).value_or(*shape));
+    return isChanged;
 }
 
-Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
-    Created shape = NewTextShape(ToolKind::Typewriter, page, HangingFrom(point, 0, 0));
-    shape.text = text.substr(0, kLongestText);
-    ResizeBox(shape, kSmallestBox, shape.style.fontSize);
-    Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
-    MakeRoomForLines(shape);
-    KeepOnPage(shape, ActivePage(page).bounds);
-    return shape;
+void TellWhatIsNotSeen(const Created& shape) {
+    if (shape.type != tavro::kTypeFreeText) return;
+    constexpr double kTolerance = 0.5;
+    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+    const std::u16string missing = tavro::pdfGetMissingLetters(ActiveDocument(), shape.text, &style);
+    if (!missing.empty())
+        Warn(u"No installed font can draw these characters on a page: " + missing, ToolKindName(shape.kind));
+    const std::vector<tavro::TFreeTextLine> lines = LayoutOf(shape, shape.Box().Width()).lines;
+    const double lowest = shape.style.TextInset(shape.kind) - kTolerance;
+    const auto seen =
+        std::ranges::count_if(lines, [&](const tavro::TFreeTextLine& line) { return line.baseline >= lowest; });
+    if (seen < std::ssize(lines))
+        Warn(u"This text is longer than its page, which shows and prints the first " + base::IntToWide(seen) +
+                 u" lines. The others are kept in the text. To see them, choose a smaller size or move them to another "
+                 u"page.",
+             ToolKindName(shape.kind));
+}
+
+std::optional<Created> PasteTypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
+    constexpr char16_t kLabel[] = u"Paste text";
+    const std::optional<Created> made = CreateShape(kLabel, TypewriterText(page, point, text));
+    if (made && text.size() > made->text.size()) TellOfCutText(kLabel);
+    if (made) TellWhatIsNotSeen(*made);
+    return made;
 }
 
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {

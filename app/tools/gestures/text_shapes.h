@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -12,7 +14,9 @@ namespace rireriredor::tools {
 void BeginTextAt(ToolKind kind, int32_t page, PdfPt click);
 void BeginTextbox(int32_t page, const PdfRect& dragged);
 void BeginCallout(int32_t page, PdfPt tip, PdfPt corner);
-void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines);
+// What goes on from page to page is struck out on all, and the text stands on the last one. Each of the others has its
+// `struckBefore`, made together with the text.
+void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines, std::vector<Created> struckBefore);
 void EditTextShape(Created shape);
 
 // The editor with its text and caret, for HoldWith. What is committed before the answer is called goes on
@@ -35,7 +39,9 @@ void FitRestyledText(Created& shape, const ToolStyle& before);
 bool ChangeText(int32_t handle, const std::u16string& text);
 
 // A text of the Typewriter that hangs from the point, with as long lines as the page has room for.
-Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text);
+std::optional<Created> PasteTypewriterText(int32_t page, PdfPt point, const std::u16string& text);
+// Tells the user which letters and lines of a text box its page can't show, if there are any.
+void TellWhatIsNotSeen(const Created& shape);
 // A typed signature of the current style that hangs from the point.
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);
 

@@ -343,7 +343,7 @@ AnnotCopy pdfCopyAnnot(Handle document, int32_t annotation) {
 int32_t pdfPasteAnnot(Handle document, const AnnotCopy& copy, int32_t page, double x, double y) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         TTavroPdfPage* target = page > 0 ? doc.PageAt(page - 1) : nullptr;
-        return copy && target ? PasteAnnot(doc, *copy, *target, {x, y}) : 0;
+        return copy && target ? PasteAnnot(doc, *copy, *target, {x, y}, false) : 0;
     });
 }
 

@@ -130,6 +130,22 @@ TextStretch PSRContext::SelectAll() {
     return {0, Flow().text.size()};
 }
 
+std::u16string PSRContext::TextUnder(std::span<const Point> corners) {
+    if (!bodies_) bodies_.emplace(*text_, Flow());
+    std::u16string text;
+    size_t end = 0;
+    for (const TextStretch& piece : bodies_->Under(corners)) {
+        if (piece.start != end && !text.empty() && text.back() != u' ') text += u' ';
+        end = piece.end;
+        for (size_t i = piece.start; i < piece.end; ++i) {
+            const char16_t unit = IsBlank(flow_.text[i]) ? u' ' : flow_.text[i];
+            if (unit != u' ' || (!text.empty() && text.back() != u' ')) text += unit;
+        }
+    }
+    if (!text.empty() && text.back() == u' ') text.pop_back();
+    return text;
+}
+
 const std::vector<TextQuad>& PSRContext::LinesOf(TextStretch stretch) {
     if (stretch != measured_) lines_ = QuadsOf(*text_, PartsOf(stretch));
     measured_ = stretch;

@@ -57,6 +57,7 @@ class PSRContext : public LObject {
     // text. What stands among it and isn't meant has no part in the stretch that this gives.
     TextStretch SelectBetween(const Point* from, const Point* to);
     TextStretch SelectAll();
+    std::u16string TextUnder(std::span<const Point> corners);  // see TextBodies::Under; joined by blanks
 
     // Those that follow need kPsrLoadMeasureText. The entry that a click takes: see ObjectFinder.
     int32_t ObjectAt(Point point, double reach, PsrObjectKind kind);

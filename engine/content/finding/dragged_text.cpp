@@ -171,17 +171,22 @@ const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const 
     constexpr double kReach = 2;      // in heights of a line: how far beside its text a column still goes on
     constexpr double kWellOn = 0.25;  // of the height of a line; lines that are set tight overlap
     constexpr double kFar = 4;        // and how far the lines of one tell how wide it is
-    constexpr double kElsewhere = 2, kSameRow = 0.5, kInitial = 2;
+    constexpr double kElsewhere = 1e6, kSameRow = 0.5, kInitial = 2;
     const auto height = [&](const Line& line) { return HeightBetween(line.box, place.y); };
     double least = kFarthest;
     for (const Line& line : body.lines) least = std::min(least, height(line));
 
-    // Beside all columns the nearest one counts, and rather that of the other end.
+    // Beside all columns the nearest one counts; on the way from that of the other end to the next it is still the
+    // former.
+    const auto isOnWayTo = [&](const Line& line) {
+        return other && line.column != other->column &&
+               ((place.x > other->box.x1 && place.x < line.box.x0) ||
+                (place.x < other->box.x0 && place.x > line.box.x1));
+    };
     double x = place.x, aside = kFarthest;
     for (const Line& line : body.lines) {
         if (height(line) > std::max(least, 0.0) + kFar * line.box.Height()) continue;
-        const double distance =
-            (other && line.column != other->column ? kElsewhere : 1) * WidthBetween(line.box, place.x);
+        const double distance = (isOnWayTo(line) ? kElsewhere : 1) * WidthBetween(line.box, place.x);
         if (distance >= aside) continue;
         aside = distance;
         x = std::clamp(place.x, line.box.x0, line.box.x1);
@@ -284,6 +289,84 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
     }
     const auto isAddedBlank = [&](size_t i) { return flow_.places[i].run < 0; };
     while (isOther && !pieces.empty() && isAddedBlank(pieces.back().end - 1)) --pieces.back().end;
+    return pieces;
+}
+
+// A sign that rises high above its line makes the mark as high, and the lines around it aren't meant.
+std::vector<TextStretch> TextBodies::PiecesUnder(const Body& body, const Rect& mark) const {
+    constexpr double kMostOfMark = 0.6;
+    struct Piece {
+        TextStretch stretch;
+        Rect box;
+        const TextRun* run;
+    };
+    std::vector<Piece> pieces;
+    for (const Line& line : body.lines) {
+        if (std::min(line.box.y1, mark.y1) <= std::max(line.box.y0, mark.y0)) continue;
+        for (size_t i = line.start; i < line.end; ++i) {
+            const TextPlace& place = flow_.places[i];
+            if (place.run < 0) continue;
+            const TextRun& run = page_.Run(place.run);
+            const Rect letter = body.Place(run, BoxOf(run, {place.run, place.unit, place.unit + 1}));
+            const double middle = (letter.x0 + letter.x1) / 2;
+            if (middle < mark.x0 || middle > mark.x1) continue;
+            const bool goesOn = !pieces.empty() && pieces.back().stretch.start >= line.start &&
+                                std::all_of(flow_.places.begin() + static_cast<ptrdiff_t>(pieces.back().stretch.end),
+                                            flow_.places.begin() + static_cast<ptrdiff_t>(i),
+                                            [](const TextPlace& between) { return between.run < 0; });
+            if (!goesOn) pieces.push_back({{i, i}, letter, &run});
+            pieces.back().stretch.end = i + 1;
+            pieces.back().box = pieces.back().box.United(letter);
+        }
+    }
+    const auto middleIsIn = [&](const Piece& piece) {
+        const double middle = (piece.box.y0 + piece.box.y1) / 2;
+        return middle >= mark.y0 && middle <= mark.y1;
+    };
+    // What only touches it is another line.
+    std::erase_if(pieces, [&](const Piece& piece) {
+        const double middle = (mark.y0 + mark.y1) / 2;
+        return !middleIsIn(piece) && (middle < piece.box.y0 || middle > piece.box.y1);
+    });
+    const auto likeness = [&](const Piece& piece) {
+        return piece.box.Intersected(mark).Height() / piece.box.United(mark).Height();
+    };
+    const auto own = std::ranges::max_element(pieces, {}, likeness);
+    if (own == pieces.end()) return {};
+    const TextRun& run = *own->run;
+    std::vector<TextStretch> found;
+    if (own->box.Height() < kMostOfMark * mark.Height()) {
+        for (const Piece& piece : pieces) {
+            if (middleIsIn(piece)) found.push_back(piece.stretch);
+        }
+        return found;
+    }
+    // With the exponents and fractions that stand among its letters.
+    TextStretch all = own->stretch;
+    for (const Piece& piece : pieces) {
+        if (ShareBaseline(run, *piece.run))
+            all = {std::min(all.start, piece.stretch.start), std::max(all.end, piece.stretch.end)};
+    }
+    for (const Piece& piece : pieces) {
+        const bool isAmong = piece.stretch.start >= all.start && piece.stretch.end <= all.end;
+        if (isAmong && (ShareBaseline(run, *piece.run) || middleIsIn(piece))) found.push_back(piece.stretch);
+    }
+    return found;
+}
+
+std::vector<TextStretch> TextBodies::Under(std::span<const Point> corners) const {
+    const auto piecesOf = [&](const Body& body) {
+        const Point first = body.Place(corners.front());
+        Rect mark{first.x, first.y, first.x, first.y};
+        for (const Point& corner : corners) {
+            const Point place = body.Place(corner);
+            mark = mark.United({place.x, place.y, place.x, place.y});
+        }
+        return PiecesUnder(body, mark);
+    };
+    if (bodies_.empty() || corners.empty()) return {};
+    std::vector<TextStretch> pieces = piecesOf(bodies_[main_]);
+    for (size_t i = bodies_.size(); pieces.empty() && i-- > 0;) pieces = piecesOf(bodies_[i]);
     return pieces;
 }
 

@@ -20,6 +20,8 @@ class TextBodies {
     // What a pointer takes on its way from one point to another, in pieces of the flow; null is the beginning and the
     // end of the running text.
     std::vector<TextStretch> Between(const Point* from, const Point* to) const;
+    // What a mark with these corners lies on: pieces of its line, or of all its lines where it is higher than one.
+    std::vector<TextStretch> Under(std::span<const Point> corners) const;
 
   private:
     // A line, or the part of one that stands in one column of a table.
@@ -47,6 +49,7 @@ class TextBodies {
     const Body* BodyUnder(const Point* from, const Point* to) const;
     static const Line* LineAt(const Body& body, Point place, const Line* other);
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
+    std::vector<TextStretch> PiecesUnder(const Body& body, const Rect& mark) const;
 
     const PageText& page_;
     const TextFlow& flow_;

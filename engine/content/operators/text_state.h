@@ -43,8 +43,10 @@ struct TextGState : TextParameters {
     const RunFont* font = nullptr;
     float fillOpacity = 1, strokeOpacity = 1;
     bool isBlended = false, isMasked = false;  // by a blend mode, by a soft mask
-    uint32_t fillColor = 0;                    // 0x00BBGGRR; only when a reader asks for colours, as the next
-    const ColorSpace* fillSpace = nullptr;     // null for grey
+    // 0x00BBGGRR; only when a reader asks for colours, as the next ones
+    uint32_t fillColor = 0, strokeColor = 0;
+    const ColorSpace *fillSpace = nullptr, *strokeSpace = nullptr;  // null for grey
+    const Rect* clip = nullptr;                                     // see TextRun::clip
 };
 // Whether text is there without being seen.
 bool IsTextInvisible(const TextGState& state);

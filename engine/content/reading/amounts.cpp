@@ -13,7 +13,14 @@ bool IsAmount(std::u16string_view text) {
     if (const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text)) {
         return base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u',');
     }
-    return false;
+    return IsNil(text);
+}
+
+bool IsNil(std::u16string_view text) {
+    const size_t dash = text.find_first_of(u"-\u2010\u2011\u2012\u2013\u2014\u2212");
+    if (dash == text.npos || text.find_first_not_of(u" \u00A0", dash + 1) != text.npos) return false;
+    const size_t last = text.substr(0, dash).find_last_not_of(u" \u00A0");
+    return last == text.npos || base::IsCurrency(text.substr(0, last + 1));
 }
 
 bool HasCents(std::u16string_view text) {

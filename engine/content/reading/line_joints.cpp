@@ -63,14 +63,32 @@ void TurnBlanks(std::span<PageTextItem> line) {
     }
 }
 
+// Whether texts of one height lie over those of another, as headings that have no room do. `items` go from the top.
+std::vector<PageTextItem>::iterator EndOfUpperText(std::vector<PageTextItem>::iterator first,
+                                                   std::vector<PageTextItem>::iterator end) {
+    constexpr double kApart = 0.15;  // text heights
+    const auto next = std::find_if(first, end, [&](const PageTextItem& item) {
+        return first->y - item.y > kApart * std::max(item.height, first->height);
+    });
+    std::vector<const PageTextItem*> upper;
+    for (auto item = first; item != next; ++item) upper.push_back(&*item);
+    std::ranges::sort(upper, {}, &PageTextItem::left);
+    const bool isCovered = std::any_of(next, end, [&](const PageTextItem& item) {
+        const auto behind = std::ranges::lower_bound(upper, item.right - item.height, {}, &PageTextItem::left);
+        return behind != upper.begin() && (*std::prev(behind))->right > item.left + item.height;
+    });
+    return isCovered ? next : end;
+}
+
 // "On one line" is not transitive, so it cannot be the order of a sort: lines are cut from items sorted by height.
 std::vector<ItemLine> SortIntoLines(std::vector<PageTextItem>& items) {
     std::ranges::stable_sort(items, std::greater(), &PageTextItem::y);
     std::vector<ItemLine> lines;
     for (auto first = items.begin(); first != items.end();) {
-        const auto end = std::find_if(first + 1, items.end(), [&](const PageTextItem& item) {
+        const auto reach = std::find_if(first + 1, items.end(), [&](const PageTextItem& item) {
             return first->y - item.y >= kSameLine * std::max(item.height, first->height);
         });
+        const auto end = EndOfUpperText(first, reach);
         std::ranges::stable_sort(first, end, {}, &PageTextItem::left);
         TurnBlanks({first, end});
         lines.emplace_back(first, end);
@@ -116,37 +134,38 @@ void DropLeaders(std::vector<PageTextItem>& items) {
     items = std::move(kept);
 }
 
-// Upright lines and the sides of backgrounds, which part cells.
+// Upright lines and the sides of backgrounds, which part cells. They are drawn in pieces, one for each row.
 class Rules {
   public:
-    explicit Rules(std::vector<UprightRule> rules) : rules_(std::move(rules)) {
-        std::ranges::sort(rules_, {}, &UprightRule::x);
+    explicit Rules(std::vector<UprightRule> rules) {
+        constexpr double kSamePlace = 0.6, kTouch = 2.5;  // points
+        std::ranges::sort(rules, {}, &UprightRule::x);
+        for (auto first = rules.begin(), end = first; first != rules.end(); first = end) {
+            end =
+                std::find_if(first, rules.end(), [&](const UprightRule& one) { return one.x > first->x + kSamePlace; });
+            std::sort(first, end, [](const UprightRule& a, const UprightRule& b) { return a.bottom < b.bottom; });
+            rules_.push_back(*first);
+            for (auto rule = first + 1; rule != end; ++rule) {
+                if (rule->bottom > rules_.back().top + kTouch) rules_.push_back(*rule);
+                rules_.back().top = std::max(rules_.back().top, rule->top);
+            }
+        }
     }
 
-    // A mark behind one word is as high as that alone.
-    bool HasBetween(double left, double right, double y, double height) const {
+    // Those beside a line. A mark behind one word is as high as that alone.
+    std::vector<double> Beside(ItemLine line) const {
         constexpr double kLeast = 1.8, kInside = 0.3;  // text heights
-        if (right - left <= 0) return false;
-        double bottom = y, top = y;
-        const auto first = std::ranges::lower_bound(rules_, left - kOverhang, {}, &UprightRule::x);
-        bool grows = false;
-        do {
-            grows = false;
-            for (auto rule = first; rule != rules_.end() && rule->x < right + kOverhang; ++rule) {
-                if (rule->bottom > top + kInside * height || rule->top < bottom - kInside * height) continue;
-                if (rule->bottom >= bottom && rule->top <= top) continue;
-                bottom = std::min(bottom, rule->bottom);
-                top = std::max(top, rule->top);
-                grows = top - bottom < kLeast * height;
-            }
-        } while (grows);
-        return bottom < y + kInside * height && top > y + kInside * height && top - bottom >= kLeast * height;
+        const double height = line[0].height, y = line[0].y + kInside * height;
+        std::vector<double> edges;
+        for (const UprightRule& rule : rules_) {
+            if (rule.bottom < y && rule.top > y && rule.top - rule.bottom >= kLeast * height) edges.push_back(rule.x);
+        }
+        return edges;
     }
+    size_t Count() const { return rules_.size(); }
 
   private:
-    static constexpr double kOverhang = 0.2;
-
-    std::vector<UprightRule> rules_;
+    std::vector<UprightRule> rules_;  // from left to right
 };
 
 // Takes out those of which several begin or end below one another, but not behind the same words: lines may begin
@@ -240,8 +259,8 @@ bool IsMonth(std::u16string_view word) {
 // The joints of a line's items with what stands before them.
 class LineJoints {
   public:
-    LineJoints(ItemLine line, const BlankHabits& habits, const Rules& rules)
-        : line_(line), readsLeft_(HasRightToLeft(line)), habits_(habits), rules_(rules) {
+    LineJoints(ItemLine line, const BlankHabits& habits, const std::vector<double>& edges)
+        : line_(line), readsLeft_(HasRightToLeft(line)), habits_(habits), edges_(edges) {
         double reach = line[0].right;
         gaps_.push_back(0);
         for (size_t i = 1; i < line.size(); ++i) {
@@ -272,12 +291,14 @@ class LineJoints {
         const double gap = gaps_[i], height = std::max(item.height, before.height);
         if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
         if (item.opensCell) return Joint::Cell;
-        if (gap > kWordGap * height / 2 && rules_.HasBetween(before.right, item.left, item.y, height))
-            return Joint::Cell;
+        if (gap > kWordGap * height / 2 && HasEdgeBetween(before.right, item.left)) return Joint::Cell;
         const bool isNext = item.order == before.order + 1 || (readsLeft_ && item.order + 1 == before.order);
-        if (!(item.followsBlank && isNext) && gap <= kWordGap * height) return Joint::Touching;
+        if (item.cell == before.cell && !(item.followsBlank && isNext) && gap <= kWordGap * height)
+            return Joint::Touching;
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
+        if (item.cell != before.cell && !isFilled) return Joint::Cell;
+        if (item.cell && (base::IsCurrency(before.text) || base::IsCurrency(item.text))) return Joint::Word;
         if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
         if (IsBlankOfNumber(i)) return Joint::Word;
         if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
@@ -285,6 +306,12 @@ class LineJoints {
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    bool HasEdgeBetween(double left, double right) const {
+        constexpr double kOverhang = 0.2;
+        const auto edge = std::ranges::lower_bound(edges_, left - kOverhang);
+        return edge != edges_.end() && *edge < right + kOverhang;
     }
 
     static constexpr double kMostStretch = 1.5;  // text heights
@@ -367,7 +394,7 @@ class LineJoints {
     ItemLine line_;
     const bool readsLeft_;
     const BlankHabits& habits_;
-    const Rules& rules_;
+    const std::vector<double>& edges_;
     std::vector<double> gaps_;
     std::vector<double> stretches_;  // how many text heights a justified line adds to each blank
 };
@@ -426,9 +453,15 @@ std::vector<JoinedLine> JoinIntoLines(std::vector<PageTextItem>& items, std::vec
     DropLeaders(items);
     LevelMarks(items);
     const BlankHabits habits = FindHabits(items);
+    constexpr size_t kMostWork = 50'000'000;
     const Rules upright(std::move(rules));
     std::vector<JoinedLine> lines;
-    for (const ItemLine line : SortIntoLines(items)) lines.push_back({line, LineJoints(line, habits, upright).Find()});
+    for (const ItemLine line : SortIntoLines(items)) {
+        std::vector<double> edges;
+        if (lines.size() * upright.Count() < kMostWork) edges = upright.Beside(line);
+        std::vector<Joint> joints = LineJoints(line, habits, edges).Find();
+        lines.push_back({line, std::move(joints), std::move(edges)});
+    }
     return lines;
 }
 

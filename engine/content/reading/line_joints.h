@@ -21,6 +21,7 @@ enum class Joint {
 struct JoinedLine {
     ItemLine items;             // from left to right
     std::vector<Joint> joints;  // of each with what stands before it
+    std::vector<double> edges;  // upright lines beside its words, from left to right
 };
 
 // From the top. The words are sorted for that, and rows of dots that lead the eye to a number are taken out.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <span>
 #include <utility>
 
@@ -26,12 +28,14 @@ struct Chunk {
     double left, right;
     std::u16string text;
     bool isNumber, isApart;
+    PageTextColumn room;  // see PageTextCell
     bool IsSum() const { return isNumber && HasCents(text); }
 };
 
 struct Row {
     ItemLine line;
     std::vector<Joint> joints;
+    std::vector<double> edges;  // upright lines beside its words
     std::vector<Chunk> chunks = {};
     std::vector<int32_t> columns = {};  // of the chunks
     int32_t table = -1;
@@ -53,8 +57,51 @@ void FindChunks(Row& row) {
         std::u16string text =
             TextOf(line.subspan(first, end - first), std::span(row.joints).subspan(first, end - first));
         const bool isNumber = IsAmount(text);
-        row.chunks.push_back(
-            {first, end, line[first].left, right, std::move(text), isNumber, row.joints[first] == Joint::Cell});
+        row.chunks.push_back({first,
+                              end,
+                              line[first].left,
+                              right,
+                              std::move(text),
+                              isNumber,
+                              row.joints[first] == Joint::Cell,
+                              {line[first].left, right}});
+    }
+}
+
+// The upright lines on both sides of a text, which may run across some; infinite where there is none.
+PageTextColumn LinesBeside(const Row& row, const Chunk& chunk) {
+    constexpr double kOverhang = 1;  // points
+    const auto right = std::ranges::lower_bound(row.edges, chunk.right - kOverhang);
+    const auto left = std::ranges::upper_bound(row.edges, chunk.left + kOverhang);
+    return {left == row.edges.begin() ? -HUGE_VAL : *std::prev(left), right == row.edges.end() ? HUGE_VAL : *right};
+}
+
+// Lines around a cell tell better than its text where it stands. Only some surround several cells, or a whole table.
+void FindRooms(std::vector<Row>& rows) {
+    constexpr double kLine = 0.3;  // points
+    constexpr int kFew = 5;
+    std::map<std::pair<int64_t, int64_t>, int> cells;  // between the same lines; negative where these hold several
+    const auto placeOf = [](const PageTextColumn& lines) {
+        const auto rounded = [](double x) {
+            return std::isfinite(x) ? static_cast<int64_t>(std::llround(x)) : INT64_MAX;
+        };
+        return std::pair(rounded(lines.left), rounded(lines.right));
+    };
+    for (const Row& row : rows) {
+        std::pair<int64_t, int64_t> last;
+        for (size_t i = 0; i < row.chunks.size(); ++i) {
+            const auto place = placeOf(LinesBeside(row, row.chunks[i]));
+            const bool isShared = i > 0 && row.chunks[i].isApart && place == last;
+            cells[last = place] += isShared ? -kFew : 1;
+        }
+    }
+    for (Row& row : rows) {
+        for (Chunk& chunk : row.chunks) {
+            const PageTextColumn lines = LinesBeside(row, chunk);
+            if (cells[placeOf(lines)] <= 0) continue;
+            if (std::isfinite(lines.left)) chunk.room.left = lines.left + kLine;
+            if (std::isfinite(lines.right)) chunk.room.right = std::max(lines.right - kLine, chunk.room.left);
+        }
     }
 }
 
@@ -66,7 +113,7 @@ class Table {
         std::vector<CellSpan> spans;
         for (const size_t row : rows_) {
             for (const Chunk& chunk : (*all_)[row].chunks) {
-                spans.push_back({chunk.left, chunk.right, row, chunk.isNumber, chunk.IsSum(), chunk.isApart});
+                spans.push_back({chunk.room.left, chunk.room.right, row, chunk.isNumber, chunk.IsSum(), chunk.isApart});
             }
         }
         AssignColumns(spans);
@@ -235,11 +282,12 @@ PageTextRow RowOf(const Row& row) {
                 HasRightToLeft(row.line) && row.line[chunk.end - 1].order < row.line[chunk.first - 1].order;
             cell.text = readsLeft ? chunk.text + u' ' + cell.text : cell.text + u' ' + chunk.text;
             cell.right = std::max(cell.right, chunk.right);
+            cell.room.right = std::max(cell.room.right, chunk.room.right);
             cell.words.insert(cell.words.end(), words.begin(), words.end());
             continue;
         }
         const int32_t column = i > 0 ? std::max(row.columns[i], result.cells.back().column + 1) : row.columns[i];
-        result.cells.push_back({chunk.text, chunk.left, chunk.right, column, std::move(words)});
+        result.cells.push_back({chunk.text, chunk.left, chunk.right, column, std::move(words), chunk.room});
     }
     return result;
 }
@@ -285,9 +333,10 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
     PageTextLayout layout;
     std::vector<Row> rows;
     for (JoinedLine& line : JoinIntoLines(items.words, std::move(items.rules))) {
-        rows.push_back({line.items, std::move(line.joints)});
+        rows.push_back({line.items, std::move(line.joints), std::move(line.edges)});
         FindChunks(rows.back());
     }
+    FindRooms(rows);
     std::vector<Table> tables = FindTables(rows);
     AddLooseRows(rows, tables);
     for (const Table& table : tables) layout.tables.push_back(table.Columns());

@@ -52,11 +52,12 @@ struct TextRun {
     uint32_t color = 0;       // 0x00BBGGRR, when TextOptions asked for it
     // Of the line that it stands on, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
-    int32_t annotation = 0;    // the annotation or field that shows it, counted from 1; 0 for the page itself
-    bool isHidden = false;     // in a layer that does not show
-    bool isInvisible = false;  // without paint or opacity, as the recognised text of a scan is
-    bool isWatermark = false;  // as its marked content says
-    bool isOutlined = false;   // filled and stroked, which makes it bolder than its font
+    int32_t annotation = 0;      // the annotation or field that shows it, counted from 1; 0 for the page itself
+    bool isHidden = false;       // in a layer that does not show
+    bool isInvisible = false;    // without paint or opacity, as the recognised text of a scan is
+    bool isWatermark = false;    // as its marked content says
+    bool isOutlined = false;     // filled and stroked, which makes it bolder than its font
+    const Rect* clip = nullptr;  // the box around what the clipping path shows; null for all
 
     double X() const { return toPage.e; }
     double Y() const { return toPage.f; }
@@ -107,6 +108,7 @@ struct PageText {
     std::pmr::monotonic_buffer_resource memory;
     std::vector<std::shared_ptr<const PsrContent>> contents;
     std::deque<RunFont> fonts;
+    std::deque<Rect> clips;
 };
 
 }  // namespace tavro

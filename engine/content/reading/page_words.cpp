@@ -40,7 +40,7 @@ bool StandsBefore(const TextRun& run, const TextRun& other) {
 }
 
 // Where the word that begins at a unit ends: at a blank, on another line, at a leader, or at a raised mark.
-size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from) {
+size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const TextObjects* objects) {
     constexpr size_t kLeastLeader = 4;
     const TextRun& first = page.Run(flow.places[from].run);
     const size_t dots = EndOfDots(flow.text, from);
@@ -54,6 +54,7 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from) {
         if (next != last) {
             const TextRun &run = page.Run(next), &previous = page.Run(last);
             if (!ShareBaseline(first, run) || IsRaised(previous, run)) break;
+            if (objects && objects->CellOf(next) != objects->CellOf(last)) break;
             if (!page.hasRightToLeft && StandsBefore(run, previous)) break;
             if (passed && !StandsBefore(run, *passed)) break;
             last = next;
@@ -123,12 +124,15 @@ bool IsReadable(char16_t unit) {
 
 }  // namespace
 
-void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take) {
+void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take,
+                 const TextObjects* objects) {
     for (size_t from = 0, end = 0; from < flow.text.size(); from = end) {
         end = from + 1;
         if (IsBetweenWords(flow, from)) continue;
-        end = EndOfWord(page, flow, from);
-        take(WordOf(page, flow, from, end));
+        end = EndOfWord(page, flow, from, objects);
+        PageWord word = WordOf(page, flow, from, end);
+        if (objects) word.cell = objects->CellOf(flow.places[from].run);
+        take(word);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/content/reading/text_layout.h"
+#include "engine/content/reading/text_objects.h"
 
 namespace tavro {
 
@@ -17,8 +18,11 @@ struct PageWord {
     int32_t blanks = 0;     // that are drawn in front of it
     double blankWidth = 0;  // of all of them
     size_t place = 0;       // where it begins in the flow
+    int32_t cell = 0;       // see TextObjects
 };
-void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take);
+// With `objects` words end with their cell.
+void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take,
+                 const TextObjects* objects = nullptr);
 
 struct GlyphCount {
     int32_t all = 0;         // that are no blanks

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "engine/api/page_tables.h"
 #include "engine/content/reading/page_words.h"
@@ -10,6 +11,9 @@ namespace tavro {
 // How often a text has to be turned to the right by 90 degrees until it runs from left to right, by its baseline.
 constexpr int32_t kQuarterTurns = 4;
 int32_t QuarterTurnOf(Point start, Point end);
+
+// How many words a text without blanks stands for: Chinese and Japanese have none between them.
+size_t CountWords(std::u16string_view text);
 
 // The words of a page, turned and levelled for reading, by default as most of them ask for. `rules` come from its
 // GraphicsFinder.

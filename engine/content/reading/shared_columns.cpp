@@ -51,7 +51,7 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
         if (rows[i].isAlone) continue;
         for (const PageTextCell& cell : cells) {
             const bool isNumber = IsAmount(cell.text);
-            spans.push_back({cell.left, cell.right, i, isNumber, isNumber && HasCents(cell.text)});
+            spans.push_back({cell.room.left, cell.room.right, i, isNumber, isNumber && HasCents(cell.text)});
         }
     }
     if (spans.empty()) return;

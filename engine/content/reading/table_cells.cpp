@@ -50,9 +50,11 @@ void AddCells(PageTextItems items, std::span<const WordPlace> words, int32_t& ro
 
 std::vector<TextCell> TableCellsOf(const PageText& page, const TextFlow& flow, std::span<const Rect> rules) {
     std::vector<WordPlace> words;
-    ForEachWord(page, flow, [&](const PageWord& word) {
+    const TextObjects objects(page, flow);
+    const auto add = [&](const PageWord& word) {
         words.push_back({{word.place, word.place + word.text.size()}, QuarterTurnOf(word.start, word.end)});
-    });
+    };
+    ForEachWord(page, flow, add, &objects);
     std::vector<TextCell> cells;
     int32_t rows = 0, tables = 0;
     for (int32_t turn = 0; turn < kQuarterTurns; ++turn) {

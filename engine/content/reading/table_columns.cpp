@@ -128,9 +128,11 @@ class ColumnFinder {
         size_t cells = 0, numbers = 0, sums = 0;
         bool beginsRows = true;  // nothing stands before its cells
         double left = HUGE_VAL;
+        bool beginsWithNumber = false;
 
         bool IsText() const { return 2 * numbers < cells; }
         void Add(Facts other) {
+            if (rows.empty() || *other.rows.begin() < *rows.begin()) beginsWithNumber = other.beginsWithNumber;
             rows.merge(other.rows);
             cells += other.cells;
             numbers += other.numbers;
@@ -143,7 +145,7 @@ class ColumnFinder {
         Facts facts;
         for (const Piece& piece : column) {
             const CellSpan& span = spans_[piece.span];
-            facts.Add({{span.row}, 1, span.isNumber, span.isSum, !FollowsInRow(piece.span), piece.left});
+            facts.Add({{span.row}, 1, span.isNumber, span.isSum, !FollowsInRow(piece.span), piece.left, span.isNumber});
         }
         return facts;
     }
@@ -178,11 +180,16 @@ class ColumnFinder {
             }
             return rows > 0 && rows < kLeastRows;
         }
+        // What stands further down may be text, too.
+        const auto isHeading = [](const Facts& texts, const Facts& numbers) {
+            return numbers.beginsWithNumber && !texts.beginsWithNumber && *texts.rows.begin() < *numbers.rows.begin() &&
+                   (texts.IsText() || *texts.rows.rbegin() < *numbers.rows.begin());
+        };
+        if (isHeading(left, right) || isHeading(right, left)) return true;
         // Debit and credit
         if (!left.IsText() && !right.IsText())
             return left.numbers + right.numbers < kLeastRows && left.sums + right.sums == 0;
-        if (left.IsText() && !right.IsText()) return *left.rows.rbegin() < *right.rows.begin();
-        if (!left.IsText()) return *right.rows.rbegin() < *left.rows.begin();
+        if (!left.IsText() || !right.IsText()) return false;
         return column == 0 && right.beginsRows && right.left - left.left < kDeepestIndent;
     }
 

@@ -9,6 +9,7 @@
 #include "engine/content/operators/cached_values.h"
 #include "engine/content/reading/actual_text.h"
 #include "engine/content/reading/characters.h"
+#include "engine/content/reading/sloping_lines.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
 
@@ -55,6 +56,7 @@ struct TextSession {
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
     bool isInActualText = false;  // the outermost one counts
+    std::vector<size_t> waiting;  // runs there whose first glyphs have no characters yet
     bool isInWatermark = false;
     int32_t annotation = 0;  // TextRun::annotation
     std::vector<const IPdfObj*> activeForms{};
@@ -94,6 +96,7 @@ class TextInterpreter {
         const Matrix matrix = ReadMatrix(source_, form);
         TextGState state = tracker_.state;
         state.ctm = matrix * state.ctm;
+        if (const std::optional<Rect> box = ReadBBox(source_, form)) ClipTo(state, state.ctm.Apply(*box));
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
@@ -111,7 +114,8 @@ class TextInterpreter {
         const size_t firstRun = session_.result.runs.size();
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetGraphicsState(OperandText(op, 0));
-        if (session_.options.withColors) FollowFillColor(op);
+        if (session_.options.withColors) FollowColor(op);
+        FollowClip(op);
         if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
         if (ContentObserver* observer = session_.options.observer) {
             observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
@@ -119,6 +123,47 @@ class TextInterpreter {
         if (op.op == PsrOperator::XObject) ShowXObject(OperandText(op, 0));
         if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) BeginMarkedContent(op);
         if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
+    }
+
+    // By the box around the path.
+    void FollowClip(const PsrOp& op) {
+        using enum PsrOperator;
+        const auto add = [&](int first) {
+            const double x = OperandNumberOr(op, first, 0), y = OperandNumberOr(op, first + 1, 0);
+            path_ = path_ ? path_->United({x, y, x, y}) : Rect{x, y, x, y};
+        };
+        switch (op.op) {
+            case MoveTo:
+            case LineTo:
+                return add(0);
+            case CurveTo:
+                add(4);
+                [[fallthrough]];
+            case CurveToV:
+            case CurveToY:
+                add(2);
+                return add(0);
+            case Rectangle: {
+                const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+                const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
+                path_ = path_ ? path_->United(box) : box;
+                return;
+            }
+            case Clip:
+            case ClipEvenOdd:
+                clips_ = true;
+                return;
+            default:
+                if (op.op < Stroke || op.op > EndPath) return;
+                if (clips_ && path_) ClipTo(tracker_.state, tracker_.state.ctm.Apply(*path_));
+                clips_ = false;
+                path_.reset();
+        }
+    }
+    void ClipTo(TextGState& state, const Rect& box) {
+        std::deque<Rect>& clips = session_.result.clips;
+        const Rect clip = state.clip ? state.clip->Intersected(box) : box;
+        if (!state.clip || !(*state.clip == clip)) state.clip = &clips.emplace_back(clip);
     }
 
     // As it stands there, a reference too. Old files leave a form's resources to the stream that shows it.
@@ -164,39 +209,52 @@ class TextInterpreter {
         return place->second = space.get();
     }
 
-    void FollowFillColor(const PsrOp& op) {
+    void FollowColor(const PsrOp& op) {
+        using enum PsrOperator;
         TextGState& state = tracker_.state;
         switch (op.op) {
-            case PsrOperator::FillGray:
-                return SetFillColor(op, ColorSpace::Device(1).get());
-            case PsrOperator::FillRgb:
-                return SetFillColor(op, ColorSpace::Device(3).get());
-            case PsrOperator::FillCmyk:
-                return SetFillColor(op, ColorSpace::Device(4).get());
-            case PsrOperator::FillColorSpace:
-                state.fillSpace = SpaceOf(OperandText(op, 0));
-                state.fillColor = 0;
-                break;
-            case PsrOperator::FillColor:
-            case PsrOperator::FillColorN:
-                return SetFillColor(op, state.fillSpace
-                                            ? state.fillSpace
-                                            : ColorSpace::Device(static_cast<int>(op.operands.size())).get());
+            case FillGray:
+            case FillRgb:
+            case FillCmyk:
+            case FillColorSpace:
+            case FillColor:
+            case FillColorN:
+                return SetColor(op, state.fillSpace, state.fillColor);
+            case StrokeGray:
+            case StrokeRgb:
+            case StrokeCmyk:
+            case StrokeColorSpace:
+            case StrokeColor:
+            case StrokeColorN:
+                return SetColor(op, state.strokeSpace, state.strokeColor);
             default:
                 break;
         }
     }
 
-    // A pattern counts as black.
-    void SetFillColor(const PsrOp& op, const ColorSpace* space) {
+    void SetColor(const PsrOp& op, const ColorSpace*& space, uint32_t& color) {
+        if (op.op == PsrOperator::FillColorSpace || op.op == PsrOperator::StrokeColorSpace) {
+            space = SpaceOf(OperandText(op, 0));
+            color = 0;
+            return;
+        }
+        const auto device = [](int count) { return ColorSpace::Device(count).get(); };
+        if (op.op == PsrOperator::FillGray || op.op == PsrOperator::StrokeGray) {
+            space = device(1);
+        } else if (op.op == PsrOperator::FillRgb || op.op == PsrOperator::StrokeRgb) {
+            space = device(3);
+        } else if (op.op == PsrOperator::FillCmyk || op.op == PsrOperator::StrokeCmyk) {
+            space = device(4);
+        } else if (!space) {
+            space = device(static_cast<int>(op.operands.size()));
+        }
         double components[ColorSpace::kMaxComponents] = {};
         const auto count =
             std::min(static_cast<size_t>(std::max(space->ColorSpaceComponents(), 0)), op.operands.size());
         for (size_t i = 0; i < count; ++i) components[i] = op.operands[i].Number();
-        const Rgb color =
-            space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
-        tracker_.state.fillSpace = space;
-        tracker_.state.fillColor = color.r | color.g << 8 | color.b << 16;
+        // A pattern counts as black.
+        const Rgb rgb = space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
+        color = rgb.r | rgb.g << 8 | rgb.b << 16;
     }
 
     // A graphics state parameter dictionary. What it does not name stays as it is.
@@ -294,6 +352,7 @@ class TextInterpreter {
         if (actual_.depth == markedDepth_) {
             ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
             session_.isInActualText = false;
+            WidenLetters();
             actual_.depth = 0;
         }
         if (line_.depth == markedDepth_) line_ = {};
@@ -393,30 +452,41 @@ class TextInterpreter {
         run.lineOrder = line_.order;
         run.annotation = session_.annotation;
         run.isWatermark = session_.isInWatermark;
+        run.clip = tracker_.state.clip;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer
         const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
         if (session_.glyphs.empty() || !(extent < kFarthest)) return;
-        WidenLetterBefore(run);
         session_.result.Store(run, session_.text, session_.glyphs);
         session_.result.runs.push_back(run);
+        if (GlyphsWithoutText(run) == 0) return;
+        session_.waiting.push_back(session_.result.runs.size() - 1);
+        if (!session_.isInActualText) WidenLetters();
+    }
+
+    static size_t GlyphsWithoutText(const TextRun& run) {
+        size_t count = 0;
+        while (count < run.glyphs.size() && run.UnitEnd(count) == 0) ++count;
+        return count;
+    }
+
+    void WidenLetters() {
+        for (const size_t run : session_.waiting) WidenLetterBefore(run);
+        session_.waiting.clear();
     }
 
     // The glyphs of one letter of India or Cambodia may stand in several strings. As within a string, those without
-    // characters belong to the letter before them.
-    void WidenLetterBefore(const TextRun& run) {
+    // characters belong to the letter before them. Within actual text its end tells which these are.
+    void WidenLetterBefore(size_t index) {
         constexpr size_t kMostGlyphs = 4;
         constexpr double kNear = 0.1, kHigh = 0.65;  // of the size of the letters
-        const std::span<const TextGlyph> glyphs = session_.glyphs;
-        size_t count = 0;
-        while (count < glyphs.size() &&
-               (count + 1 < glyphs.size() ? glyphs[count + 1].unit : session_.text.size()) == 0) {
-            ++count;
-        }
-        if (count == 0 || count > kMostGlyphs) return;
         std::vector<TextRun>& runs = session_.result.runs;
-        const auto before =
-            std::ranges::find_if(runs.rbegin(), runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
-        if (before == runs.rend() || before - runs.rbegin() > static_cast<ptrdiff_t>(kMostGlyphs) ||
+        const TextRun& run = runs[index];
+        const std::span<const TextGlyph> glyphs = run.glyphs;
+        const size_t count = GlyphsWithoutText(run);
+        if (count == 0 || count > kMostGlyphs) return;
+        const auto nearest = std::make_reverse_iterator(runs.begin() + static_cast<ptrdiff_t>(index));
+        const auto before = std::find_if(nearest, runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
+        if (before == runs.rend() || before - nearest > static_cast<ptrdiff_t>(kMostGlyphs) ||
             before->annotation != run.annotation || !before->toPage.IsInvertible()) {
             return;
         }
@@ -436,7 +506,9 @@ class TextInterpreter {
     const IPtr<IPdfDict> resources_;
     const TextInterpreter* const outer_;  // of the stream that shows this one
     TextStateTracker tracker_;
-    int32_t opIndex_ = -1;  // within the page's own content
+    int32_t opIndex_ = -1;      // within the page's own content
+    std::optional<Rect> path_;  // the box of the one that is being built
+    bool clips_ = false;
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
     std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;
@@ -480,6 +552,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
             .ShowForm(extra.form);
     }
     result->contents.push_back(std::move(ops));
+    SlopeRecognisedWords(*result);
     return result;
 }
 

@@ -116,8 +116,12 @@ class Joiner {
         const size_t next = NextLine(i, first.column);
         if (next == i || (isDash && !MayBeMinus(i, next, first.column))) return;
         const auto second = CellAt(rows_[next], first.column);
-        PageTextCell joined{std::u16string(Shown(first)) + second->text, std::min(first.left, second->left),
-                            std::max(first.right, second->right), first.column, first.words};
+        PageTextCell joined{std::u16string(Shown(first)) + second->text,
+                            std::min(first.left, second->left),
+                            std::max(first.right, second->right),
+                            first.column,
+                            first.words,
+                            first.room};
         const auto number = base::ParseWrittenNumber(joined.text), digits = base::ParseWrittenNumber(second->text);
         if (!number || (digits && digits->sign != base::WrittenNumber::Sign::None)) return;
         joined.words.insert(joined.words.end(), second->words.begin(), second->words.end());

@@ -9,7 +9,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     // By name, what is known of each field: its value, and what pdfSetFormScriptFields lists. Texts are read when a
     // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
     // in again.
-    let records, unread, changed, before, alerts, log, fields, style;
+    let records, unread, changed, before, alerts, log, fields, style, about = {properties: {}};
 
     const nothing = function () {};
     const functions = names => Object.fromEntries(names.split(' ').map(name => [name, nothing]));
@@ -192,7 +192,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     };
     console = {println: text => { log.push(String(text)); }, show: nothing, hide: nothing, clear: nothing};
     Object.assign(doc, {
-        info: {}, global: functions('setPersistent subscribe'),
+        global: functions('setPersistent subscribe'),
         ...functions('calculateNow gotoNamedDest syncAnnotScan print getURL scroll selectPageNthWord setPageAction ' +
                      'spawnPageFromTemplate'),
         getTemplate: () => null, getAnnots: () => null, getOCGs: () => null,
@@ -219,11 +219,14 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             before = Object.create(null);
             unread = text ? [text] : [];
         },
-        // The document's own properties are its global variables, and its scripts may have made others of them.
+        // The document's own properties are its global variables. Where its scripts have made others of them, these stay.
         setDocument(text) {
+            if (text === about.text) return;
             const {numPages, path, info} = parse(text || '{}');
-            Object.assign(doc, {numPages, path, documentFileName: path.split('/').pop(), URL: 'file://' + path, info});
-            for (const key in info) doc[key.toLowerCase()] = info[key];
+            const now = {numPages, path, documentFileName: path.split('/').pop(), URL: 'file://' + path, info};
+            for (const key in info) now[key.toLowerCase()] = info[key];
+            for (const name in now) if (doc[name] === about.properties[name]) doc[name] = now[name];
+            about = {text, properties: now};
         },
         begin(changes) {
             Object.assign(records, before);

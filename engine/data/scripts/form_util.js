@@ -121,7 +121,7 @@ var util = (function () {
 
         const today = new Date();
         const {y = today.getFullYear(), m = hasDate ? 1 : today.getMonth() + 1, d = hasDate ? 1 : today.getDate(),
-               H = hasDate ? 12 : 0, M = 0, s = 0} = parts;
+               H = 0, M = 0, s = 0} = parts;
         const date = new Date(y, m - 1, d, H, M, s);
         const exists = date.getFullYear() === y && date.getMonth() === m - 1 && date.getDate() === d;
         if (language) languageOfDate.set(date, language);

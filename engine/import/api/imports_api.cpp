@@ -205,6 +205,10 @@ std::u16string pdfGetImportInfoText(Handle document, int32_t key) {
                         [&](const TTavroPdfDoc& doc) { return PdfTextToWide(GetImportInfo(doc, key).value_or("")); });
 }
 
+std::string pdfImportLanguage(Handle document) {
+    return ReadDocument(document, ImportLanguage);
+}
+
 const char* GetObjectText(Handle document, int32_t objectNumber) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> const char* {
         doc.handedOut->objectText = GetObjectText(doc, objectNumber);

@@ -1,11 +1,36 @@
 #include "engine/api/loose_annotations.h"
 
+#include <algorithm>
+
+#include "engine/annots/annotation_entries.h"
+#include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/records/annotation_records.h"
+#include "engine/document/source/import_source.h"
+#include "engine/document/source/listed_annotations.h"
 #include "engine/render/document_page.h"
 #include "engine/render/raster/pixel_ops.h"
 
 namespace tavro {
+namespace {
+
+bool HasComment(const TTavroPdfDoc& doc, int32_t pageIndex) {
+    const auto isSeen = [](const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+        return CarriesRemark(source.NameKey(annotation, "Subtype")) &&
+               !(source.IntKey(annotation, "F", 0) & (kAnnotHidden | kAnnotNoView));
+    };
+    const TTavroPdfPage& page = *doc.PageAt(pageIndex);
+    if (page.annotationsPending) {
+        const ObjectSource file = page.source->Objects();
+        return std::ranges::any_of(ListedAnnotations(file, page.source->parser->GetPageDict(page.sourcePage.index)),
+                                   [&](const IPtr<IPdfDict>& annotation) { return isSeen(file, annotation); });
+    }
+    return std::ranges::any_of(PageAnnotations(doc, pageIndex), [&](const AnnotRecord* annotation) {
+        return isSeen(ObjectSource(&doc.objects), annotation->dict);
+    });
+}
+
+}  // namespace
 
 int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
@@ -18,6 +43,16 @@ int32_t pdfHideComments(Handle document, int32_t hidden) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         doc.annots->hidesComments = hidden != 0;
         return true;
+    });
+}
+
+int32_t pdfHasHiddenComments(Handle document, int32_t page) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        if (!doc.annots->hidesComments || page > doc.PageCount()) return false;
+        for (int32_t index = std::max(page, 1) - 1; index < (page > 0 ? page : doc.PageCount()); ++index) {
+            if (HasComment(doc, index)) return true;
+        }
+        return false;
     });
 }
 

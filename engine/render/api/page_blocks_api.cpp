@@ -29,8 +29,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet, bool isT
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
-        ink.shapes.insert(ink.shapes.end(), marks.drawings.begin(), marks.drawings.end());
-        ink.fields = std::move(marks.fields);
+        ink.AddAnnotations(marks.drawings, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
         *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);
@@ -51,8 +50,10 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags) {
     });
 }
 
-int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
-                             std::string* file) {
+namespace {
+
+int32_t WritePart(Handle document, const PageSheet& sheet, const Rect& box, ShownInk ink,
+                  const SheetPictureFormat& format, std::string* file) {
     constexpr double kMostPixels = 32e6;
     if (!file || box.IsEmpty()) return 0;
     file->clear();
@@ -70,6 +71,7 @@ int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect
                                     Matrix::Translate(-shown.x0, -shown.y0) *
                                     Matrix::Scale(area.x1 / box.Width(), area.y1 / box.Height());
             options.area = area;
+            options.ink = ink;
             return options;
         };
         PageParts parts;
@@ -91,6 +93,19 @@ int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect
             {.width = static_cast<uint32_t>(area.x1), .height = static_cast<uint32_t>(area.y1)},
             [&](uint32_t y) { return rowAt(static_cast<int32_t>(y)); }, write);
     });
+}
+
+}  // namespace
+
+int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
+                             std::string* file) {
+    return WritePart(document, sheet, box, ShownInk::All, format, file);
+}
+
+int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
+                            const SheetPictureFormat& format, std::string* file) {
+    return WritePart(document, sheet, ground.box, ground.isPage ? ShownInk::ImagesAlone : ShownInk::WithoutText, format,
+                     file);
 }
 
 }  // namespace tavro

@@ -146,7 +146,8 @@ void ContentRenderer::ExecutePath(const PsrOp& op) {
 }
 
 void ContentRenderer::PaintPath(bool fill, bool stroke, FillRule rule) {
-    if (!path_.IsEmpty() && !IsHidden() && !state_.clip.box.IsEmpty()) PaintOutline(path_, fill, stroke, rule, false);
+    const bool isShown = !IsHidden() && session_.ink != ShownInk::ImagesAlone;
+    if (!path_.IsEmpty() && isShown && !state_.clip.box.IsEmpty()) PaintOutline(path_, fill, stroke, rule, false);
     EndPath();
 }
 

@@ -12,6 +12,7 @@
 #include "engine/render/content/render_scratch.h"
 #include "engine/render/paints/prepared_paints.h"
 #include "engine/render/render_cache.h"
+#include "engine/render/shown_ink.h"
 
 namespace tavro {
 
@@ -55,6 +56,7 @@ struct RenderSession {
     const std::atomic<bool>* cancel = nullptr;
     bool thinLines = false;
     WorkBudget work;
+    ShownInk ink = ShownInk::All;
 
     PreparedPaints<PaintSource> patterns{};
     PreparedPaints<Mask> softMasks{};

@@ -99,6 +99,7 @@ void ContentRenderer::ShowText(const PsrOp& op) {
     const Matrix glyphToPixels =
         Matrix::Scale(text.fontSize * text.horizScale, text.fontSize) * textMatrices_.tm * state_.ctm;
     const double size = PixelSize(glyphToPixels);
+    if (session_.ink != ShownInk::All && !mode.clip) return;
     if (codes_.empty() || IsHidden() || !(mode.fill || mode.stroke || mode.clip) || !std::isfinite(size)) return;
     if (!mode.stroke && !mode.clip && size <= kMaxCachedSize) return DrawCachedGlyphs(glyphToPixels);
     for (size_t i = 0; i < codes_.size() && !session_.IsStopped(); ++i)

@@ -8,11 +8,13 @@
 #include "engine/document/held_back_fields.h"
 #include "engine/document/output.h"
 #include "engine/import/opened_source.h"
+#include "engine/sign/reading/change_rights.h"
 #include "engine/sign/reading/signature_info.h"
 #include "engine/sign/reading/validation.h"
 #include "engine/sign/signature_fields.h"
 #include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/signed_file.h"
+#include "engine/sign/writing/signing_terms.h"
 #include "engine/sign/writing/updated_file.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
@@ -65,28 +67,54 @@ std::string TrialOf(TTavroPdfDoc& doc, const TSigning& signing) {
     return file.Trial();
 }
 
+const LaterOnPage* Find(const std::vector<LaterOnPage>& pages, int32_t page) {
+    const auto found = std::ranges::find(pages, page, &LaterOnPage::page);
+    return found == pages.end() ? nullptr : &*found;
+}
+
+// What comes to those things that are told already.
+SpoiledSignature DifferenceOf(const SignatureCheckResult& before, const SignatureCheckResult& after) {
+    SpoiledSignature result{.fieldName = after.fieldName, .signer = after.signer};
+    result.isOutdated = after.verdict == Verdict::Invalid || after.modifiedSince;
+    result.cause = after.modification;
+    std::ranges::copy_if(after.overwrittenSince, std::back_inserter(result.overwritten),
+                         [&](const auto& field) { return !std::ranges::count(before.overwrittenSince, field); });
+    for (const LaterOnPage& page : after.pagesSince) {
+        const LaterOnPage* known = Find(before.pagesSince, page.page);
+        const bool isSigned = page.signatures.size() > (known ? known->signatures.size() : 0);
+        if (isSigned && page.isCovered && !(known && known->isCovered && known->coveredWords == page.coveredWords))
+            result.covered.push_back({page.page, page.coveredWords});
+    }
+    return result;
+}
+
 std::vector<SpoiledSignature> FindSpoiledSignatures(TTavroPdfDoc& doc, const TSigning& signing) {
     if (!CanTakeUpdate(doc, {.keepsProtection = true})) return {};
     const std::string password = PasswordOf(doc, {.keepsProtection = true});
     using Results = std::vector<SignatureCheckResult>;
-    const auto isChanged = [](const SignatureCheckResult& result) {
-        return result.hasValue && (result.verdict == Verdict::Invalid || result.modifiedSince);
+    const auto isLike = [](const SignatureCheckResult& before) {
+        return [&](const SignatureCheckResult& after) {
+            const SpoiledSignature told = DifferenceOf(before, after);
+            return !told.isOutdated && told.overwritten.empty() && told.covered.empty();
+        };
     };
-    Results after = VerifySignatureFields(TrialOf(doc, signing), password).value_or(Results());
-    std::erase_if(after, std::not_fn(isChanged));
+    const CheckDepth depth = signing.certificatePath.empty() ? CheckDepth::Changes : CheckDepth::Pages;
+    Results after = VerifySignatureFields(TrialOf(doc, signing), password, depth).value_or(Results());
+    std::erase_if(after, [](const SignatureCheckResult& result) { return !result.hasValue; });
+    std::erase_if(after, isLike(SignatureCheckResult()));
     if (after.empty()) return {};
     const Results before = VerifySignatureFields(Collected([&](const IPtr<IPdfStream>& out) {
                                                      const IPtr<IPdfStream> opened =
                                                          doc.import->primary->parser->FileBytes();
                                                      CopyOpenedFile(doc, out, opened->Size());
                                                  }),
-                                                 password)
+                                                 password, depth)
                                .value_or(Results());
     std::vector<SpoiledSignature> spoiled;
     for (const SignatureCheckResult& now : after) {
         const auto old = std::ranges::find(before, now.byteRange, &SignatureCheckResult::byteRange);
-        if (old != before.end() && old->verdict == Verdict::Valid && !old->modifiedSince)
-            spoiled.push_back({now.fieldName, now.signer, now.modification});
+        if (old != before.end() && old->verdict == Verdict::Valid && !old->modifiedSince && !isLike(*old)(now))
+            spoiled.push_back(DifferenceOf(*old, now));
     }
     return spoiled;
 }
@@ -123,6 +151,26 @@ bool HandOut(const TSigFieldInfo& found, TSigFieldInfo& info) {
 }
 
 }  // namespace
+
+TSigningTerms pdfGetSigningTerms(Handle document, int32_t field) {
+    TSigningTerms terms;
+    AskAnnotations(document, [&](TTavroPdfDoc& doc) {
+        const FormFieldEntry* entry = FindFieldEntry(doc, field);
+        const ImportSource* source = SourceOf(doc);
+        if (!entry || !source) return false;
+        const std::u16string name = FullFieldName(doc, *entry);
+        for (const SignatureField& each : EnumSignatureFields(*source->parser).signatureFields) {
+            if (each.name != name || !each.object) continue;
+            terms = ReadSigningTerms(source->Objects(),
+                                     AsDict(source->Objects().GetObject(static_cast<uint32_t>(each.object))))
+                        .forSigner;
+            if (!ChangeRights(*source->parser).MayFillIn(name))
+                terms.refusal = u"Somebody who has signed this document has locked it.";
+        }
+        return true;
+    });
+    return terms;
+}
 
 int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning& signing, const TSaveOptions* options) {
     return WithDocument(document, "Sign",
@@ -233,10 +281,11 @@ int32_t pdfImportHasSignatureField(Handle document) {
     });
 }
 
-std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password) {
+std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password,
+                                                                     CheckDepth depth) {
     try {
         std::optional<std::string> bytes = base::ReadWholeFile(base::EncodeUtf8(WideArgument(path)));
-        return bytes ? VerifySignatureFields(std::move(*bytes), ByteArgument(password)) : std::nullopt;
+        return bytes ? VerifySignatureFields(std::move(*bytes), ByteArgument(password), depth) : std::nullopt;
     } catch (...) {
         return std::nullopt;
     }

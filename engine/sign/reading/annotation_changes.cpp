@@ -38,15 +38,6 @@ bool IsPart(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     return annotation && annotation->Has("IRT") && source.NameKey(annotation, "RT") == "Group";
 }
 
-// The sign of a note lies wherever there is room, and everybody knows it for one.
-bool IsIcon(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    constexpr double kLargest = 40;  // points
-    const std::string kind = source.NameKey(annotation, "Subtype");
-    const std::optional<Rect> rect = AnnotRect(source, annotation);
-    return (kind == "Text" || kind == "FileAttachment" || kind == "Sound") && rect && rect->Width() < kLargest &&
-           rect->Height() < kLargest;
-}
-
 bool IsPopup(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     return source.NameKey(annotation, "Subtype") == "Popup";
 }
@@ -115,6 +106,7 @@ bool AnnotationChanges::Allows(int32_t page, const Listed& listed) {
     const IPtr<IPdfDict> old = AsDict(revisions_.Before(listed.old)), later = AsDict(revisions_.Now(listed.later));
     if (!old) return !later || AllowsNew(page, listed.later, later);
     if (!later) {
+        notes_.pages[page].replaced.push_back(listed.index);
         return IsPopup(before, old) ? notes_.NoteNewComment() : IsComment(before, old) && notes_.NoteOtherComment();
     }
     if (before.NameKey(old, "Subtype") == "Widget")
@@ -126,7 +118,9 @@ bool AnnotationChanges::Allows(int32_t page, const Listed& listed) {
     }
     if (IsPopup(before, old)) return revisions_.HasSameEntries(old, later, kOfPopup) && notes_.NoteNewComment();
     if (!IsComment(before, old) || !IsComment(now, later)) return false;
-    return revisions_.HasSameEntries(old, later, kOfComment) ? notes_.NoteNewComment() : notes_.NoteOtherComment();
+    if (revisions_.HasSameEntries(old, later, kOfComment)) return notes_.NoteNewComment();
+    notes_.pages[page].replaced.push_back(listed.index);
+    return AllowsNewComment(page, later) && notes_.NoteOtherComment();
 }
 
 bool AnnotationChanges::AllowsNew(int32_t page, const IPtr<IPdfObj>& entry, const IPtr<IPdfDict>& annotation) {
@@ -141,16 +135,17 @@ bool AnnotationChanges::AllowsNewComment(int32_t page, const IPtr<IPdfDict>& ann
     const auto flags = static_cast<int32_t>(now.IntKey(annotation, "F", 0));
     const bool isPrintedUnseen = (flags & kAnnotNoView) && (flags & kAnnotPrint) && !(flags & kAnnotHidden);
     if (isPrintedUnseen || annotation->Has("OC")) return false;
+    NewOnPage& added = notes_.pages[page];
     std::optional<ExtraForm> seen;
     for (const bool isPrinted : {false, true}) {
         const std::optional<ExtraForm> form = ReadAnnotAppearance(now, annotation, {.printing = isPrinted});
         if (!form) continue;
         // Nobody can select a part by itself: it may strike out a text that the other replaces, and no more.
-        if (IsPart(now, annotation) && !pictures_.IsStroke({page, *form, isPrinted})) return false;
+        if (IsPart(now, annotation) && !pictures_.IsStroke({page, {*form}, isPrinted})) return false;
         seen = form;
     }
-    if (seen && !notes_.hiddenPage && !IsIcon(now, annotation) && pictures_.Hides({page, *seen}))
-        notes_.hiddenPage = page + 1;
+    if (seen) added.looks.push_back(*seen);
+    added.comments += !IsPart(now, annotation);
     return true;
 }
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 
 #include "engine/sign/reading/change_rights.h"
+#include "engine/sign/reading/page_additions.h"
 
 namespace tavro {
 
@@ -19,9 +21,9 @@ struct ChangeNotes {
     const ChangeRights rights;
     std::map<std::u16string, FieldChange> fields{};
     std::map<std::u16string, std::pair<std::u16string, std::u16string>> presets{};  // what filled in fields said before
-    std::map<std::u16string, int32_t> signatures{};  // the fields of later ones, and the page on which each is seen
+    std::set<std::u16string> signatures{};                                          // the fields of later ones
+    std::map<int32_t, NewOnPage> pages{};                                           // from 0
     bool hasNewComments = false, hasOtherComments = false;
-    int32_t hiddenPage = 0;  // the first one, from 1, of which a new comment hides a part
     std::u16string cause{};  // a sentence for the user: what goes further than signers allow; the first counts
 
     bool Refuse(const std::u16string& why) {

@@ -15,7 +15,7 @@ class ChangeRights {
     explicit ChangeRights(PdfParserContext& file);
 
     bool MayFillIn() const { return level_ >= kFillIn; }  // and sign
-    bool MayFillIn(const std::u16string& field) const;    // by its full name
+    bool MayFillIn(const std::u16string& field) const;    // by its full name; a signature field may be signed
     bool MayComment() const { return level_ >= kComment; }
 
   private:

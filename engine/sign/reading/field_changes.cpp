@@ -156,6 +156,11 @@ void FieldChanges::MatchLists(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& lat
     }
 }
 
+// Of text, whatever its bytes are.
+bool FieldChanges::HasSameValue(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) {
+    return revisions_.IsSame(old, later, Revisions::Reach::UpToMatches);
+}
+
 bool FieldChanges::AllowsForm() {
     if (!oldForm_ && !form_) return true;
     const IPtr<IPdfDict> old = oldForm_ ? oldForm_ : NewPdfDict();
@@ -207,17 +212,18 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
     if (was.Type() == kFieldSignature) {
         if (!IsEmptyValue(was.Inherited("V"))) return revisions_.HasSameEntries(old, later, kOfSignature);
         const bool isSigned = LaterSignatureOf(later) != nullptr;
-        if (isSigned) notes_.signatures.try_emplace(name);
+        if (isSigned && !notes_.rights.MayFillIn(name) && !LaterSignatureOf(later)->isTimeStamp)
+            return notes_.Refuse(u"The field " + name + u" is locked by a signature, and was signed.");
+        if (isSigned) notes_.signatures.insert(name);
         return revisions_.HasSameEntries(old, later, isSigned ? kOfSignedField : kOfSignature);
     }
     if (!HasSameEntries(old, later, KeysOfField(was, is))) return false;
     // A field that no page shows has nothing but its value. What the others look like is judged on their pages.
-    if (revisions_.IsSame(old->Get("V"), later->Get("V")) ||
+    if (HasSameValue(old->Get("V"), later->Get("V")) ||
         (!was.HasStates() && IsEmptyValue(was.Inherited("V")) && IsEmptyValue(is.Inherited("V")))) {
         return true;
     }
-    const bool wasPreset =
-        !IsEmptyValue(was.Inherited("V")) && revisions_.IsSame(was.Inherited("V"), was.Inherited("DV"));
+    const bool wasPreset = !IsEmptyValue(was.Inherited("V")) && HasSameValue(was.Inherited("V"), was.Inherited("DV"));
     const IPtr<IPdfDict> states = AsDict(was.NormalAppearance());
     const std::string state = GetNameStr(was.Inherited("V"));
     const bool isNoState = states && !AsStream(states) && !state.empty() && !states->Has(state);
@@ -230,7 +236,7 @@ bool FieldChanges::AllowsField(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& 
 bool FieldChanges::AllowsNewField(const IPtr<IPdfDict>& field, int depth) {
     if (!field || depth == kDeepest) return false;
     if (LaterSignatureOf(field)) {
-        notes_.signatures.try_emplace(FullName(revisions_.now, field));
+        notes_.signatures.insert(FullName(revisions_.now, field));
         return true;
     }
     const IPtr<IPdfArray> kids = revisions_.now.ResolveKeyArray(field, "Kids");
@@ -269,50 +275,39 @@ bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& s
     for (uint32_t i = 0; looks && i < looks->Count(); ++i) {  // others come with the mouse
         if (RefObjNum(looks->ValueAt(i)) != RefObjNum(looks->Get("N"))) return false;
     }
-    int32_t& page = notes_.signatures[FullName(revisions_.now, widget.later)];
-    const bool isKnown = IsInForm(widget.entry, widget.later);
-    const PageGeometry geometry =
-        ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(widget.page));
-    for (const bool isPrinted : {false, true}) {
-        const std::optional<ExtraForm> form =
-            ReadAnnotAppearance(revisions_.now, widget.later,
-                                {.pageRotation = geometry.Rotate(), .printing = isPrinted, .form = defaults_});
-        if (!form) continue;
-        const PagePictures::Look look{widget.page, *form, isPrinted, widget.index, isKnown && widget.old};
-        if (!pictures_.IsSeen(look)) continue;
-        // Of what was not checked, anybody can have made the picture. And what no form knows is no signature to
-        // readers.
-        if (!signature.isSound || signature.isTimeStamp || pictures_.Alters(look) ||
-            (!isKnown && pictures_.Touches(look))) {
-            return notes_.Refuse(u"On page " + base::IntToWide(widget.page + 1) +
-                                 u", the box of a later signature covers or alters what was signed.");
-        }
-        page = widget.page + 1;
-    }
+    const std::u16string name = FullName(revisions_.now, widget.later);
+    notes_.signatures.insert(name);
+    // Of what was not checked, anybody can have made the picture.
+    const bool isKnown = signature.isSound && !signature.isTimeStamp;
+    const std::optional<ExtraForm> look = AddLook(widget);
+    if (!look) return true;
+    if (!isKnown && pictures_.IsSeen({widget.page, {*look}, false, {widget.index}}))
+        return notes_.Refuse(u"On page " + base::IntToWide(widget.page + 1) +
+                             u", something came that looks like a signature, and is none that can be checked.");
+    notes_.pages[widget.page].signatures.push_back({name, PlaceOf(*look)});
     return true;
 }
 
-// Whether today's form leads to a widget.
-bool FieldChanges::IsInForm(const IPtr<IPdfObj>& entry, IPtr<IPdfDict> widget) {
-    const ObjectSource& now = revisions_.now;
-    IPtr<IPdfObj> reference = entry;
-    for (int depth = 0; widget && depth < kDeepest; ++depth) {
-        const IPtr<IPdfDict> parent = now.ResolveKeyDict(widget, "Parent");
-        const IPtr<IPdfArray> list =
-            parent ? now.ResolveKeyArray(parent, "Kids") : now.ResolveKeyArray(form_, "Fields");
-        bool isListed = false;
-        for (uint32_t i = 0; list && i < list->Size(); ++i)
-            isListed |= RefObjNum(reference) && RefObjNum(list->Get(i)) == RefObjNum(reference);
-        if (!isListed || !parent) return isListed;
-        reference = widget->Get("Parent");
-        widget = parent;
+// On the screen, or else on paper: one cover is as good as the other.
+std::optional<ExtraForm> FieldChanges::AddLook(const Widget& widget) {
+    const PageGeometry geometry =
+        ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(widget.page));
+    NewOnPage& page = notes_.pages[widget.page];
+    if (widget.index >= 0) page.replaced.push_back(widget.index);
+    for (const bool isPrinted : {false, true}) {
+        std::optional<ExtraForm> form =
+            ReadAnnotAppearance(revisions_.now, widget.later,
+                                {.pageRotation = geometry.Rotate(), .printing = isPrinted, .form = defaults_});
+        if (!form) continue;
+        page.looks.push_back(*form);
+        return form;
     }
-    return false;
+    return std::nullopt;
 }
 
 const std::vector<std::string_view>& FieldChanges::KeysOfField(const FieldView& was, const FieldView& is) {
     const bool hasValue = was.Type() == kFieldText || was.HasOptions() || was.HasStates();
-    const bool isTouched = !revisions_.IsSame(was.Inherited("V"), is.Inherited("V")) ||
+    const bool isTouched = !HasSameValue(was.Inherited("V"), is.Inherited("V")) ||
                            !revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP"));
     return hasValue && isTouched ? kOfDrawnField : kOfField;
 }
@@ -337,7 +332,8 @@ bool FieldChanges::KeepsResources(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>&
 // Some programs write an empty tip where there is none.
 bool FieldChanges::HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const Keys& exceptions) {
     return revisions_.HasSameEntries(old, later, exceptions) &&
-           GetStringBytes(revisions_.Before(old->Get("TU"))) == GetStringBytes(revisions_.Now(later->Get("TU"))) &&
+           Revisions::IsSameText(GetStringBytes(revisions_.Before(old->Get("TU"))),
+                                 GetStringBytes(revisions_.Now(later->Get("TU")))) &&
            KeepsResources(old->Get("DR"), later->Get("DR"));
 }
 
@@ -358,9 +354,15 @@ bool FieldChanges::AllowsWidget(const Widget& widget) {
     return AllowsValue(was, is, FullName(revisions_.before, widget.old), widget);
 }
 
+bool FieldChanges::NoteField(const Widget& widget, const std::u16string& name, FieldChange change) {
+    AddLook(widget);
+    notes_.pages[widget.page].fields.insert(name);
+    return notes_.NoteField(name, change);
+}
+
 bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const std::u16string& name,
                                const Widget& widget) {
-    const auto hasSame = [&](const char* key) { return revisions_.IsSame(was.Inherited(key), is.Inherited(key)); };
+    const auto hasSame = [&](const char* key) { return HasSameValue(was.Inherited(key), is.Inherited(key)); };
     const bool wasEmpty = IsEmptyValue(was.Inherited("V"));
     if (!hasSame("V") && !(wasEmpty && IsEmptyValue(is.Inherited("V")))) return AllowsFilledIn(was, is, name, widget);
     const bool showsAlike = ShownFlags(was) == ShownFlags(is) && DrawnFlags(was) == DrawnFlags(is);
@@ -370,13 +372,16 @@ bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const 
         (hasSame("I") || IsChoiceOfValue(is)) && !IsDrawnOtherwise(was, is)) {
         return true;
     }
-    if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget)) return notes_.rights.MayFillIn();
+    if (showsAlike && !hasSameLook && IsDrawnForForm(was, is, widget.page)) {
+        AddLook(widget);
+        return notes_.rights.MayFillIn();
+    }
     // A button has no value: its look is all that it says.
     if (was.Type() == kFieldPushButton && !hasSameLook) return false;
     // Whoever changes a value and types the old one back draws it anew.
     const bool isTypedBack = showsAlike && !hasSameLook && !was.HasStates() && is.NormalAppearance() &&
-                             values_.AreSaidBy(was) && ShowsValue(was, is, widget) && !HidPage(widget);
-    return notes_.NoteField(name, isTypedBack ? FieldChange::FilledIn : FieldChange::Overwritten);
+                             values_.AreSaidBy(was) && ShowsValue(was, is, widget) && !Uncovers(widget);
+    return NoteField(widget, name, isTypedBack ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
 // Whether it is the same picture on the page, drawn in other words.
@@ -393,7 +398,7 @@ bool FieldChanges::LooksAlike(const FieldView& was, const FieldView& is, const W
                                        later = ReadAnnotAppearance(revisions_.now, widget.later,
                                                                    {.printing = isPrinted, .form = defaults_});
         const auto look = [&](const ExtraForm& form) {
-            return PagePictures::Look{widget.page, form, isPrinted, widget.index};
+            return PagePictures::Look{widget.page, {form}, isPrinted, {widget.index}};
         };
         if (old && later ? !pictures_.AreAlike(look(*old), look(*later))
                          : (old || later) && pictures_.IsSeen(look(old ? *old : *later))) {
@@ -409,7 +414,7 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     const IPtr<IPdfDict> states = was.HasStates() ? AsDict(was.NormalAppearance()) : nullptr;
     // Nothing shows a state that a button has no appearance for.
     const bool isNoState = states && value && !states->Has(GetNameStr(value));
-    const bool wasPreset = !IsEmptyValue(value) && revisions_.IsSame(value, was.Inherited("DV"));
+    const bool wasPreset = !IsEmptyValue(value) && HasSameValue(value, was.Inherited("DV"));
     const bool wasEmpty = isNoState || wasPreset || IsEmptyValue(value);
     const bool wasShown = was.HasStates() || was.AppearanceHasText();
     // Some programs have a field printed as soon as it says something. One that was hidden has to stay so.
@@ -420,9 +425,9 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
                               revisions_.IsSame(was.dict->Get("BS"), is.dict->Get("BS"));
     const bool showsAlike = (hasSameStyle || isDrawn) && DrawnFlags(was) == DrawnFlags(is) &&
                             (ShownFlags(was) == ShownFlags(is) || (!wasShown && !wasHidden));
-    const bool isFilledIn = wasEmpty && showsAlike && ShowsValue(was, is, widget) && !HidPage(widget);
+    const bool isFilledIn = wasEmpty && showsAlike && ShowsValue(was, is, widget) && !Uncovers(widget);
     if (wasPreset && !isNoState) notes_.presets.try_emplace(name, SaidBy(was), SaidBy(is));
-    return notes_.NoteField(name, isFilledIn ? FieldChange::FilledIn : FieldChange::Overwritten);
+    return NoteField(widget, name, isFilledIn ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
 // Whether it says what it holds now, and nothing else of the page is touched.
@@ -431,14 +436,14 @@ bool FieldChanges::ShowsValue(const FieldView& was, const FieldView& is, const W
         // Some programs put an empty look in the place of all states, and leave the tick to readers.
         const IPtr<IPdfStreamObj> onlyLook = AsStream(is.NormalAppearance());
         const bool isDrawnSo = revisions_.IsSame(was.dict->Get("AP"), is.dict->Get("AP")) ||
-                               IsDrawnForForm(was, is, widget) || IsDrawnAsTick(is) ||
+                               IsDrawnForForm(was, is, widget.page) || IsDrawnAsTick(is) ||
                                (onlyLook && PagePictures::IsBlank(is.source, onlyLook));
-        return isDrawnSo && IsInStateOfValue(is) && !HidesPage(widget, false);
+        return isDrawnSo && IsInStateOfValue(is);
     }
     const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
     const bool hasOneLook = !looks || looks->Count() == 1;
     return hasOneLook && values_.AreSaidBy(is, Overflow::Allowed) && HasTrueLetters(is) &&
-           StandsUpright(is, widget.page) && !HidesPage(widget, was.AppearanceHasText());
+           StandsUpright(is, widget.page);
 }
 
 // Whether the form has readers draw the field, which itself is the same, otherwise than before.
@@ -464,12 +469,11 @@ bool FieldChanges::IsDrawnOtherwise(const FieldView& was, const FieldView& is) {
 }
 
 // Whether the file left it to others to draw what the field holds, and so they did.
-bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, const Widget& widget) {
+bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, int32_t page) {
     if (!LacksAppearance(was, oldDefaults_.needAppearances, nullptr) || !is.NormalAppearance()) return false;
     const IPtr<IPdfDict> looks = is.source.ResolveKeyDict(is.dict, "AP");
     if (!is.HasStates())
-        return looks->Count() == 1 && values_.AreSaidBy(is) && HasTrueLetters(is) && StandsUpright(is, widget.page) &&
-               !HidesPage(widget, true);
+        return looks->Count() == 1 && values_.AreSaidBy(is) && HasTrueLetters(is) && StandsUpright(is, page);
     return IsDrawnAsTick(is) && IsInStateOfValue(is);
 }
 
@@ -522,21 +526,14 @@ bool FieldChanges::StandsUpright(const FieldView& widget, int32_t page) {
     });
 }
 
-bool FieldChanges::HidesPage(const Widget& widget, bool replaces) {
-    for (const bool isPrinted : {false, true}) {
-        const std::optional<ExtraForm> form =
-            ReadAnnotAppearance(revisions_.now, widget.later, {.printing = isPrinted, .form = defaults_});
-        if (form && pictures_.Hides({widget.page, *form, isPrinted, replaces ? widget.index : -1})) return true;
-    }
-    return false;
-}
-
 // Whether something comes to light when the field no longer looks as it did.
-bool FieldChanges::HidPage(const Widget& widget) {
+bool FieldChanges::Uncovers(const Widget& widget) {
     for (const bool isPrinted : {false, true}) {
-        const std::optional<ExtraForm> form =
-            ReadAnnotAppearance(revisions_.before, widget.old, {.printing = isPrinted, .form = oldDefaults_});
-        if (form && pictures_.Hides({widget.page, *form, isPrinted, widget.index})) return true;
+        const std::optional<ExtraForm> old = ReadAnnotAppearance(revisions_.before, widget.old,
+                                                                 {.printing = isPrinted, .form = oldDefaults_}),
+                                       later = ReadAnnotAppearance(revisions_.now, widget.later,
+                                                                   {.printing = isPrinted, .form = defaults_});
+        if (old && pictures_.Uncovers({widget.page, {*old}, isPrinted, {widget.index}}, later)) return true;
     }
     return false;
 }

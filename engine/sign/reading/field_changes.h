@@ -50,24 +50,25 @@ class FieldChanges {
     bool HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
                         const std::vector<std::string_view>& exceptions);
 
+    bool HasSameValue(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later);
     bool KeepsResources(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later);
 
     const KnownSignature* LaterSignatureOf(const IPtr<IPdfDict>& field) const;
     bool AllowsSignature(const Widget& widget, const KnownSignature& signature);
-    bool IsInForm(const IPtr<IPdfObj>& entry, IPtr<IPdfDict> widget);
+    std::optional<ExtraForm> AddLook(const Widget& widget);  // to what the page has got
 
     bool AllowsValue(const FieldView& old, const FieldView& later, const std::u16string& name, const Widget& widget);
     bool LooksAlike(const FieldView& was, const FieldView& is, const Widget& widget);
     bool AllowsFilledIn(const FieldView& old, const FieldView& later, const std::u16string& name, const Widget& widget);
     bool ShowsValue(const FieldView& was, const FieldView& is, const Widget& widget);
     bool IsDrawnOtherwise(const FieldView& old, const FieldView& later);
-    bool IsDrawnForForm(const FieldView& old, const FieldView& later, const Widget& widget);
+    bool IsDrawnForForm(const FieldView& old, const FieldView& later, int32_t page);
     static bool IsDrawnAsTick(const FieldView& widget);
     bool HasKnownFonts(const FieldView& widget);
     bool HasTrueLetters(const FieldView& widget);
     bool StandsUpright(const FieldView& widget, int32_t page);
-    bool HidesPage(const Widget& widget, bool replaces);
-    bool HidPage(const Widget& widget);
+    bool Uncovers(const Widget& widget);
+    bool NoteField(const Widget& widget, const std::u16string& name, FieldChange change);
 
     Revisions& revisions_;
     ChangeNotes& notes_;

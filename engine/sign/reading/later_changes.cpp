@@ -26,7 +26,6 @@ const Keys kOfCatalog = {"Pages",      "AcroForm", "Metadata", "Perms",  // walk
                          "Extensions", "Version"};
 const Keys kOfPermissions = {"UR", "UR3"};  // usage rights, which end with the first change
 const Keys kOfInfo = {"ModDate", "Producer"};
-const Keys kOfPageNode = {"Kids", "Parent"};
 const Keys kOfPage = {"Annots",       "Parent",  // walked into
                       "LastModified", "Tabs",    "Resources",
                       "MediaBox",     "CropBox", "Rotate"};  // compared with what is inherited
@@ -64,6 +63,16 @@ class DocumentComparison {
           pictures_(*revisions.before.File()),
           fields_(revisions, notes, pictures_, signatures),
           annotations_(revisions, notes, pictures_, fields_) {}
+
+    std::vector<LaterOnPage> SeenChanges() {
+        std::vector<LaterOnPage> pages;
+        for (const auto& [index, added] : notes_.pages) {
+            LaterOnPage page = Describe(pictures_, index, added);
+            if (!page.signatures.empty() || !page.fields.empty() || page.comments || page.isCovered)
+                pages.push_back(std::move(page));
+        }
+        return pages;
+    }
 
     bool AllowsAll() {
         const IPtr<IPdfDict> oldTrailer = revisions_.before.File()->GetTrailer(),
@@ -103,7 +112,7 @@ class DocumentComparison {
             if (!annotations_.AllowsPage(index))
                 return notes_.Refuse(u"Something on " + page + u" is neither a comment nor filled in.");
         }
-        return HasSameDescription(oldTrailer, trailer, old, catalog) ||
+        return HasSameDescription(old, catalog) ||
                notes_.Refuse(u"The document has another title, author or description.");
     }
 
@@ -136,13 +145,9 @@ class DocumentComparison {
                revisions_.before.IntKey(old, "Rotate", 0) == revisions_.now.IntKey(later, "Rotate", 0);
     }
 
-    bool HasSameDescription(const IPtr<IPdfDict>& oldTrailer, const IPtr<IPdfDict>& trailer,
-                            const IPtr<IPdfDict>& oldCatalog, const IPtr<IPdfDict>& catalog) {
-        const auto infoOf = [](const ObjectSource& source, const IPtr<IPdfDict>& from) {
-            const IPtr<IPdfDict> info = source.ResolveKeyDict(from, "Info");
-            return info ? info : NewPdfDict();
-        };
-        const IPtr<IPdfDict> oldInfo = infoOf(revisions_.before, oldTrailer), info = infoOf(revisions_.now, trailer);
+    bool HasSameDescription(const IPtr<IPdfDict>& oldCatalog, const IPtr<IPdfDict>& catalog) {
+        const auto orEmpty = [](const IPtr<IPdfDict>& info) { return info ? info : NewPdfDict(); };
+        const IPtr<IPdfDict> oldInfo = orEmpty(revisions_.InfoBefore()), info = orEmpty(revisions_.InfoNow());
         if (!revisions_.HasSameEntries(oldInfo, info, kOfInfo)) return false;
         const Description texts = DescriptionIn(revisions_.now, catalog);
         if (oldCatalog->Has("Metadata")) return DescriptionIn(revisions_.before, oldCatalog) == texts;
@@ -196,8 +201,11 @@ class DocumentComparison {
         }
         // In a damaged tree, a page would be drawn for another.
         if (static_cast<size_t>(revisions_.before.File()->GetPageCount()) != pages_.size()) return false;
-        return std::ranges::all_of(
-            nodes, [&](const auto& node) { return revisions_.HasSameEntries(node.first, node.second, kOfPageNode); });
+        // What pages inherit from above is compared with each page. Programs leave notes of their own beside that.
+        return std::ranges::all_of(nodes, [&](const auto& node) {
+            return revisions_.IsSame(node.first->Get("Type"), node.second->Get("Type")) &&
+                   revisions_.IsSame(node.first->Get("Count"), node.second->Get("Count"));
+        });
     }
 
     Revisions& revisions_;
@@ -211,7 +219,8 @@ class DocumentComparison {
 }  // namespace
 
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password, std::span<const KnownSignature> signatures) {
+                              const std::string& password, std::span<const KnownSignature> signatures,
+                              CheckDepth depth) {
     const LaterChanges kAnything{.goFurther = true};
     const IPtr<IPdfStream> signedFile =
         NewMemoryPdfStreamFromBytes(MemoryStreamBytes(file), static_cast<uint64_t>(signedLength));
@@ -227,21 +236,23 @@ LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& no
     });
     Revisions revisions(before, std::move(signedPlaces), now, std::move(places));
     ChangeNotes notes{ChangeRights(before)};
-    if (revisions.HasOtherLengths(signedFile) || !DocumentComparison(revisions, notes, later).AllowsAll())
+    DocumentComparison comparison(revisions, notes, later);
+    if (revisions.HasOtherLengths(signedFile) || !comparison.AllowsAll())
         return {.goFurther = true, .cause = notes.cause};
+    std::vector<LaterOnPage> pages = depth == CheckDepth::Pages ? comparison.SeenChanges() : std::vector<LaterOnPage>();
     // What could not be read may be anything.
     if (before.repairMode || now.repairMode) return kAnything;
 
     LaterChanges found{.hasNewComments = notes.hasNewComments,
-                       .hiddenPage = notes.hiddenPage,
-                       .hasOtherComments = notes.hasOtherComments};
+                       .hasOtherComments = notes.hasOtherComments,
+                       .signatures{notes.signatures.begin(), notes.signatures.end()},
+                       .pages = std::move(pages)};
     for (const auto& [field, change] : notes.fields) {
         (change == FieldChange::FilledIn ? found.filledIn : found.overwritten).push_back(field);
         const auto preset = notes.presets.find(field);
         if (change == FieldChange::FilledIn && preset != notes.presets.end())
             found.presets.push_back({field, preset->second.first, preset->second.second});
     }
-    for (const auto& [field, page] : notes.signatures) found.signatures.push_back({field, page});
     return found;
 }
 

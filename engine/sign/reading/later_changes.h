@@ -24,18 +24,19 @@ struct LaterChanges {
     std::vector<std::u16string> filledIn{}, overwritten{};  // fields by their names
     std::vector<PresetChange> presets{};                    // of those that were filled in
     bool hasNewComments = false;
-    int32_t hiddenPage = 0;         // the first one, from 1, of which one of these hides a part
     bool hasOtherComments = false;  // those that were signed are different, or gone
-    std::vector<LaterSignature> signatures{};
+    std::vector<std::u16string> signatures{};
+    std::vector<LaterOnPage> pages{};
     bool goFurther = false;
     std::u16string cause{};  // of that, in a sentence for the user
 };
 
 // How the bytes behind the first `signedLength` ones of a file change the document that those are. Both states of it
 // are compared from the trailer down, each page with all that it shows and prints. What signing brings with it is no
-// change: further signatures and time stamps, whose pictures keep clear of what the page shows, validation data, and
-// the date (ISO 32000-2, 12.8.2.2.2).
+// change: further signatures and time stamps, validation data, and the date (ISO 32000-2, 12.8.2.2.2). Where something
+// came that is seen, the page is named with it.
 LaterChanges FindLaterChanges(const IPtr<IPdfStream>& file, PdfParserContext& now, int64_t signedLength,
-                              const std::string& password, std::span<const KnownSignature> signatures);
+                              const std::string& password, std::span<const KnownSignature> signatures,
+                              CheckDepth depth);
 
 }  // namespace tavro

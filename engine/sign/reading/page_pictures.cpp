@@ -11,34 +11,20 @@
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/render/annotation_appearances.h"
-#include "engine/render/page_renderer.h"
-#include "engine/sign/reading/legibility.h"
-#include "engine/sign/reading/picture_masks.h"
 
 namespace tavro {
 namespace {
 
 constexpr int kTraces = 8;
-constexpr size_t kFewPixels = 12;
-constexpr int64_t kLargestPicture = int64_t{32} << 20, kMostPixels = 8 * kLargestPicture;
+constexpr int64_t kLargestPicture = int64_t{32} << 20;
+constexpr double kMargin = 40;  // points: as much as tells a rule from a dash
 
-// Glyphs that are drawings of their own, with as many colours as they want.
-bool HasDrawnFonts(const ExtraForm& form) {
-    const ObjectSource& source = form.source;
-    const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form.form, "Resources"), "Font");
-    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
-        if (source.NameKey(source.ResolveDict(fonts->ValueAt(i)), "Subtype") == "Type3") return true;
-    }
-    return false;
-}
-
-// Most fields are nothing but text on the page.
+// Most empty fields draw nothing, or a frame.
 bool CanHideThings(const ExtraForm& form) {
     constexpr double kThinStroke = 4;  // points
-    if (HasDrawnFonts(form)) return true;
     const auto content = ParseContentOps(form.source.GetDecodedStream(form.form));
     return std::ranges::any_of(content->ops, [](const PsrOp& op) {
-        return (op.op >= PsrOperator::Fill && op.op <= PsrOperator::CloseFillStrokeEvenOdd) ||
+        return (op.op >= PsrOperator::Fill && op.op <= PsrOperator::CloseFillStrokeEvenOdd) || ShowsText(op.op) ||
                op.op == PsrOperator::Shading || op.op == PsrOperator::XObject || op.op == PsrOperator::InlineImage ||
                op.op == PsrOperator::Concat || op.op == PsrOperator::ExtGState ||
                (op.op == PsrOperator::LineWidth && !op.operands.empty() && op.operands[0].Number() > kThinStroke);
@@ -152,123 +138,128 @@ class LetterOrder {
 
 }  // namespace
 
-// The part of the page around the look, without it and with it.
-struct PagePictures::Drawn {
-    Bitmap page, covered;
-    // When they are asked for
-    Bitmap alone;  // the look on white paper
-    std::vector<PageLetter> letters;
+Rect PlaceOf(const ExtraForm& form) {
+    const std::optional<Rect> box = ReadBBox(form.source, form.form);
+    return box ? (ReadMatrix(form.source, form.form) * form.toUser).Apply(*box) : Rect();
+}
 
-    int Difference(size_t pixel) const { return Distance(page.pixels[pixel], covered.pixels[pixel]); }
-};
+PagePictures::SignedPage::SignedPage(PdfParserContext& file, RenderCache& cache, const Look& look)
+    : forms_(look.forms), cache_(cache) {
+    if (!ReadPageContent(file, look.page, page_)) return;
+    options_ = OptionsForDpi(page_.geometry, 72 * kPixelsPerPoint);
+    toPixels_ = page_.geometry.UserToShown() * options_.shownToPixels;
+    layers_ = std::make_unique<OptionalContent>(
+        page_.source, page_.source.ResolveKeyDict(file.GetCatalog(), "OCProperties"), look.isPrinted);
+    options_.layers = layers_.get();
 
-PagePictures::PagePictures(PdfParserContext& signedFile) : file_(signedFile), pixelsLeft_(kMostPixels) {}
-
-PagePictures::Drawn PagePictures::Draw(const Look& look, Ask asked) {
-    Drawn drawn;
-    PageContent page;
-    const std::optional<Rect> box = ReadBBox(look.form.source, look.form.form);
-    if (!box || !ReadPageContent(file_, look.page, page)) return drawn;
-    const Rect onPage = (ReadMatrix(look.form.source, look.form.form) * look.form.toUser).Apply(*box);
-    RenderOptions options = OptionsForDpi(page.geometry, 72 * kPixelsPerPoint);
-    const IntRect whole = options.area,
-                  own = IntRect::Around((page.geometry.UserToShown() * options.shownToPixels).Apply(onPage))
-                            .Intersected(whole);
-    const int margin = Pixels(40);  // as much as tells a rule from a dash
-    options.area = IntRect{own.x0 - margin, own.y0 - margin, own.x1 + margin, own.y1 + margin}.Intersected(whole);
-    if (own.IsEmpty()) return drawn;
-    pixelsLeft_ = options.area.Area() > kLargestPicture ? -1 : pixelsLeft_ - options.area.Area();
-    if (pixelsLeft_ < 0) return drawn;
-
-    const OptionalContent layers(page.source, page.source.ResolveKeyDict(file_.GetCatalog(), "OCProperties"),
-                                 look.isPrinted);
     // A form has thousands of fields, and few of them here.
-    constexpr double kReach = 20;  // points: lines are drawn beyond their rectangles, which may be flat
-    const Rect drawnArea =
-                   (page.geometry.UserToShown() * options.shownToPixels).Inverted().Apply(options.area.ToRect()),
-               area{drawnArea.x0 - kReach, drawnArea.y0 - kReach, drawnArea.x1 + kReach, drawnArea.y1 + kReach};
-    const IPtr<IPdfArray> all = page.source.ResolveKeyArray(page.page, "Annots"), near = NewPdfArray();
+    constexpr double kReach = 60;  // points: lines are drawn beyond their rectangles, which may be flat
+    const Rect area = toPixels_.Inverted().Apply(AreaOfForms(kReach).ToRect());
+    const IPtr<IPdfArray> all = page_.source.ResolveKeyArray(page_.page, "Annots"), near = NewPdfArray();
     for (uint32_t i = 0; all && i < all->Size(); ++i) {
-        const std::optional<Rect> rect = AnnotRect(page.source, page.source.ResolveDict(all->Get(i)));
+        const std::optional<Rect> rect = AnnotRect(page_.source, page_.source.ResolveDict(all->Get(i)));
         const bool isNear =
             rect && rect->x0 < area.x1 && rect->x1 > area.x0 && rect->y0 < area.y1 && rect->y1 > area.y0;
-        if (isNear && static_cast<int32_t>(i) != look.replaced) near->Append(all->Get(i));
+        if (isNear && !std::ranges::count(look.replaced, static_cast<int32_t>(i))) near->Append(all->Get(i));
     }
-    page.page = CopyOfDict(page.page);
-    page.page->Set("Annots", near);
-    options.layers = &layers;
-    options.above = PrepareAnnotAppearances(page, &layers, {.printing = look.isPrinted, .cache = &cache_.Values()});
-    RenderContentToRgb(page, options, cache_, drawn.page);
+    page_.page = CopyOfDict(page_.page);
+    page_.page->Set("Annots", near);
+    below_ = PrepareAnnotAppearances(page_, layers_.get(), {.printing = look.isPrinted, .cache = &cache.Values()});
+}
 
-    if (asked == Ask::ForLetters) {
-        const Matrix toPixels = page.geometry.UserToShown() * options.shownToPixels;
-        const auto text = CollectTextRuns(page, ParseContentOps(page.content), cache_.Values(),
-                                          {.above = options.above, .layers = &layers});
-        drawn.letters = LettersOf(*text, toPixels, options.area);
-        if (look.isFieldOfPage) FindCaptions(drawn.letters, own);
+std::vector<IntRect> PagePictures::SignedPage::AreasOfForms(double margin) const {
+    constexpr size_t kMostAreas = 8;  // for each of them the page's content is gone through
+    const int around = Pixels(margin);
+    std::vector<IntRect> areas;
+    IntRect whole;
+    for (const ExtraForm& form : forms_) {
+        const IntRect own = IntRect::Around(toPixels_.Apply(PlaceOf(form))).Intersected(options_.area);
+        if (own.IsEmpty()) continue;
+        IntRect area =
+            IntRect{own.x0 - around, own.y0 - around, own.x1 + around, own.y1 + around}.Intersected(options_.area);
+        const auto takeOver = [&](const IntRect& other) {
+            const bool overlaps = !other.Intersected(area).IsEmpty();
+            if (overlaps) area = area.United(other);
+            return overlaps;
+        };
+        while (std::erase_if(areas, takeOver)) {
+        }
+        areas.push_back(area);
+        whole = whole.United(area);
     }
-    options.above.push_back(look.form);
-    RenderContentToRgb(page, options, cache_, drawn.covered);
-    if (asked == Ask::ForLetters) {
-        page.content.clear();
-        options.above = {look.form};
-        RenderContentToRgb(page, options, cache_, drawn.alone);
-    }
+    return areas.size() > kMostAreas ? std::vector<IntRect>{whole} : areas;
+}
+
+IntRect PagePictures::SignedPage::AreaOfForms(double margin) const {
+    IntRect whole;
+    for (const IntRect& area : AreasOfForms(margin)) whole = whole.United(area);
+    return whole;
+}
+
+PagePictures::Drawn PagePictures::SignedPage::Draw(const IntRect& area) const {
+    Drawn drawn;
+    RenderOptions options = options_;
+    options.area = area.Intersected(options_.area);
+    if (options.area.IsEmpty()) return drawn;
+    options.above = below_;
+    RenderContentToRgb(page_, options, cache_, drawn.page);
+    options.above.insert(options.above.end(), forms_.begin(), forms_.end());
+    RenderContentToRgb(page_, options, cache_, drawn.covered);
     return drawn;
 }
 
-bool PagePictures::IsSeen(const Look& look) {
-    const Drawn drawn = Draw(look);
-    for (size_t i = 0; i < drawn.covered.pixels.size(); ++i) {
-        if (drawn.Difference(i) > kTraces) return true;
+std::shared_ptr<const PageText> PagePictures::SignedPage::Text() const {
+    return CollectTextRuns(page_, ParseContentOps(page_.content), cache_.Values(),
+                           {.above = below_, .layers = layers_.get()});
+}
+
+bool PagePictures::Drawn::IsSeenIn(const IntRect& area) const {
+    const IntRect part = area.Intersected(page.box);
+    for (int y = part.y0; y < part.y1; ++y) {
+        for (int x = part.x0; x < part.x1; ++x) {
+            if (Distance(*page.At(x, y), *covered.At(x, y)) > kTraces) return true;
+        }
     }
-    return pixelsLeft_ < 0;
+    return false;
+}
+
+std::optional<PagePictures::Drawn> PagePictures::Draw(const Look& look) {
+    const SignedPage page = Open(look);
+    const IntRect area = page.AreaOfForms(kMargin);
+    if (area.Area() > kLargestPicture) return std::nullopt;
+    return page.Draw(area);
+}
+
+bool PagePictures::IsSeen(const Look& look) {
+    const std::optional<Drawn> drawn = Draw(look);
+    return !drawn || drawn->IsSeenIn(drawn->page.box);
 }
 
 bool PagePictures::AreAlike(const Look& one, const Look& other) {
-    const Drawn a = Draw(one), b = Draw(other);
-    if (a.covered.box != b.covered.box || a.covered.pixels.empty() != b.covered.pixels.empty()) return false;
-    for (size_t i = 0; i < a.covered.pixels.size(); ++i) {
-        if (Distance(a.covered.pixels[i], b.covered.pixels[i]) > kTraces) return false;
-    }
-    return pixelsLeft_ >= 0;
+    const std::optional<Drawn> a = Draw(one), b = Draw(other);
+    return a && b && a->covered.box == b->covered.box &&
+           std::ranges::equal(a->covered.pixels, b->covered.pixels,
+                              [](Pixel left, Pixel right) { return Distance(left, right) <= kTraces; });
 }
 
-bool PagePictures::Touches(const Look& look) {
-    constexpr double kCloseBy = 1;  // points
-    const Drawn drawn = Draw(look);
-    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
-    const Mask shown = WithoutRules(EdgesOf(drawn.page)).Grown(Pixels(kCloseBy));
-    size_t touched = 0;
-    for (size_t i = 0; i < shown.bits.size(); ++i) touched += shown.bits[i] && drawn.Difference(i) > kSeen;
-    return touched > kFewPixels;
-}
-
-bool PagePictures::Alters(const Look& look) {
-    const Drawn drawn = Draw(look, Ask::ForLetters);
-    if (drawn.covered.pixels.empty()) return pixelsLeft_ < 0;
-    return !CanBeReadAsBefore({drawn.page, drawn.covered, drawn.alone}, drawn.letters);
-}
-
-bool PagePictures::Hides(const Look& look) {
-    // A form may have thousands of fields; what is left then is for the signatures.
-    if (pixelsLeft_ < kMostPixels / 2 || !CanHideThings(look.form)) return false;
-    const Drawn drawn = Draw(look);
-    if (drawn.covered.pixels.empty()) return false;
-    const Mask shown = WithoutRules(EdgesOf(drawn.page)), left = EdgesOf(drawn.covered);
-    size_t covered = 0, hidden = 0;
-    for (size_t i = 0; i < shown.bits.size(); ++i) {
-        if (!shown.bits[i] || drawn.Difference(i) <= kSeen) continue;
-        ++covered;
-        hidden += !left.bits[i];
-    }
-    return hidden > kFewPixels && hidden > covered / 2;
+bool PagePictures::Uncovers(const Look& was, const std::optional<ExtraForm>& is) {
+    if (!std::ranges::any_of(was.forms, CanHideThings)) return false;
+    const SignedPage page = Open(was);
+    const IntRect area = page.AreaOfForms(kMargin);
+    if (area.Area() > kLargestPicture) return true;
+    const Drawn before = page.Draw(area);
+    Look next = was;
+    next.forms.clear();
+    if (is) next.forms.push_back(*is);
+    const Drawn now = Open(next).Draw(area);
+    const Mask hidden = InkOf(before.page, before.covered).lost;
+    return WithoutRules(hidden.Without(DifferenceOf(now.page, now.covered))).Count() > kFewPixels;
 }
 
 bool PagePictures::IsStroke(const Look& look) {
-    const Drawn drawn = Draw(look);
-    Mask painted(drawn.page.box.Width(), drawn.page.box.Height());
-    for (size_t i = 0; i < painted.bits.size(); ++i) painted.bits[i] = drawn.Difference(i) > kTraces;
+    const std::optional<Drawn> drawn = Draw(look);
+    if (!drawn) return false;
+    const Mask painted = DifferenceOf(drawn->page, drawn->covered, kTraces);
     const auto isFlat = [](const Mask& mask) {
         for (int x = 0; x < mask.width; ++x) {
             for (int y = 0, height = 0; y < mask.height; ++y) {
@@ -278,7 +269,7 @@ bool PagePictures::IsStroke(const Look& look) {
         }
         return true;
     };
-    return pixelsLeft_ >= 0 && (isFlat(painted) || isFlat(painted.Turned()));
+    return isFlat(painted) || isFlat(painted.Turned());
 }
 
 double PagePictures::Alone::InkAt(Point point) const {

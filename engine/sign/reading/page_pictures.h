@@ -5,42 +5,70 @@
 #include <vector>
 
 #include "engine/annots/fields/field_view.h"
+#include "engine/content/reading/page_text.h"
 #include "engine/cos/parser_context.h"
 #include "engine/document/pages/page_content.h"
+#include "engine/render/page_renderer.h"
 #include "engine/render/raster/bitmap.h"
-#include "engine/render/render_cache.h"
+#include "engine/sign/reading/picture_masks.h"
 
 namespace tavro {
 
 // Whether a text may be longer than its field, so that the rest is cut off.
 enum class Overflow { Refused, Allowed };
 
+// The rectangle that an appearance fills, in the page's user space.
+Rect PlaceOf(const ExtraForm& form);
+
 // Pictures of the pages as they were signed, to see what becomes of them under something new.
 class PagePictures {
   public:
-    explicit PagePictures(PdfParserContext& signedFile);
+    explicit PagePictures(PdfParserContext& signedFile) : file_(signedFile) {}
 
-    // An appearance of today's file, placed on a page, from 0, on the screen or on paper.
+    // Appearances that lie on a page, from 0, on the screen or on paper.
     struct Look {
         int32_t page = 0;
-        ExtraForm form;
+        std::vector<ExtraForm> forms;
         bool isPrinted = false;
-        int32_t replaced = -1;       // what of the page's /Annots it takes the place of
-        bool isFieldOfPage = false;  // which was there to be signed, perhaps with a caption inside
+        std::vector<int32_t> replaced{};  // what of the page's /Annots they take the place of
     };
     bool IsSeen(const Look& look);
-    // Whether something that the page showed can't be read any more, or reads otherwise. Rules and dotted lines are
-    // there to be written on, and letters may be touched.
-    bool Alters(const Look& look);
-    // Whether it touches any text or picture at all.
-    bool Touches(const Look& look);
     // Whether the page shows the same with either.
     bool AreAlike(const Look& one, const Look& other);
-    // Whether it hides what the page showed there. Letters may stand over others.
-    bool Hides(const Look& look);
+    // Whether something of the page, other than a rule, comes to light when another appearance, or none, takes their
+    // place.
+    bool Uncovers(const Look& was, const std::optional<ExtraForm>& is);
 
     // Whether it is nothing but strokes along or through lines of text: too thin for letters.
     bool IsStroke(const Look& look);
+
+    // A part of the page without the look and with it.
+    struct Drawn {
+        Bitmap page, covered;
+
+        bool IsSeenIn(const IntRect& area) const;
+    };
+    // For more than one question about the same page.
+    class SignedPage {
+      public:
+        const Matrix& ToPixels() const { return toPixels_; }     // from the page's user space
+        IntRect AreaOfForms(double margin) const;                // in points; within the page
+        std::vector<IntRect> AreasOfForms(double margin) const;  // each for those that lie close together
+        Drawn Draw(const IntRect& area) const;                   // as much of it as the page has
+        std::shared_ptr<const PageText> Text() const;            // what the page says without them
+
+      private:
+        friend PagePictures;
+        SignedPage(PdfParserContext& file, RenderCache& cache, const Look& look);
+
+        PageContent page_;
+        std::vector<ExtraForm> below_, forms_;
+        std::unique_ptr<OptionalContent> layers_;
+        RenderOptions options_;
+        Matrix toPixels_;
+        RenderCache& cache_;
+    };
+    SignedPage Open(const Look& look) { return {file_, cache_, look}; }
 
     // An appearance by itself, as large as it says.
     struct Alone {
@@ -67,13 +95,10 @@ class PagePictures {
   private:
     static std::optional<Alone> DrawAlone(const ObjectSource& source, const IPtr<IPdfStreamObj>& form);
 
-    struct Drawn;
-    enum class Ask { ForPictures, ForLetters };
-    Drawn Draw(const Look& look, Ask asked = Ask::ForPictures);
+    std::optional<Drawn> Draw(const Look& look);  // not when it is too large
 
     PdfParserContext& file_;
     RenderCache cache_;
-    int64_t pixelsLeft_;
 };
 
 }  // namespace tavro

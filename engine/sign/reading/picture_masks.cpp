@@ -1,7 +1,9 @@
 #include "engine/sign/reading/picture_masks.h"
 
+#include <array>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 
 namespace tavro {
 
@@ -28,21 +30,6 @@ Mask Mask::Turned() const {
     Mask result(height, width);
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) result.At(y, x) = At(x, y);
-    }
-    return result;
-}
-
-Mask Mask::Grown(int by) const {
-    Mask result = *this;
-    for (int pass = 0; pass < 2; ++pass) {
-        Mask wider = result;
-        for (int y = 0; y < result.height; ++y) {
-            for (int x = 0, last = -by - 1; x < result.width + by; ++x) {
-                if (x < result.width && result.At(x, y)) last = x;
-                if (x >= by && x - last <= 2 * by) wider.At(x - by, y) = 1;
-            }
-        }
-        result = wider.Turned();
     }
     return result;
 }
@@ -94,11 +81,31 @@ Mask HorizontalRules(const Mask& edges) {
     return rules;
 }
 
+// The shade that most of the pixels have. Between black letters on white, the middle one is a grey of their edges.
+Pixel GroundOf(std::vector<Pixel>& pixels) {
+    constexpr int kSteps = 16;
+    const auto step = [](Pixel pixel) { return ((pixel & 0xFF) + (pixel >> 8 & 0xFF) + (pixel >> 16 & 0xFF)) / 48; };
+    std::array<int, kSteps + 1> counts{};
+    for (const Pixel pixel : pixels) ++counts[step(pixel)];
+    Pixel most = 0;
+    for (Pixel i = 1; i < kSteps; ++i) {
+        if (counts[i] + counts[i + 1] >= counts[most] + counts[most + 1]) most = i;
+    }
+    std::erase_if(pixels, [&](Pixel pixel) { return step(pixel) != most && step(pixel) != most + 1; });
+    const auto middle = pixels.begin() + std::ssize(pixels) / 2;
+    Pixel result = 0;
+    for (int shift = 0; shift < 24; shift += 8) {
+        std::ranges::nth_element(pixels, middle, {}, [&](Pixel pixel) { return pixel >> shift & 0xFF; });
+        result |= *middle & (0xFFU << shift);
+    }
+    return result;
+}
+
 }  // namespace
 
-Mask DifferenceOf(const Bitmap& a, const Bitmap& b) {
+Mask DifferenceOf(const Bitmap& a, const Bitmap& b, int seen) {
     Mask result(a.box.Width(), a.box.Height());
-    for (size_t i = 0; i < result.bits.size(); ++i) result.bits[i] = Distance(a.pixels[i], b.pixels[i]) > kSeen;
+    for (size_t i = 0; i < result.bits.size(); ++i) result.bits[i] = Distance(a.pixels[i], b.pixels[i]) > seen;
     return result;
 }
 
@@ -106,33 +113,58 @@ Mask WithoutRules(const Mask& edges) {
     return edges.Without(HorizontalRules(edges)).Without(HorizontalRules(edges.Turned()).Turned());
 }
 
-std::vector<Stroke> StrokesOf(const Mask& drawn) {
-    std::vector<Stroke> strokes;
-    Mask left = drawn;
-    std::vector<std::pair<int, int>> open;
-    for (int y = 0; y < left.height; ++y) {
-        for (int x = 0; x < left.width; ++x) {
-            if (!left.At(x, y)) continue;
-            Stroke stroke{{x, y, x + 1, y + 1}};
-            left.At(x, y) = 0;
-            open.emplace_back(x, y);
-            while (!open.empty()) {
-                const auto [atX, atY] = open.back();
-                open.pop_back();
-                ++stroke.size;
-                stroke.box = stroke.box.United({atX, atY, atX + 1, atY + 1});
-                for (int nextY = std::max(atY - 1, 0); nextY < std::min(atY + 2, left.height); ++nextY) {
-                    for (int nextX = std::max(atX - 1, 0); nextX < std::min(atX + 2, left.width); ++nextX) {
-                        if (!left.At(nextX, nextY)) continue;
-                        left.At(nextX, nextY) = 0;
-                        open.emplace_back(nextX, nextY);
-                    }
+Ink InkOf(const Bitmap& before, const Bitmap& now) {
+    constexpr int kCell = 4, kAround = 12, kStep = 2;
+    const int width = before.box.Width(), height = before.box.Height();
+    const auto at = [&](const Bitmap& picture, int x, int y) {
+        return picture.pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+    };
+    Ink ink{Mask(width, height), Mask(width, height)};
+    std::vector<std::pair<Pixel, Pixel>> around;
+    std::vector<Pixel> grounds;
+    for (int top = 0; top < height; top += kCell) {
+        for (int left = 0; left < width; left += kCell) {
+            const int right = std::min(left + kCell, width), bottom = std::min(top + kCell, height);
+            std::optional<Pixel> changed;
+            bool isPlain = true;  // all that is changed had one shade
+            for (int y = top; y < bottom; ++y) {
+                for (int x = left; x < right; ++x) {
+                    const Pixel old = at(before, x, y);
+                    if (Distance(old, at(now, x, y)) <= kSeen) continue;
+                    isPlain &= !changed || *changed == old;
+                    changed = old;
                 }
             }
-            strokes.push_back(stroke);
+            if (!changed) continue;
+            around.clear();
+            for (int y = std::max(top - kAround, 0); y < std::min(bottom + kAround, height); y += kStep) {
+                for (int x = std::max(left - kAround, 0); x < std::min(right + kAround, width); x += kStep)
+                    around.emplace_back(at(before, x, y), at(now, x, y));
+            }
+            // Most that is drawn on is the ground itself.
+            if (isPlain &&
+                2 * std::ranges::count(around, *changed, &std::pair<Pixel, Pixel>::first) > std::ssize(around))
+                continue;
+            // The ground of today is what is seen now where the ground was: all of it can have another colour.
+            grounds.clear();
+            for (const auto& pair : around) grounds.push_back(pair.first);
+            const Pixel ground = GroundOf(grounds);
+            grounds.clear();
+            for (const auto& [old, today] : around) {
+                if (Distance(old, ground) <= kSeen) grounds.push_back(today);
+            }
+            const Pixel groundNow = grounds.empty() ? ground : GroundOf(grounds);
+            for (int y = top; y < bottom; ++y) {
+                for (int x = left; x < right; ++x) {
+                    const Pixel old = at(before, x, y), today = at(now, x, y);
+                    if (Distance(old, ground) <= kSeen) continue;
+                    ink.shown.At(x, y) = 1;
+                    ink.lost.At(x, y) = Distance(old, today) > kSeen && Distance(today, groundNow) <= kSeen;
+                }
+            }
         }
     }
-    return strokes;
+    return ink;
 }
 
 }  // namespace tavro

@@ -10,8 +10,9 @@
 namespace tavro {
 
 constexpr double kPixelsPerPoint = 3;
-constexpr double kRule = 3.4;  // points; the small letters of any legible text are higher
-constexpr int kSeen = 32;      // how far two shades are apart that an eye tells from each other
+constexpr double kRule = 3.4;      // points; the small letters of any legible text are higher
+constexpr int kSeen = 32;          // how far two shades are apart that an eye tells from each other
+constexpr size_t kFewPixels = 12;  // that nobody misses
 
 int Pixels(double points);
 int Distance(Pixel a, Pixel b);
@@ -30,21 +31,20 @@ struct Mask {
     size_t CountIn(const IntRect& box) const;  // which may reach beyond the picture
 
     Mask Turned() const;
-    Mask Grown(int by) const;
     Mask Without(const Mask& other) const;
 };
 
 Mask EdgesOf(const Bitmap& picture);
 // Where two pictures of the same area differ, so that one sees it.
-Mask DifferenceOf(const Bitmap& a, const Bitmap& b);
+Mask DifferenceOf(const Bitmap& a, const Bitmap& b, int seen = kSeen);
 // What is left without long and thin lines, upright or level, whole, dashed or dotted.
 Mask WithoutRules(const Mask& edges);
 
-// What hangs together, in a picture.
-struct Stroke {
-    IntRect box;  // from the picture's upper left corner
-    size_t size = 0;
+// What stands out from the ground around it, be that dark on light or light on dark.
+struct Ink {
+    Mask shown;  // where the pictures differ
+    Mask lost;   // what of this does not stand out any more
 };
-std::vector<Stroke> StrokesOf(const Mask& drawn);
+Ink InkOf(const Bitmap& before, const Bitmap& now);
 
 }  // namespace tavro

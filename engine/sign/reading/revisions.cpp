@@ -6,6 +6,7 @@
 
 #include "engine/cos/number_format.h"
 #include "engine/cos/object_parser.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 namespace {
@@ -65,7 +66,8 @@ void AddNamesOfStrings(const IPtr<IPdfObj>& value, std::set<std::string>& names)
 
 // Behind these entries stands what is drawn, wherever they are.
 bool IsDrawn(std::string_view key) {
-    constexpr std::string_view kDrawn[] = {"Resources", "Contents", "AP", "MK", "Group", "OC", "OCProperties", "Thumb"};
+    constexpr std::string_view kDrawn[] = {"Resources", "Contents",     "AP",    "MK", "Group",
+                                           "OC",        "OCProperties", "Thumb", "DA"};
     return std::ranges::count(kDrawn, key) > 0;
 }
 
@@ -187,6 +189,10 @@ struct Revisions::Comparison {
     }
 };
 
+bool Revisions::IsSameText(const std::string& old, const std::string& later) {
+    return old == later || PdfTextToWide(old) == PdfTextToWide(later);
+}
+
 bool Revisions::IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach) {
     const IPtr<IPdfDict> oldDict = NewPdfDict(), laterDict = NewPdfDict();
     if (old) oldDict->Set("", old);
@@ -238,6 +244,8 @@ bool Revisions::HasSameEntries(const IPtr<IPdfDict>& oldDict, const IPtr<IPdfDic
             }
             const std::vector<std::string_view> unused(added.begin(), added.end());
             comparison.AddEntries(dict, other, unused, reach);
+        } else if (a->Type() == kPdfString && reach == Reach::UpToMatches) {
+            if (!IsSameText(GetStringBytes(a), GetStringBytes(b))) return false;
         } else if (a->Type() == kPdfBool ? GetBoolOr(a, false) != GetBoolOr(b, false)
                                          : GetStringBytes(a) != GetStringBytes(b) || GetNameStr(a) != GetNameStr(b)) {
             return false;

@@ -34,7 +34,7 @@ class Revisions {
 
     enum class Reach {
         Everything,   // for all that is drawn: every object is compared that it is made of
-        UpToMatches,  // for actions, destinations and the like; what is drawn on the way is compared whole
+        UpToMatches,  // for texts, actions, destinations and the like; what is drawn on the way is compared whole
         FontList      // of resources: as Everything, but it may have got fonts that nothing signed draws with
     };
     bool IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach = Reach::Everything);
@@ -49,6 +49,13 @@ class Revisions {
     // What an entry has, or null: other programs follow a reference only to an object of its generation.
     IPtr<IPdfObj> Before(const IPtr<IPdfObj>& value) const { return Follow(before, *signedPlaces_, value); }
     IPtr<IPdfObj> Now(const IPtr<IPdfObj>& value) const { return Follow(now, *todaysPlaces_, value); }
+
+    // Programs write one text in one byte a letter or in two. That counts for all strings that nothing is drawn with.
+    static bool IsSameText(const std::string& old, const std::string& later);
+
+    // What readers tell of the document.
+    IPtr<IPdfDict> InfoBefore() const { return AsDict(Before(signedPlaces_->info)); }
+    IPtr<IPdfDict> InfoNow() const { return AsDict(Now(todaysPlaces_->info)); }
 
     // Whether an unchanged stream has its /Length in an object that is another number now. Its data would end elsewhere
     // for some programs.

@@ -41,6 +41,11 @@ bool IsSpace(char byte) {
     return IsPdfSpace(static_cast<uint8_t>(byte));
 }
 
+// Padding may follow a file's end, or what a mail put there.
+bool MayHoldUpdate(std::string_view bytes) {
+    return bytes.find("obj") != bytes.npos || bytes.find("xref") != bytes.npos || bytes.find("trailer") != bytes.npos;
+}
+
 void Judge(SignatureCheckResult& result, Verdict verdict, std::string_view details) {
     result.verdict = verdict;
     result.details = base::DecodeUtf8(details);
@@ -104,13 +109,14 @@ class Validator {
 
     PdfParserContext& File() { return file_; }
 
-    std::vector<SignatureCheckResult> CheckAll() {
+    std::vector<SignatureCheckResult> CheckAll(CheckDepth depth) {
         std::vector<SignatureCheckResult> results;
         for (SignatureField& field : EnumSignatureFields(file_).signatureFields) {
             if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
             results.push_back(Check(field));
         }
-        for (SignatureCheckResult& result : results) FindChangesSince(result, results);
+        if (depth == CheckDepth::Signatures) return results;
+        for (SignatureCheckResult& result : results) FindChangesSince(result, results, depth);
         return results;
     }
 
@@ -141,32 +147,33 @@ class Validator {
         return result;
     }
 
-    void FindChangesSince(SignatureCheckResult& result, const std::vector<SignatureCheckResult>& all) {
+    void FindChangesSince(SignatureCheckResult& result, const std::vector<SignatureCheckResult>& all,
+                          CheckDepth depth) {
         const auto endOf = [](const SignatureCheckResult& each) { return each.byteRange[2] + each.byteRange[3]; };
         const int64_t end = endOf(result);
-        if (!end || !result.hasValue || std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace)) return;
-        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_);
+        if (!end || !result.hasValue || !MayHoldUpdate(bytes_.substr(static_cast<size_t>(end)))) return;
+        LaterChanges changes = FindLaterChanges(stream_, file_, end, password_, known_, depth);
         result.filledInSince = std::move(changes.filledIn);
         result.overwrittenSince = std::move(changes.overwritten);
         result.commentedSince = changes.hasNewComments;
-        result.pageHiddenSince = changes.hiddenPage;
         result.otherCommentsSince = changes.hasOtherComments;
         result.presetSince = std::move(changes.presets);
         result.signedSince = std::move(changes.signatures);
+        result.pagesSince = std::move(changes.pages);
         result.modifiedSince = changes.goFurther;
         result.modification = std::move(changes.cause);
         if (!changes.goFurther) return;
         // Whatever else was done, these have signed it as it is now.
         for (const SignatureCheckResult& later : all) {
             if (later.hasValue && later.verdict != Verdict::Invalid && endOf(later) > end)
-                result.signedSince.push_back({later.fieldName, 0});
+                result.signedSince.push_back(later.fieldName);
         }
     }
 
     void CheckValue(const SignatureField& field, const TSigFieldInfo& info, SignatureCheckResult& result) {
         constexpr std::string_view kWrittenAnew =
-            "Another program has written this file anew as a whole since it was signed, which breaks every signature. "
-            "Ask for the file as the signer has sent it.";
+            "This file was written anew as a whole since it was signed, which breaks every signature. Only a copy from "
+            "before has them as they were made.";
         const std::optional<SignedPieces> pieces = PiecesOf(bytes_, info.ByteRange);
         if (!pieces) {
             const std::vector<int64_t>& range = info.ByteRange;
@@ -258,10 +265,11 @@ class Validator {
 
 }  // namespace
 
-std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password) {
+std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password,
+                                                                       CheckDepth depth) {
     Validator validator(std::move(bytes), password);
     if (!validator.File().hasTrailer) return std::nullopt;
-    return validator.CheckAll();
+    return validator.CheckAll(depth);
 }
 
 }  // namespace tavro

@@ -9,6 +9,7 @@
 namespace tavro {
 
 // Checks every signature field of a file against the file's bytes. Nothing when they cannot be opened.
-std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password);
+std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password,
+                                                                       CheckDepth depth);
 
 }  // namespace tavro

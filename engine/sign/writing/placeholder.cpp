@@ -14,7 +14,7 @@ constexpr std::string_view kWidestRange = "0 9999999999 9999999999 9999999999";
 
 }  // namespace
 
-IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room) {
+IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room, const std::string& subFilter) {
     const bool isTimeStamp = signing.certificatePath.empty();
     const IPtr<IPdfArray> range = NewPdfArray();
     for (const int64_t number : {int64_t{0}, kWidestNumber, kWidestNumber, kWidestNumber})
@@ -23,7 +23,7 @@ IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room) {
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Type", NewPdfName(isTimeStamp ? "DocTimeStamp" : "Sig"));
     dict->Set("Filter", NewPdfName("Adobe.PPKLite"));
-    dict->Set("SubFilter", NewPdfName(isTimeStamp ? "ETSI.RFC3161" : "adbe.pkcs7.detached"));
+    dict->Set("SubFilter", NewPdfName(isTimeStamp ? "ETSI.RFC3161" : subFilter));
     dict->Set("ByteRange", range);
     dict->Set("Contents", NewPdfHexStr(std::string(room, '\0')));
     if (isTimeStamp) return dict;  // 12.8.5: the token says all

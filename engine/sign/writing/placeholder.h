@@ -12,7 +12,7 @@
 namespace tavro {
 
 // A signature dictionary with `room` bytes for its /Contents; a document time stamp when no certificate is named.
-IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room);
+IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room, const std::string& subFilter);
 
 // Where the value stands in a text, with its angle brackets.
 struct ContentsGap {

@@ -12,6 +12,7 @@
 #include "engine/document/source/import_source.h"
 #include "engine/sign/encoding/cms.h"
 #include "engine/sign/encoding/time_stamp.h"
+#include "engine/sign/reading/change_rights.h"
 #include "engine/sign/signature_fields.h"
 #include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/placeholder.h"
@@ -97,6 +98,12 @@ void SignedFile::BeginUpdate() {
 
 void SignedFile::PutIntoField(const Signer& signer, const std::vector<SignatureField>& fields) {
     const int32_t field = ChooseField(signer, fields);
+    terms_ = ReadSigningTerms(ObjectSource(&prepared_->update.File()), prepared_->update.CopyOf(field));
+    const bool isLocked =
+        signer.field && isIncremental_ && !ChangeRights(prepared_->update.File()).MayFillIn(*signer.field);
+    if (signer.id && isLocked) throw StreamError("The field cannot be signed: an earlier signature has locked it");
+    if (signer.id && !terms_.forSigner.refusal.empty())
+        throw StreamError(base::EncodeUtf8(u"The field cannot be signed. " + terms_.forSigner.refusal));
     DropUsageRights(prepared_->update);
     signature_ = prepared_->update.Add(NewPdfNull());
     // Some readers look for it at the box alone, where that is an object of its own.
@@ -158,7 +165,10 @@ void SignedFile::AppendSignature(const Signer& signer) {
 // needs.
 std::optional<std::string> SignedFile::SignedUpdate(const Signer& signer, size_t& room) {
     constexpr size_t kSpare = 2048;
-    prepared_->update.Replace(signature_, NewSignatureDictionary(signer.signing, room));
+    const IPtr<IPdfDict> dictionary = NewSignatureDictionary(signer.signing, room, terms_.subFilter);
+    if (signer.id && terms_.lock)
+        dictionary->Set("Reference", LockReference(terms_.lock, prepared_->update.File().GetTrailer()->Get("Root")));
+    prepared_->update.Replace(signature_, dictionary);
     std::string text;
     const IPtr<IPdfStream> out = NewSinkOutput(
         [&](const void* bytes, uint64_t length) { text.append(static_cast<const char*>(bytes), length); });
@@ -180,7 +190,9 @@ std::string SignedFile::SignatureOver(const Signer& signer, const crypto::Digest
         return FetchTimeStampToken(signing_.timeStampServer, hash, signing_.isCancelled);
     };
     if (!signer.id) return stamp(digest.Value());
-    std::string cms = CryptSignMessage(*signer.id, digest);
+    const bool isCades = terms_.subFilter == "ETSI.CAdES.detached";
+    std::string cms =
+        CryptSignMessage(*signer.id, digest, isCades ? crypto::MessageKind::Cades : crypto::MessageKind::Plain);
     if (!cms.empty() && !signing_.timeStampServer.empty()) {
         cms = AddTimeStampToken(cms, stamp(base::Sha256(ExtractSignatureValue(cms))));
     }

@@ -7,6 +7,7 @@
 
 #include "engine/api/signatures.h"
 #include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/signing_terms.h"
 #include "engine/sign/writing/updated_file.h"
 #include "engine/writer/document_writer.h"
 #include "platform/base/files.h"
@@ -51,6 +52,7 @@ class SignedFile {
     crypto::Digest digest_{crypto::HashType::Sha256};  // of what is written
     std::shared_ptr<PreparedUpdate> prepared_;
     int32_t signature_ = 0;  // the number of its dictionary
+    SigningTerms terms_;     // of its field
 };
 
 }  // namespace tavro

@@ -167,9 +167,10 @@ class TextArea final : public QPlainTextEdit {
         if (event->commitString().isEmpty() && onComposed) onComposed();
     }
     void insertFromMimeData(const QMimeData* source) override {
-        if (!limit || source->text().size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
+        const QString text = source->text().replace("\r\n", "\n");
+        if (!limit || text.size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
         QMimeData cut;
-        cut.setText(source->text().left(EndsInHalfACharacter(source->text().left(limit), limit) ? limit - 1 : limit));
+        cut.setText(text.left(EndsInHalfACharacter(text.left(limit), limit) ? limit - 1 : limit));
         QPlainTextEdit::insertFromMimeData(&cut);
         onCut();
     }
@@ -288,7 +289,7 @@ class TextAreaControl final : public Control {
         setting_ = true;
         edit_->setPlainText(QString(text).remove('\r'));
         setting_ = false;
-        length_ = Length();
+        length_ = edit_->document()->characterCount() - 1;
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
@@ -431,9 +432,10 @@ class TextAreaControl final : public Control {
     }
     int Length() const { return edit_->document()->characterCount() - 1 + edit_->blockCount() - 1; }
 
-    // The end of what was just typed or pasted, as far as it is beyond the limit.
+    // The end of what was just typed or pasted, as far as it is beyond the limit, for which a line break is one
+    // character.
     bool TakeBackExcess() {
-        const int length = Length(), inserted = length - std::exchange(length_, length);
+        const int length = edit_->document()->characterCount() - 1, inserted = length - std::exchange(length_, length);
         const int excess = edit_->limit ? std::min(length - edit_->limit, inserted) : 0;
         if (excess <= 0) return false;
         QTextCursor cursor = edit_->textCursor();
@@ -443,7 +445,7 @@ class TextAreaControl final : public Control {
         cursor.setPosition(isWithin ? end - 1 : end, QTextCursor::KeepAnchor);
         cursor.removeSelectedText();
         setting_ = false;
-        length_ = Length();
+        length_ = edit_->document()->characterCount() - 1;
         return true;
     }
     int ToOutside(int position) const { return position + edit_->document()->findBlock(position).blockNumber(); }

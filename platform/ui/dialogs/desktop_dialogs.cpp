@@ -2,11 +2,13 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMimeDatabase>
 #include <QPushButton>
 #include <QSplitter>
 #include <QTimer>
@@ -147,6 +149,26 @@ QString ExtensionOf(const QString& filter, const QString& otherwise) {
     return patterns.startsWith("*.") ? patterns.section(' ', 0, 0).mid(2) : otherwise;
 }
 
+// Qt's own reads a file whose name doesn't tell its type, and the window would wait for a disk that doesn't answer.
+class TypesByName final : public QFileIconProvider {
+  public:
+    QIcon icon(const QFileInfo& file) const override {
+        if (file.isDir()) return QFileIconProvider::icon(Folder);
+        const QMimeType type = TypeOf(file);
+        return QIcon::fromTheme(type.iconName(),
+                                QIcon::fromTheme(type.genericIconName(), QFileIconProvider::icon(File)));
+    }
+    QString type(const QFileInfo& file) const override {
+        return file.isDir() ? QFileDialog::tr("Folder") : TypeOf(file).comment();
+    }
+
+  private:
+    static QMimeType TypeOf(const QFileInfo& file) {
+        const QMimeDatabase types;
+        return types.mimeTypesForFileName(file.fileName()).value(0, types.mimeTypeForName("application/octet-stream"));
+    }
+};
+
 // Qt's own dialog reads quotation marks as a list of names, also where one file is to be saved: a "b".pdf would become
 // b.pdf.
 class FileDialog final : public QFileDialog {
@@ -171,6 +193,8 @@ class FileDialog final : public QFileDialog {
 
     // Where the desktop has no dialog of its own. Qt's would cut dates and the names of places short.
     void FitToScreen() {
+        static TypesByName types;
+        setIconProvider(&types);
         resize(Scaled(760), Scaled(480));
         if (auto* halves = findChild<QSplitter*>("splitter")) halves->setSizes({Scaled(130), Scaled(610)});
         if (const auto* files = findChild<QTreeView*>("treeView")) {

@@ -193,45 +193,21 @@ TEST(Restyling, LeavesAloneWhatItWasNotAskedFor) {
     EXPECT_EQ(info.rect, (PdfRect{10, 10, 90, 60}));
 }
 
-TEST(TextInAnArea, IsTheLinesThatItCoversEnough) {
-    // Ten letters are 120 points.
-    const OpenedPdf pdf(OnePage("", "BT /F 20 Tf 100 700 Td (first line) Tj 0 -30 Td (other line) Tj ET"));
-    const struct {
-        PdfRect area;
-        size_t lines;
-        double right;
-    } cases[] = {{{50, 650, 400, 730}, 2, 220},
-                 {{160, 730, 120, 695}, 1, 160},
-                 {{110, 705, 150, 705}, 1, 150},
-                 {{50, 713, 400, 740}, 0, 0},
-                 {{219.7, 650, 400, 730}, 0, 0}};
-    for (const auto& each : cases) {
-        const std::vector<TextQuad> lines = TextLineRectsInArea({pdf.document, 1}, each.area);
-        ASSERT_EQ(lines.size(), each.lines);
-        for (const TextQuad& line : lines) EXPECT_NEAR(line[3].x, each.right, 0.1);
-    }
-}
-
-TEST(TextInAnArea, KeepsTheDirectionOfItsLines) {
+TEST(TextOnAPage, KeepsTheDirectionOfItsLines) {
     const OpenedPdf pdf(OnePage("", "BT /F 20 Tf 0 1 -1 0 100 100 Tm (going up) Tj ET"));
-    const AnnotPage page(pdf.document, 1);
-    const std::vector<TextQuad> dragged = TextLineRectsInArea(page, {50, 110, 150, 150});
-    ASSERT_EQ(dragged.size(), 1u);
-    for (const TextQuad& line : {dragged[0], TextQuadsOfBoxes(page, std::array{BoundsOf(dragged[0])}).at(0)}) {
-        EXPECT_NEAR(line[2].y, 110, 0.1);
-        EXPECT_NEAR(line[3].y, 150, 0.1);
-        EXPECT_GT(line[2].x, line[0].x + 10);
-    }
+    const TextQuad line = TextQuadsOfBoxes({pdf.document, 1}, std::array{PdfRect{86, 110, 104, 150}}).at(0);
+    EXPECT_NEAR(line[2].y, 110, 0.1);
+    EXPECT_NEAR(line[3].y, 150, 0.1);
+    EXPECT_GT(line[2].x, line[0].x + 10);
 }
 
-TEST(TextInAnArea, AndSearchingSeeWhatWasTypedOnThePage) {
+TEST(TextOnAPage, IsFoundInWhatWasTypedThere) {
     const OpenedPdf pdf(OnePage("", "BT /F 20 Tf 100 100 Td (aa) Tj ET"));
     const AnnotPage page(pdf.document, 1);
     Created box = NewShape(Textbox, 1, {});
     box.rects = {{100, 600, 300, 650}};
     box.text = u"aaaa";
     WriteShape(page, box);
-    EXPECT_EQ(TextLineRectsInArea(page, box.Box()).size(), 1u);
     EXPECT_EQ(FindTextInTextShape(page, box, u"AA").size(), 2u);
 }
 

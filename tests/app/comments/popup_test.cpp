@@ -214,5 +214,11 @@ TEST_F(Popups, TheTextOfAnotherProgramsTextBoxChangesOnThePage) {
     EXPECT_NE(TextOfPdf(path).find("the end"), std::string::npos);
 }
 
+TEST_F(Popups, AllOfThemAreOneForEachComment) {
+    Run({"command f-tool-replace-text", "page 1 drag 42 262 90 262", "type new", "key Ctrl+Enter", "key Esc",
+         "command f-comments-open-all-popups"});
+    for (const AnnotInfo& comment : OnPage(1)) EXPECT_EQ(IsNotePopupOpen(comment.id), !comment.isGrouped);
+}
+
 }  // namespace
 }  // namespace rireriredor::comments

@@ -645,7 +645,7 @@ TEST_F(Exchanging, NewCommentsFollowPagesThatHaveMovedSince) {
     // Another page came somewhere between the third and the last: nobody knows on which side of the new marks.
     Run({"key Ctrl+Z", "command f-pages-insert-blank", "set Location = After page", "set Page = 6", "press Insert"});
     Import("back.xfdf", {"expect 2 new comment(s) may belong on another page", "press OK"});
-    EXPECT_EQ(pagesOfMarks(), (std::vector<int32_t>{3, 4, 8, 9}));
+    EXPECT_EQ(pagesOfMarks(), (std::vector<int32_t>{3, 4, 7, 9}));
 }
 
 // A page has come between two known ones, and is the only one without the words.
@@ -661,7 +661,85 @@ TEST_F(Exchanging, MarkedWordsTellOnWhichPageTheyStandNow) {
     EXPECT_EQ(OnPage(3).size(), 1u);
     Run({"key Ctrl+Z"});
     Import("unsure.xfdf", {"expect 1 new comment(s) may belong on another page", "press OK"});
-    EXPECT_EQ(OnPage(4).size(), 2u);
+    EXPECT_EQ(OnPage(3).size(), 2u) << "its number";
+}
+
+// Pages that each say something else.
+std::string NumberedSheets(int32_t count) {
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "",
+                                        "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"};
+    std::string kids;
+    for (int32_t sheet = 1; sheet <= count; ++sheet) {
+        const std::string number = std::to_string(sheet);
+        objects.push_back(PdfStreamText("BT /F 12 Tf 40 260 Td (Sheet " + number +
+                                        " says the same as the others,) Tj " +
+                                        "0 -20 Td (but for its number, which is " + number + ".) Tj ET"));
+        objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Resources<</Font<</F 3 0 R>>>>/Contents " +
+                          std::to_string(objects.size()) + " 0 R>>");
+        kids += std::to_string(objects.size()) + " 0 R ";
+    }
+    objects[1] = "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + kids + "]>>";
+    return SmallPdf(objects);
+}
+
+std::vector<int32_t> PagesOfComments() {
+    std::vector<int32_t> pages;
+    for (const AnnotInfo& comment : AllComments()) pages.push_back(comment.page);
+    return pages;
+}
+
+TEST_F(Exchanging, CommentsFindTheirPagesByWhatTheseSay) {
+    Open(NumberedSheets(8));
+    for (const char* page : {"3", "5", "8"})
+        Run({"command f-tool-note", std::string("page ") + page + " click 200 100", "type new", "key Ctrl+Enter"});
+    Exported("back.xfdf");
+    Open(NumberedSheets(8), "own.pdf");
+    const auto move = [](const std::string& from, const std::string& to) {
+        return std::vector<driver::Step>{"command f-pages-move", "set Move page = " + from,
+                                         "set To position (1-8) = " + to, "press Move"};
+    };
+    const std::pair<std::vector<driver::Step>, std::vector<int32_t>> cases[] = {
+        {{"command f-pages-insert-blank", "set Location = First page", "press Insert"}, {4, 6, 9}},
+        {move("4", "1"), {4, 5, 8}},
+        {move("3", "8"), {4, 7, 8}},
+        {{"command f-pages-delete", "set Pages (e.g. 1-3,7) = 2", "press Delete", "press Yes"}, {2, 4, 7}}};
+    for (const auto& [change, pages] : cases) {
+        Run(change);
+        Import("back.xfdf");  // nothing to say
+        EXPECT_EQ(PagesOfComments(), pages);
+        Run({"key Ctrl+Z", "key Ctrl+Z"});
+        EXPECT_FALSE(CanUndo());
+    }
+}
+
+// As files of other programs are, which say nothing of the text: a note that the document has on page 4, a reply to it,
+// and a new one on page 5.
+std::string WithoutText(std::string sent, const std::u16string& name) {
+    sent = std::regex_replace(sent, std::regex(" own:page-text=\"\\w*\""), "");
+    return sent.insert(sent.find("</annots>"), "<text page='3' rect='9,9,29,29' name='reply' inreplyto='" +
+                                                   base::EncodeUtf8(name) +
+                                                   "'/><text page='4' rect='9,9,29,29' name='new'/>");
+}
+
+TEST_F(Exchanging, CommentsStayOnTheirNumberWhereNothingTellsTheirPage) {
+    Open(NumberedSheets(8));
+    Run({"command f-tool-note", "page 4 click 200 100", "type known", "key Ctrl+Enter", "key Esc"});
+    Write("back.xfdf", WithoutText(Exported("sent.xfdf"), First(4).name));
+    Run({"command f-pages-move", "set Move page = 4", "set To position (1-8) = 1", "press Move"});
+    Import("back.xfdf", {"expect 1 new comment(s) may belong on another page", "press OK"});
+    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{1, 1, 5}));
+}
+
+// It takes no page along, and is the same comment there.
+TEST_F(Exchanging, ACommentThatWasDraggedToAnotherPageKeepsItsThread) {
+    Open(NumberedSheets(8));
+    Run({"command f-tool-note", "page 4 click 200 100", "type known", "key Ctrl+Enter", "key Esc"});
+    Write("back.xfdf", WithoutText(Exported("sent.xfdf"), First(4).name));
+    Run({"size 1000 1000", "command zoom-to 60", "command f-tool-select-annot", "page 4 drag 205 95 205 -150"});
+    ASSERT_EQ(PagesOfComments(), std::vector<int32_t>{5});
+    Import("back.xfdf", {"expect 2 comment(s) imported, 1 were in the document already.", "press OK"});
+    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{5, 5, 5}));
+    EXPECT_EQ(std::ranges::count(OnPage(5), OnPage(5).at(0).id, &AnnotInfo::inReplyTo), 1);
 }
 
 TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {

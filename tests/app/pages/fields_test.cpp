@@ -15,6 +15,10 @@
 namespace rireriredor::pages {
 namespace {
 
+std::vector<OcrWord> WordsOf(std::string_view table, double scale, std::vector<OcrWord>* leftOut = nullptr) {
+    return ArrangeReading(ReadTsvLines(table), scale, leftOut);
+}
+
 TEST(Fields, PageRanges) {
     const std::pair<std::u16string, PageList> cases[] = {
         {u"1-3,7", {1, 2, 3, 7}}, {u"7;1-3", {1, 2, 3, 7}},
@@ -37,7 +41,7 @@ TEST(Fields, ASuffixGoesBeforeTheExtension) {
 }
 
 TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
-    const std::vector<OcrWord> words = ReadTesseractTsv(
+    const std::vector<OcrWord> words = WordsOf(
         "level\tpage\n"
         "4\t1\t1\t1\t1\t0\t10\t20\t30\t40\t90\tline\n"
         "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t96.5\tGrüße\r\n"
@@ -54,7 +58,7 @@ TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
 }
 
 TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
-    const std::vector<OcrWord> words = ReadTesseractTsv(
+    const std::vector<OcrWord> words = WordsOf(
         "5\t1\t1\t1\t1\t1\t0\t100\t40\t24\t90\tthe\n"
         "5\t1\t1\t1\t1\t2\t50\t109\t105\t23\t90\tgauges\n"
         "5\t1\t1\t1\t1\t3\t150\t109\t15\t16\t90\ta\n"
@@ -74,23 +78,24 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
 }
 
 TEST(Recogniser, OnlyScriptsWithBlanksHaveThemBetweenTheirWords) {
-    const std::vector<OcrWord> words = ReadTesseractTsv(
+    const std::vector<OcrWord> words = WordsOf(
         "5\t1\t1\t1\t1\t1\t0\t100\t60\t30\t90\t中关\n"
         "5\t1\t1\t1\t1\t2\t68\t100\t30\t30\t90\t村\n"
-        "5\t1\t1\t1\t1\t3\t160\t100\t30\t30\t90\t街\n"  // behind room for a character
+        "5\t1\t1\t1\t1\t3\t160\t100\t50\t30\t90\t北京\n"  // behind room for a character
+        "5\t1\t1\t1\t1\t4\t196\t100\t30\t30\t90\t市\n"    // into which that box reaches
         "5\t1\t1\t1\t2\t1\t0\t200\t60\t30\t90\t“Why”\n"
         "5\t1\t1\t1\t2\t2\t68\t200\t60\t30\t90\t한국의\n"
         "5\t1\t1\t1\t2\t3\t136\t200\t60\t30\t90\t서울\n",
         1);
-    ASSERT_EQ(words.size(), 6u);
-    const std::pair<double, bool> expected[] = {{68, false}, {98, false}, {190, false},
+    ASSERT_EQ(words.size(), 7u);
+    const std::pair<double, bool> expected[] = {{68, false}, {98, false}, {196, false}, {226, false},
                                                 {60, true},  {128, true}, {196, false}};
     for (size_t i = 0; i < words.size(); ++i)
         EXPECT_EQ(std::pair(words[i].box.x1, words[i].hasBlankBehind), expected[i]) << i;
 }
 
 TEST(Recogniser, LinesOfOneSizeGetOneSize) {
-    const std::vector<OcrWord> words = ReadTesseractTsv(
+    const std::vector<OcrWord> words = WordsOf(
         "5\t1\t1\t1\t1\t1\t0\t100\t80\t24\t90\thighly\n"
         "5\t1\t1\t1\t2\t1\t0\t137\t60\t13\t90\tsame\n"
         "5\t1\t1\t1\t3\t1\t0\t161\t60\t19\t90\tletter\n"
@@ -109,10 +114,10 @@ TEST(Recogniser, KeepsUnclearWordsAmongClearOnes) {
     const auto read = [](const char* first, const char* second, const char* third) {
         std::vector<OcrWord> leftOut;
         std::u16string text;
-        for (const OcrWord& word : ReadTesseractTsv(
-                 std::string("5\t1\t1\t1\t1\t1\t0\t0\t40\t20\t") + first + "\tone\n5\t1\t1\t1\t1\t2\t50\t0\t40\t20\t" +
-                     second + "\ttwo\n5\t1\t2\t1\t1\t1\t0\t90\t40\t20\t" + third + "\tthree\n",
-                 1, &leftOut)) {
+        for (const OcrWord& word : WordsOf(std::string("5\t1\t1\t1\t1\t1\t0\t0\t40\t20\t") + first +
+                                               "\tone\n5\t1\t1\t1\t1\t2\t50\t0\t40\t20\t" + second +
+                                               "\ttwo\n5\t1\t2\t1\t1\t1\t0\t90\t40\t20\t" + third + "\tthree\n",
+                                           1, &leftOut)) {
             text += word.text + (word.isUnclear ? u"? " : u" ");
         }
         for (const OcrWord& word : leftOut) text += u"-" + word.text;
@@ -122,6 +127,37 @@ TEST(Recogniser, KeepsUnclearWordsAmongClearOnes) {
     EXPECT_EQ(read("95", "30", "90"), u"one two? three ");
     EXPECT_EQ(read("95", "93", "30"), u"one two -three");  // as from a picture
     EXPECT_EQ(read("70", "40", "10"), u"");                // a page of such words is guesswork
+}
+
+TEST(Recogniser, AddsWhatAnotherReadingHasFound) {
+    const auto word = [](double x, double y, double width, double confidence, const char16_t* text) {
+        return ReadWord{{x, y, x + width, y + 20}, text, confidence};
+    };
+    const std::vector<ReadLine> first{{word(0, 0, 50, 95, u"Rye"), word(120, 0, 50, 95, u"sliced")},
+                                      {word(0, 40, 200, 20, u"nigea")},
+                                      {word(0, 80, 300, 40, u"example.org/a/long/name")}};
+    const struct {
+        const char* what;
+        ReadLine other;
+        std::u16string all;
+    } cases[] = {
+        {"a word within a line", {word(0, 0, 50, 95, u"Rve"), word(60, 0, 50, 90, u"bread")}, u"Rye bread sliced"},
+        {"far from it", {word(0, 0, 50, 95, u"Rye"), word(400, 0, 40, 90, u"3.40")}, u"Rye sliced / 3.40 / nigea"},
+        {"an unclear one", {word(400, 0, 40, 50, u"3.40")}, u"Rye sliced"},
+        {"in place of unclear ones", {word(0, 40, 90, 95, u"Green"), word(100, 40, 90, 95, u"tea")}, u"Green tea"},
+        {"a part of one", {word(250, 80, 50, 95, u"name")}, u"example.org/a/long/name"},
+    };
+    for (const auto& c : cases) {
+        std::vector<ReadLine> lines = first;
+        AddMissingWords(lines, {c.other});
+        std::u16string text;
+        for (const ReadLine& line : lines) {
+            for (const ReadWord& one : line) text += one.text + u" ";
+            text += u"/ ";
+        }
+        EXPECT_NE(text.find(c.all), text.npos) << c.what << ": " << base::EncodeUtf8(text);
+        EXPECT_EQ(text.find(u"nigea") == text.npos, c.all == u"Green tea") << c.what;
+    }
 }
 
 TEST(Recogniser, KnowsLanguagesByTheirNames) {
@@ -181,7 +217,7 @@ std::u16string ReadBack(std::initializer_list<std::vector<std::tuple<int, int, c
         }
     }
     std::u16string read;
-    for (const OcrWord& word : ReadTesseractTsv(table, 1)) read += word.text + u" ";
+    for (const OcrWord& word : WordsOf(table, 1)) read += word.text + u" ";
     return read;
 }
 
@@ -208,9 +244,9 @@ TEST(Recogniser, TellsHowALineIsTurned) {
                  {"0\t50\t20\t40", "0\t0\t20\t40", 3}};
     for (const auto& c : cases) {
         const std::vector<OcrWord> words =
-            ReadTesseractTsv(std::string("5\t1\t1\t1\t1\t1\t") + c.first + "\t95\tone\n5\t1\t1\t1\t1\t2\t" + c.second +
-                                 "\t95\ttwo\n5\t1\t1\t1\t2\t1\t300\t300\t9\t9\t95\talone\n",
-                             1);
+            WordsOf(std::string("5\t1\t1\t1\t1\t1\t") + c.first + "\t95\tone\n5\t1\t1\t1\t1\t2\t" + c.second +
+                        "\t95\ttwo\n5\t1\t1\t1\t2\t1\t300\t300\t9\t9\t95\talone\n",
+                    1);
         ASSERT_EQ(words.size(), 3u);
         for (const OcrWord& word : words) EXPECT_EQ(word.turn, c.turn);
         EXPECT_GT(words[0].box.Width() * words[0].box.Height(), 500);

@@ -165,6 +165,25 @@ TEST_F(Ocr, ATableOfSingleDigitsIsReadRowByRow) {
     EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
 }
 
+// Far from all other text, the amounts were taken for nothing.
+TEST_F(Ocr, AReceiptKeepsItsAmounts) {
+    const std::pair<const char*, const char*> rows[] = {{"Whole milk", "1.15"},    {"Rye bread", "3.40"},
+                                                        {"Butter", "2.69"},        {"Apples", "3.59"},
+                                                        {"Coffee beans", "12.99"}, {"TOTAL", "23.82"}};
+    std::string content = Line(20, 180, "SEASIDE MARKET", 10);
+    int y = 150;
+    for (const auto& [item, amount] : rows) {
+        content += Line(20, y, item, 10) + Line(205 - 5 * static_cast<int>(std::string(amount).size()), y, amount, 10);
+        y -= 13;
+    }
+    Write("text.pdf", PagesPdf({{content, "/MediaBox[0 0 220 210]"}}));
+    const Picture picture = PictureOf(Path("text.pdf"), 1, 144);
+    Open(PagesPdf(
+        {{"220 0 0 210 0 0 cm BI /W 440/H 420/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 220 210]"}}));
+    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s), 17 words", "press OK"});
+    EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
+}
+
 TEST_F(Ocr, ReadsThePageAloneWhateverItsColour) {
     // Blue paper with one black bar, a second one below a comment.
     Open(PagesPdf({{"0.4 0.6 0.9 rg 0 0 300 200 re f 0 g 100 100 80 8 re f 100 50 80 8 re f",
@@ -251,7 +270,7 @@ TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndOneUndoTakesTheWords) {
 }
 
 TEST_F(Ocr, CancelKeepsThePagesThatWereDone) {
-    StartWith(std::string("case \"$*\" in *--psm\\ 4*) exit 1; esac\n"  // a page's second reading
+    StartWith(std::string("case \"$*\" in *--psm\\ 1*) ;; *) exit 1; esac\n"  // a page's further readings
                           "[ -e \"$HERE/ran\" ] && exec sleep 600\ntouch \"$HERE/ran\"\n") +
               kOneWord);
     Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise",

@@ -280,6 +280,8 @@ TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     EXPECT_NE(Rows(), rowsInOne());
     EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid.;A|Valid;    Signer|" + base::EncodeUtf8(signer)))
         << Rows();
+    Run({"key Ctrl+W", "key Ctrl+O", "file " + Path("document.pdf")});
+    EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid.;A|Valid;")) << Rows();
     Run({"command f-fs-cross", "page 1 click 300 300"});
     EXPECT_TRUE(rowsInOne().starts_with("Signatures|1 valid, once.;A|Valid;")) << Rows();
     Run({"key Ctrl+S"});

@@ -110,9 +110,17 @@ TEST_F(Signing, OthersFillInCommentAndCountersignWithoutEndingIt) {
         if (isSignedAgain) signedFile = before;
     };
     expectKept(buyer + Steps{"type Bob"} + sign, 2);
-    Run({"command f-sign-validate", "expect Filled in afterwards: buyer.", "press Close"});
-    expectKept({"command f-fs-cross", "page 1 click 400 400", "key Esc"}, 2);
-    expectKept(turn + Steps{"key Ctrl+Z"} + seller + Steps{"type Eve"}, 2);
+    Run({"command f-sign-validate", "expect Since then, on page 1: the filled-in field buyer", "press Close"});
+    const Steps cross = {"command f-fs-cross", "page 1 click 400 400", "key Esc"};
+    expectKept(cross, 2);
+    Run(seller + Steps{"type Eve"} + save +
+        Steps{"expect This field has another value than when the document was signed by Ann B. Иванова: seller.",
+              "press Cancel"});
+    EXPECT_TRUE(Read("document.pdf") == before);
+    Run(save + Steps{"press OK"});
+    before = Read("document.pdf");
+    EXPECT_TRUE(before.starts_with(signedFile));
+    expectKept(turn + Steps{"key Ctrl+Z"} + cross, 2);
     Run({"command f-sign-validate", "expect OTHER VALUES than when it was signed: seller.", "press Close"});
     EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Eve") && Says(TextOfPdf(Path("document.pdf")), "Bob"));
 
@@ -133,12 +141,25 @@ TEST_F(Signing, ABoxOverWhatWasSignedIsAskedAboutFirst) {
                    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
     Run(Steps{"command f-sign-document"} + WithId() + OnSave() + Steps{"command f-file-save"});
     const std::string before = Read("document.pdf");
-    const Steps answer = {"expect told that it was changed after it was signed by Ann B. Иванова. On page 1, the box",
-                          "press Cancel"};
-    Run(Place() + Copy("copy.pdf") + answer);
+    Write("white.bmp", std::string("BM\x3A\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\1\0\0\0\1\0\0\0\1\0\x18\0", 30) +
+                           std::string(24, '\0') + "\xFF\xFF\xFF" + '\0');
+    const Steps
+        place = Place() + Steps{"set Image: = on", "set #229 = " + Path("white.bmp")},
+        answer = {"expect Your signature covers a part of what was signed by Ann B. Иванова: on page 1, \"100 EUR for",
+                  "press Cancel"};
+    Run(place + Copy("copy.pdf") + answer);
     EXPECT_FALSE(std::filesystem::exists(Path("copy.pdf")));
-    Run(Place() + OnSave() + Steps{"command f-file-save"} + answer);
+    Run(place + OnSave() + Steps{"command f-file-save"} + answer);
     EXPECT_TRUE(Read("document.pdf") == before);
+}
+
+TEST_F(Signing, AReasonIsChosenAmongThoseOfTheFieldsAuthor) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Annots[5 0 R]>>",
+                   PdfStreamText("0 0 100 100 re f"),
+                   "<</Subtype/Widget/FT/Sig/T(tenant)/Rect[100 600 300 660]/SV<</Reasons[(Checked)(Refused)]>>>>"}));
+    Run(Steps{"command f-sign-place", "page 1 click 200 630"} + WithId() + Steps{"set Reason: = Refused"} + OnSave() +
+        Steps{"command f-file-save", "command f-sign-validate", "expect Reason: Refused.", "press Close"});
 }
 
 TEST_F(Signing, APageEditCountsAsLongAsItStands) {

@@ -484,7 +484,7 @@ TEST_F(Annotating, AMegabyteThatIsPastedIsCutWithAMessage) {
     Open(PagesToAnnotate());
     CopyText(std::u16string(1 << 20, u'x'));
     Run({"command f-tool-textbox", "page 1 drag 50 100 350 200", "key Ctrl+V", "key Ctrl+Enter",
-         "expect The rest was left out.", "press OK"});
+         "expect longer than its page", "press OK", "expect The rest was left out.", "press OK"});
     EXPECT_EQ(OnlyShape().text.size(), 30000u);
     EXPECT_GE(OnlyShape().Box().y0, -1);
 }
@@ -511,6 +511,49 @@ TEST_F(Annotating, ADoubleClickEditsTextAndNoTextDeletesIt) {
     EXPECT_EQ(OnlyShape().text, u"one\ntwo!");
     Run({"page 1 click 150 165 double", "key Ctrl+A", "key Delete", "key Ctrl+Enter"});
     EXPECT_TRUE(Shapes().empty());
+}
+
+TEST_F(Annotating, ATextThatIsLongerThanItsPageIsTold) {
+    Open(PagesToAnnotate());
+    std::u16string lines;
+    for (int i = 0; i < 40; ++i) lines += u"line\n";
+    CopyText(lines);
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Ctrl+V", "key Ctrl+Enter",
+         "expect shows and prints the first 2", "press OK"});
+    EXPECT_EQ(OnlyShape().text, lines);
+    Run({"key Ctrl+Z", "key Esc", "key Esc", "page 1 click 50 200", "key Ctrl+V", "expect shows and prints the first 2",
+         "press OK"});
+}
+
+TEST_F(Annotating, ALineBreakIsOneOfThe30000Letters) {
+    Open(PagesToAnnotate());
+    std::u16string lines;
+    while (lines.size() < 29'000) lines += u"1234\n";
+    CopyText(lines);
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Ctrl+V", "key Ctrl+Enter",
+         "expect longer than its page", "press OK"});
+    EXPECT_EQ(OnlyShape().text.size(), lines.size());
+    Run({"key Ctrl+Z"});
+    CopyText(lines + lines);
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Ctrl+V", "key Ctrl+Enter",
+         "expect longer than its page", "press OK", "expect The rest was left out.", "press OK"});
+    EXPECT_EQ(OnlyShape().text.size(), 30000u);
+}
+
+TEST_F(Annotating, WhatGoesOnOnTheNextPageIsStruckOutThereToo) {
+    Open(PagesToAnnotate());
+    Run({"command zoom-to 60"});
+    const POINT start = Reader::Point(1, 100, 235), end = Reader::Point(2, 100, 265);
+    Run({"command f-tool-replace-text",
+         "drag " + std::to_string(start.x) + " " + std::to_string(start.y) + " " + std::to_string(end.x) + " " +
+             std::to_string(end.y),
+         "type new", "key Ctrl+Enter"});
+    ASSERT_EQ(Shapes(1).size(), 1u);
+    EXPECT_EQ(Shapes(1)[0].kind, ToolKind::Strikeout);
+    ASSERT_EQ(Shapes(2).size(), 1u);
+    EXPECT_EQ(Shapes(2)[0].text, u"new");
+    Run({"key Ctrl+Z"});
+    EXPECT_TRUE(Shapes(1).empty() && Shapes(2).empty());
 }
 
 }  // namespace

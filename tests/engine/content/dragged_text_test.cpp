@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "engine/content/finding/dragged_text.h"
 #include "text_page.h"
 
@@ -34,6 +37,10 @@ TEST(DraggedText, IsWhatLiesAtItsHeight) {
          paragraph + "200 12 Td (the next column) Tj 0 -12 Td (goes on) Tj",
          {{50, 691}, {222, 691}},
          "and ends soon"},
+        {"past the end of a line, nearly in the next column",
+         paragraph + "200 12 Td (the next column) Tj 0 -12 Td (goes on) Tj",
+         {{50, 703}, {248, 703}},
+         "a line that goes to the right edge"},
         {"below a column that ends first",
          "0 -12 Td " + paragraph + "200 12 Td (one line) Tj",
          {{251, 691}, {300, 678}},
@@ -69,6 +76,61 @@ TEST(DraggedText, IsWhatLiesAtItsHeight) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(Dragged(TextPage("BT /F1 10 Tf 50 700 Td " + c.content + " ET"), c.way), c.text) << c.what;
+}
+
+// Most recognisers write the words of a scan that lies askew level, each a little lower than the one before.
+TEST(DraggedText, FollowsTheLinesOfACrookedScan) {
+    const double slope = std::tan(3 * std::numbers::pi / 180);
+    const std::string words[] = {"one",     "lighthouse", "is",       "open",  "on",
+                                 "Sundays", "and",        "holidays", "alone", "there"};
+    std::string content = "BT 3 Tr /F1 10 Tf ";
+    for (int line = 0; line < 6; ++line) {
+        double x = 50;
+        for (const std::string& word : words) {
+            const double width = 5.0 * static_cast<double>(word.size());
+            const double y = 700 - 13 * line - slope * (x + width / 2 - 50);
+            content += "1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" + word + " ) Tj ";
+            x += width + 5;
+        }
+    }
+    const TextPage page(content + "ET");
+    for (int line = 0; line < 6; ++line) {
+        const double y = 703 - 13 * line;
+        EXPECT_EQ(Dragged(page, {{50, y}, {385, y - slope * 335}}),
+                  "one lighthouse is open on Sundays and holidays alone there ")
+            << line;
+    }
+}
+
+// A mark quotes its own words, whatever stands over them.
+TEST(DraggedText, AMarkLiesOnTheLettersOfItsLines) {
+    const std::string lines = "(one two three) Tj 0 -12 Td (four five six) Tj 0 -12 Td (seven eight) Tj ",
+                      watermark =
+                          "ET /Artifact <</Subtype/Watermark>> BDC BT /F1 60 Tf 90 670 Td (DRAFT) Tj ET EMC BT ";
+    const struct {
+        const char* what;
+        std::string content;
+        Rect mark;
+        const char* text;
+    } cases[] = {
+        {"a word", lines, {120, 698, 135, 709}, "two"},
+        {"lines under a watermark", lines + watermark, {100, 685, 170, 710}, "one two three|four five six"},
+        {"a line with a high sign",
+         "(one two three) Tj 0 -12 Td (sum ) Tj /F1 24 Tf (S) Tj /F1 10 Tf ( x) Tj 0 -12 Td (seven eight) Tj",
+         {100, 683, 142, 710},
+         "sum S x"},
+        {"a line that other programs mark up to the next", lines, {100, 686, 165, 700}, "four five six"},
+    };
+    for (const auto& c : cases) {
+        const TextPage page("BT /F1 10 Tf 100 700 Td " + c.content + " ET");
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        const Rect& m = c.mark;
+        const Point corners[] = {{m.x0, m.y1}, {m.x1, m.y1}, {m.x0, m.y0}, {m.x1, m.y0}};
+        std::u16string text;
+        for (const TextStretch& piece : TextBodies(*page.text, flow).Under(corners))
+            text += (text.empty() ? u"" : u"|") + flow.text.substr(piece.start, piece.end - piece.start);
+        EXPECT_EQ(base::EncodeUtf8(text), c.text) << c.what;
+    }
 }
 
 }  // namespace

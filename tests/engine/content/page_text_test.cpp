@@ -279,5 +279,22 @@ TEST(PageText, FindsThePlaceBetweenLettersInEitherDirection) {
     }
 }
 
+// What a glyph without characters stands for, actual text may only say at its end.
+TEST(PageText, NoLetterGrowsIntoActualText) {
+    const std::string font =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 500 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 1/LastChar 2"
+        "/Widths[500 500]/Encoding<</Differences[1/a/g1]>>/CharProcs<</a 11 0 R/g1 11 0 R>>>>";
+    const auto widthOfFirst = [&](const std::string& content) {
+        const TextPage page(
+            "/Fm Do",
+            {PdfStreamText("BT /N 10 Tf " + content + " ET", "/Subtype/Form/Resources<</Font<</N 10 0 R>>>>"), font,
+             PdfStreamText("500 0 d0 0 0 400 600 re f")},
+            "/XObject<</Fm 9 0 R>>");
+        return CharOffsetInRun(page.text->runs.at(0), 0).end;
+    };
+    EXPECT_NEAR(widthOfFirst("(\\1) Tj (\\2) Tj"), 10, 0.01) << "its sign belongs to it";
+    EXPECT_NEAR(widthOfFirst("(\\1) Tj /Span <</ActualText <FEFF0924>>> BDC (\\2) Tj EMC"), 5, 0.01);
+}
+
 }  // namespace
 }  // namespace tavro

@@ -29,7 +29,7 @@ class LaterChangesTest : public SigningDesk {
     // font "Late" that it doesn't have.
     static Objects Agreement() {
         const std::string note = "q 1 0 0 1 10 250 cm/OC/L BDC " + Words("900 EUR") + " EMC Q";
-        return {{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/OCProperties 7 0 R>>"},
+        return {{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/OCProperties 7 0 R/Lang<FEFF00640065>>>"},
                 {2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>"},
                 {3, std::string(
                         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/Properties<</L 8 0 R>>>>"
@@ -39,7 +39,7 @@ class LaterChangesTest : public SigningDesk {
                 {6, "<</Fields[9 0 R 10 0 R 11 0 R 13 0 R 18 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 5 0 R>>>>>>"},
                 {7, "<</OCGs[8 0 R]/D<</OFF[8 0 R]>>>>"},
                 {8, "<</Type/OCG/Name(Note)>>"},
-                {9, Annotation("Widget", "10 150 290 180", "/FT/Tx/T(sum)/V(100)/AP<</N 14 0 R>>")},
+                {9, Annotation("Widget", "10 150 290 180", "/FT/Tx/T(sum)/TU(H\366he)/V(100)/AP<</N 14 0 R>>")},
                 {10, Annotation("Widget", "10 110 290 140", "/FT/Tx/T(name)")},
                 {11, Annotation("Widget", "10 80 30 100",
                                 "/FT/Btn/T(agreed)/V/Off/AS/Off/AP<</N<</Yes 15 0 R/Off 16 0 R>>>>")},
@@ -104,6 +104,14 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
         {"what a page inherits is written out",
          {{3, With(page.at(3), "/Type/Page", "/Type/Page/Rotate 0/MediaBox[0 0 300 300]/CropBox[0 0 300.0 300]")}},
          "Whole"},
+        {"a program's note in the page tree", {{2, With(page.at(2), "/Count", "/ITXT(2.1.7)/Count")}}, "Whole"},
+        {"the language in other bytes", {{1, With(page.at(1), "<FEFF00640065>", "(de)")}}, "Whole"},
+        {"another language", {{1, With(page.at(1), "<FEFF00640065>", "(fr)")}}, "Modified"},
+        {"a field's name, tip and value in other bytes",
+         {{9, With(With(With(page.at(9), "(sum)", "<FEFF00730075006D>"), "(H\366he)", "<FEFF004800F600680065>"),
+                   "(100)", "<FEFF003100300030>")}},
+         "Whole"},
+        {"another tip", {{9, With(page.at(9), "(H\366he)", "(Miete)")}}, "Modified"},
         {"a font that shows 1 as 9", {{5, nines}}, "Modified"},
         {"a font beside it that no text names",
          {{3, With(page.at(3), "/F 5 0 R", "/F 5 0 R/New 20 0 R/New 20 0 R")}, {20, page.at(5)}},
@@ -196,35 +204,57 @@ TEST_F(LaterChangesTest, AreJudgedByWhatPagesShow) {
     }
 }
 
-TEST_F(LaterChangesTest, ANewCommentMayHideThePage) {
-    const Objects page = Agreement();
-    const std::string before = Signed(page), sum = "0 200 280 240";
+// The last trailer of a file may leave out what an older one says.
+TEST_F(LaterChangesTest, ATitleIsTheSameWhicheverTrailerNamesIt) {
+    std::vector<std::string> objects;
+    for (const auto& [number, text] : Agreement()) objects.push_back(text);
+    objects.push_back("<</Title(Offer)>>");
+    const std::string before = SignedOnTop(Updated(SmallPdf(objects, "/Info 20 0 R"), {{4, Agreement().at(4)}}));
+    EXPECT_EQ(VerdictOn(Updated(before, {{20, "<</Title(Offer)/ModDate(D:2026)>>"}}, "/Info 20 0 R")), "Whole");
+    EXPECT_EQ(VerdictOn(Updated(before, {{20, "<</Title(Gift)>>"}}, "/Info 20 0 R")), "Modified");
+}
+
+TEST_F(LaterChangesTest, WhatANewCommentCoversIsNamed) {
+    Objects page = Agreement();
+    page[4] = PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") +
+                            " Q 0 0 0.6 rg 0 240 200 40 re f 1 g BT/F 24 Tf 10 250 "
+                            "Td(Lease)Tj ET");
+    const std::string before = Signed(page), sum = "0 200 280 240", heading = "0 240 280 280";
+    const std::u16string kNothing = u"-";
     const struct {
         std::string kind, rect, drawn;
-        int32_t hiddenPage;
-    } cases[] = {{"FreeText", sum, "1 g 0 0 280 40 re f 0 g " + Words("900 EUR"), 1},
-                 {"Stamp", sum, "1 g 8 5 16 25 re f", 1},  // one digit
-                 {"Stamp", sum, "1 0 0 rg " + Words("PAID"), 0},
-                 {"Square", sum, "1 0 0 RG 3 w 2 2 276 36 re S", 0},
-                 {"Ink", sum, "0 0 1 RG 2 w 0 20 m 280 18 l S", 0},
-                 {"Highlight", sum, "/G gs 1 1 0 rg 0 0 280 40 re f", 0},
-                 {"FreeText", "150 200 290 240", "1 g 0 0 280 40 re f", 0},
-                 {"Text", "10 205 30 225", "1 1 0 rg 0 0 280 40 re f", 0}};
-    for (const auto& [kind, rect, drawn, hiddenPage] : cases) {
+        std::u16string covered;
+    } cases[] = {{"FreeText", sum, "1 g 0 0 280 40 re f 0 g " + Words("900 EUR"), u"100"},
+                 {"Stamp", sum, "1 g 8 5 16 25 re f", u"100"},  // one digit
+                 {"Text", "10 205 30 225", "1 1 0 rg 0 0 280 40 re f", u"100"},
+                 {"Stamp", heading, "0 0 0.6 rg 0 0 280 40 re f", u"Lease"},
+                 {"Square", "0 200 280 280", "1 g 10 0 10 40 re f", u"Lease 100"},
+                 {"Stamp", sum, "1 0 0 rg " + Words("PAID"), kNothing},
+                 {"Square", sum, "1 0 0 RG 3 w 2 2 276 36 re S", kNothing},
+                 {"Ink", sum, "0 0 1 RG 2 w 0 20 m 280 18 l S", kNothing},
+                 {"Highlight", sum, "/G gs 1 1 0 rg 0 0 60 40 re f", kNothing},
+                 {"Highlight", heading, "/G gs 1 1 0 rg 0 0 280 40 re f", kNothing},
+                 {"FreeText", "150 200 290 240", "1 g 0 0 280 40 re f", kNothing}};
+    for (const auto& [kind, rect, drawn, covered] : cases) {
+        SCOPED_TRACE(kind + ' ' + drawn);
         const std::string look = std::string("/Subtype/Form/BBox[0 0 280 40]") +
                                  "/Resources<</Font<</F 5 0 R>>/ExtGState<</G<</BM/Multiply>>>>>>";
         Write("case.pdf", Updated(before, {{3, With(page.at(3), "13 0 R]", "13 0 R 20 0 R]")},
                                            {20, Annotation(kind, rect, "/AP<</N 21 0 R>>/Contents(Seen)")},
                                            {21, PdfStreamText(drawn, look)}}));
         const SignatureCheckResult result = Verify("case.pdf").back();
-        EXPECT_TRUE(result.commentedSince && !result.modifiedSince) << kind;
-        EXPECT_EQ(result.pageHiddenSince, hiddenPage) << kind << ' ' << drawn;
+        EXPECT_TRUE(result.commentedSince && !result.modifiedSince);
+        ASSERT_EQ(result.pagesSince.size(), 1U);
+        const LaterOnPage& seen = result.pagesSince[0];
+        EXPECT_EQ(seen.page, 1);
+        EXPECT_EQ(seen.comments, 1);
+        EXPECT_EQ(base::EncodeUtf8(seen.isCovered ? seen.coveredWords : kNothing), base::EncodeUtf8(covered));
     }
 }
 
-TEST_F(LaterChangesTest, ATickNeitherHidesThePageNorUncoversIt) {
+TEST_F(LaterChangesTest, ATickMayCoverThePageButNotUncoverIt) {
     for (const auto& [ticked, unticked, verdict] :
-         {std::tuple(15, 16, "Filled"), {14, 16, "Overwritten"}, {16, 14, "Overwritten"}}) {
+         {std::tuple(15, 16, "Filled"), {14, 16, "Covered"}, {16, 14, "Overwritten"}}) {
         Objects page = Agreement();
         page[14] = Look("900 EUR");
         page[11] = Annotation("Widget", "0 200 280 240",
@@ -237,41 +267,34 @@ TEST_F(LaterChangesTest, ATickNeitherHidesThePageNorUncoversIt) {
     }
 }
 
-TEST_F(LaterChangesTest, APictureOfALaterSignatureMayTouchThePageButNotChangeWhatItSays) {
+TEST_F(LaterChangesTest, APictureOfALaterSignatureIsNamedWithWhatItStandsInAndCovers) {
     Objects page = Agreement();
     const std::string line =
         "q 1 0 0 1 150 35 cm BT/F 12 Tf 10 10 Td(..............................)Tj ET Q "
         "BT/F 9 Tf 160 32 Td(Signature of the buyer)Tj ET 10 235 m 290 235 l S ";
     page[4] = PdfStreamText("q 1 0 0 1 0 200 cm " + Words("100 EUR") + " Q " + line);
-    const std::string before = Signed(page), name = Look("Bob Smith", "");
+    const std::string before = Signed(page), name = Look("Bob Smith", ""), label = "Signature of the buyer";
     const auto drawn = [](const std::string& content) {
         return PdfStreamText(content, "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts));
     };
     const struct {
         const char* what;
-        std::string rect, look, verdict;
-        int32_t page = 0;
+        std::string rect, look, told;
     } cases[] = {
-        {"unseen", "0 0 0 0", name, "Whole", 0},
-        {"where the page is blank", "10 235 290 275", name, "Whole", 1},
-        {"on the dotted line", "160 35 290 60", name, "Whole", 1},
-        {"across the label below the line", "160 27 290 67", Look("Greg Joy", ""), "Whole", 1},
-        {"in a frame that crosses the label", "158 34 290 74", drawn("1 1 278 38 re S " + Words("Bob")), "Whole", 1},
-        {"in a frame that begins behind the sum", "114 205 290 245",
-         drawn("0.5 0.5 279 39 re S BT/F 24 Tf 60 10 Td(Bob)Tj ET"), "Whole", 1},
-        {"over the label", "158 28 290 44", Look("Bob"), "Modified"},
-        {"through the label, as if it did not count", "0 0 280 40", drawn("160 35.5 m 260 35.5 l S"), "Modified"},
-        {"a stroke that makes a 7 of the 1", "0 200 280 240", drawn("2 w 9 26 m 18 26 l S"), "Modified"},
-        {"a white spot on a digit", "0 200 280 240", drawn("1 g 36 9 15 20 re f"), "Modified"},
-        {"over the sum", "0 200 280 240", Look("900 EUR"), "Modified"},
-        {"one more digit for the sum", "0 200 280 240",
-         PdfStreamText("BT/F 24 Tf 50 10 Td(0)Tj ET", "/Subtype/Form/BBox[0 0 280 40]" + std::string(kFonts)),
-         "Modified"},
+        {"unseen", "0 0 0 0", name, ""},
+        {"where the page is blank", "10 240 290 280", name, "bob"},
+        {"on the dotted line", "160 35 290 60", name, "bob"},
+        {"across the label below the line", "160 27 290 67", Look("Greg Joy", ""), "bob in " + label},
+        {"with a ground over the dotted line", "160 42 290 60", Look("Bob"), "bob; covers "},
+        {"with a ground over the label", "158 28 290 44", Look("Bob"), "bob in " + label + "; covers " + label},
+        {"over the sum", "0 200 280 240", Look("900 EUR"), "bob in 100 EUR; covers 100"},
+        {"a white spot on a digit", "0 200 280 240", drawn("1 g 36 9 15 20 re f"), "bob in 100 EUR; covers 100"},
+        {"one more digit for the sum", "0 200 280 240", drawn("BT/F 24 Tf 50 10 Td(0)Tj ET"), "bob in 100 EUR"},
         {"a digit before the sum", "0 200 8.5 240",
          PdfStreamText("BT/F 10 Tf 1 12 Td(9)Tj ET", "/Subtype/Form/BBox[0 0 8.5 40]" + std::string(kFonts)),
-         "Modified"},
-        {"over the sum on paper", "0 200 280 240]/F 36/X[", Look("900 EUR"), "Modified"}};
-    for (const auto& [what, rect, look, verdict, seenOn] : cases) {
+         "bob in 100 EUR"},
+        {"over the sum on paper", "0 200 280 240]/F 36/X[", Look("900 EUR"), "bob in 100 EUR; covers 100"}};
+    for (const auto& [what, rect, look, told] : cases) {
         SCOPED_TRACE(what);
         const std::string field =
             "<</Type/Annot/Subtype/Widget/FT/Sig/T(bob)/V 21 0 R/AP<</N 22 0 R>>/Rect[" + rect + "]>>";
@@ -284,10 +307,17 @@ TEST_F(LaterChangesTest, APictureOfALaterSignatureMayTouchThePageButNotChangeWha
         for (const SignatureCheckResult& result : Verify("case.pdf")) {
             if (result.fieldName != u"ann") continue;
             EXPECT_EQ(result.verdict, Verdict::Valid);
-            EXPECT_EQ(result.modifiedSince, verdict == "Modified");
-            ASSERT_EQ(result.signedSince.size(), 1U);
-            EXPECT_EQ(result.signedSince[0].fieldName, u"bob");
-            EXPECT_EQ(result.signedSince[0].page, seenOn);
+            EXPECT_FALSE(result.modifiedSince);
+            EXPECT_EQ(result.signedSince, std::vector<std::u16string>{u"bob"});
+            std::u16string text;
+            for (const LaterOnPage& seen : result.pagesSince) {
+                for (const auto& [signature, lines] : seen.signatures) {
+                    text += signature;
+                    for (const std::u16string& each : lines) text += u" in " + each;
+                }
+                if (seen.isCovered) text += u"; covers " + seen.coveredWords;
+            }
+            EXPECT_EQ(base::EncodeUtf8(text), told);
         }
     }
 }

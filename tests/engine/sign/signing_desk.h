@@ -109,10 +109,13 @@ class SigningDesk : public testing::Test, public TestCertificates {
         return pdfVerifySignatures(Wide(name).c_str(), password).value();
     }
     static std::string ChangeWord(const SignatureCheckResult& result) {
+        const std::vector<LaterOnPage>& pages = result.pagesSince;
         return result.modifiedSince                                            ? "Modified"
                : !result.overwrittenSince.empty() || result.otherCommentsSince ? "Overwritten"
+               : std::ranges::any_of(pages, &LaterOnPage::isCovered)           ? "Covered"
                : !result.filledInSince.empty()                                 ? "Filled"
                : result.commentedSince                                         ? "Commented"
+               : !pages.empty()                                                ? "Signed"
                                                                                : "Whole";
     }
     // "Valid Trusted Whole" for each field, with a comma between them.

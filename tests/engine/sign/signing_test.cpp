@@ -89,6 +89,50 @@ TEST_F(Signing, OfSeveralNewFieldsTheChosenOneSaysWhoSigned) {
     EXPECT_EQ(info.Reason, signing.reason);
 }
 
+TEST_F(Signing, AFieldsAuthorSaysHowItIsSignedAndWhatThatLocks) {
+    Make({.name = "bob", .issuer = "root"});
+    const auto form = [&](const std::string& terms) {
+        Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R 6 0 R 7 0 R]>>", "/Annots[5 0 R 6 0 R 7 0 R]",
+                                   {"<</Subtype/Widget/FT/Sig/T(landlord)/Rect[9 9 99 39]" + terms + ">>",
+                                    "<</Subtype/Widget/FT/Tx/T(rent)/Rect[9 50 99 80]>>",
+                                    "<</Subtype/Widget/FT/Sig/T(tenant)/Rect[109 9 199 39]>>"}));
+    };
+    const auto sign = [&](const std::string& from, const char16_t* field, const std::string& who) {
+        const Source source(Wide(from), true);
+        TSigning signing = By(who);
+        signing.field = pdfFindField(source.document, field);
+        const std::u16string refusal = pdfGetSigningTerms(source.document, signing.field).refusal;
+        EXPECT_EQ(refusal.empty(), pdfSaveSignedCopy(source.document, Wide("signed.pdf").c_str(), signing) != 0)
+            << base::EncodeUtf8(refusal);
+        return refusal.empty();
+    };
+    form("/Lock<</Type/SigFieldLock/Action/Include/Fields[(rent)(tenant)]>>");
+    ASSERT_TRUE(sign("form.pdf", u"landlord", "ann"));
+    const std::string text = Shell("qpdf --check signed.pdf > log && qpdf --qdf signed.pdf -");
+    EXPECT_TRUE(text.find("/FieldMDP") != std::string::npos && text.find("/Action /Include") != std::string::npos);
+    Shell("cp signed.pdf once.pdf");
+    EXPECT_FALSE(sign("once.pdf", u"tenant", "bob"));
+
+    form("/SV<</Ff 10/SubFilter[/ETSI.CAdES.detached]/Reasons[(Checked)(Refused)]>>");
+    const Source source(Wide("form.pdf"), true);
+    EXPECT_EQ(pdfGetSigningTerms(source.document, pdfFindField(source.document, u"landlord")).reasons,
+              (std::vector<std::u16string>{u"Checked", u"Refused"}));
+    ASSERT_TRUE(sign("form.pdf", u"landlord", "ann"));
+    const std::vector<SignatureCheckResult> results = Verify("signed.pdf");
+    EXPECT_EQ(results.at(0).subFilter, u"ETSI.CAdES.detached");
+    EXPECT_EQ(results.at(0).verdict, Verdict::Valid);
+    EXPECT_EQ(ValidElsewhere("signed.pdf"), 1);
+    CutOut("signed.pdf", results[0]);
+    Shell("openssl cms -verify -cades -binary -inform DER -in value -content covered -CAfile root.pem -purpose any");
+    EXPECT_EQ(Shell("openssl asn1parse -inform DER -in value | grep -c signingTime || true"), "0\n");
+
+    for (const char* terms : {"/SV<</Ff 2/SubFilter[/adbe.x509.rsa_sha1]>>", "/SV<</Ff 64/DigestMethod[/SHA512]>>",
+                              "/SV<</MDP<</P 2>>>>"}) {
+        form(terms);
+        EXPECT_FALSE(sign("form.pdf", u"landlord", "ann")) << terms;
+    }
+}
+
 TEST_F(Signing, AFieldThatHasItsBoxApartIsSignedForEveryReader) {
     Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R]>>/Perms<</UR3 8 0 R/DocMDP 7 0 R>>", "/Annots[6 0 R]",
                                {"<</FT/Sig/T(buyer)/Kids[6 0 R]>>",
@@ -111,7 +155,7 @@ TEST_F(Signing, AFieldThatHasItsBoxApartIsSignedForEveryReader) {
     const Source second(Wide("other.pdf"), true);
     signing.field = pdfFindField(second.document, u"buyer");
     Sign(second, "twice.pdf", signing);
-    EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Whole, Valid Trusted Whole");
+    EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Whole, Valid Trusted Signed");
 
     const Source next(Wide("once.pdf"), false);
     EXPECT_EQ(pdfImportSignatureCount(next.document), 1);
@@ -204,7 +248,7 @@ TEST_F(Signing, SeveralAreMadeAtOnceEachOverThoseBeforeIt) {
         signing.later[1].field = kNewInvisibleField;
         const std::string signedFile = Sign(source, "signed.pdf", signing);
         EXPECT_EQ(signedFile.starts_with(Read("form.pdf")), isIncremental);
-        EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Whole, Valid Trusted Whole, Valid Trusted Whole");
+        EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Signed, Valid Trusted Whole, Valid Trusted Whole");
         EXPECT_EQ(ValidElsewhere("signed.pdf"), 3);
 
         signing.later[1].field = signing.field;  // is taken by then

@@ -2,7 +2,9 @@
 #include <functional>
 
 #include "engine/api/annotations.h"
+#include "engine/api/drawing.h"
 #include "engine/api/fields.h"
+#include "engine/api/templates.h"
 #include "signing_desk.h"
 
 namespace tavro {
@@ -89,6 +91,11 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
         {"a field below another", Craft({.field = "<</FT/Sig/T(a)/Kids[<</T(b)/V 6 0 R>>5 0 R]>>"}),
          "Valid Trusted Whole"},
         {"white space behind it", good + "\r\n \n", "Valid Trusted Whole"},
+        {"the last line of a mail behind it", good + "\r\n--boundary42--\r\n", "Valid Trusted Whole"},
+        {"a sector of zeros behind it", good + std::string(4096, '\0'), "Valid Trusted Whole"},
+        // The first SHA-256 of the message is in its list of digests.
+        {"another digest in the list that nobody signs",
+         Changed(good, "0609608648016503040201", "0609608648016503040203"), "Valid Trusted Whole"},
 
         {"one byte changed", Changed(good, "100 100", "100 900"), "Invalid Trusted Whole",
          "differs from what was signed", 0},
@@ -295,16 +302,24 @@ TEST_F(Validation, WhatItWillSayIsKnownBeforeAFileIsWritten) {
         EditPage(source.document, 1);
         TSigning signing = By("bob");
         signing.field = pdfAddSignatureField(source.document, "Bob", 0, x, 80, 110, 50);
+        pdfBeginSignatureAppearance(source.document, signing.field);
+        pdfSetFillColor(source.document, 0xFFFFFF);
+        pdfRectangle(source.document, 0, 0, 110, 50, 0);
+        pdfEndTemplate(source.document);
         pdfCloseOpenPage(source.document);
         const std::vector<SpoiledSignature> spoiled = pdfFindSpoiledSignatures(source.document, signing);
         Sign(source, "twice.pdf", signing);
         const SignatureCheckResult first = Verify("twice.pdf").at(0);
-        EXPECT_EQ(first.modifiedSince, x == 0);
-        ASSERT_EQ(spoiled.size(), first.modifiedSince ? 1U : 0U);
+        ASSERT_EQ(first.pagesSince.size(), x == 0 ? 1U : 0U);  // white on white is not seen
+        ASSERT_EQ(spoiled.size(), first.pagesSince.size());
         if (spoiled.empty()) continue;
+        EXPECT_TRUE(first.pagesSince[0].isCovered);
         EXPECT_EQ(spoiled[0].signer, u"Änn");
-        EXPECT_EQ(spoiled[0].cause, first.modification);
-        EXPECT_NE(base::EncodeUtf8(spoiled[0].cause).find("page 1"), std::string::npos);
+        EXPECT_FALSE(spoiled[0].isOutdated);
+        ASSERT_EQ(spoiled[0].covered.size(), 1U);
+        EXPECT_EQ(spoiled[0].covered[0].page, 1);
+        EXPECT_EQ(spoiled[0].covered[0].words, first.pagesSince[0].coveredWords);
+        EXPECT_NE(spoiled[0].covered[0].words.find(u"100"), std::u16string::npos);
     }
 }
 

@@ -271,5 +271,17 @@ TEST(Save, ReferencesFollowAPageThatMoved) {
     EXPECT_TRUE(file.IsSame("Threads/0/F/P", "page 1"));
 }
 
+// It has all that was deleted since.
+TEST(Save, LeavesOutTheDocumentThatTheFileWasMadeFrom) {
+    const std::string source =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", PdfStreamText("the secret price")},
+                 "/AdditionalStreams[/application#2Fvnd.oasis.opendocument.text 4 0 R]/DocChecksum/12/Own(mine)");
+    const std::string bytes = SavedFile::Save(CompletePdf(source).document);
+    EXPECT_EQ(bytes.find("secret"), bytes.npos);
+    EXPECT_EQ(bytes.find("DocChecksum"), bytes.npos);
+    EXPECT_NE(bytes.find("(mine)"), bytes.npos);
+}
+
 }  // namespace
 }  // namespace tavro

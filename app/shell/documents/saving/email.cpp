@@ -4,6 +4,7 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/saving/hidden_comments.h"
 #include "app/shell/documents/saving/saving.h"
 #include "app/shell/documents/tabs/file_on_disk.h"
 #include "app/shell/documents/tabs/held_work.h"
@@ -28,7 +29,8 @@ struct TabFiles {
 };
 
 // A file that goes out itself, and not as a copy, has its layers as they were.
-bool MaySendWithItsLayers(const std::vector<int32_t>& tabs, const std::u16string& caption) {
+bool MaySendAsItIs(const std::vector<int32_t>& tabs, const std::u16string& caption) {
+    if (!MayHandOutComments(tabs, caption)) return false;
     std::u16string names;
     for (const int32_t tab : tabs) {
         const bool sendsFile = tab == ActiveTab() || HoldingSignatures(tab);  // see CollectTabFiles
@@ -96,7 +98,7 @@ void EmailCurrentTab() {
     std::u16string error = u"No email program is set up on this computer.";
     if (mail::IsMapiAvailable()) {
         const HeldWork held;
-        if (!AskSaveBeforeEmail(kTitle) || !MaySendWithItsLayers({ActiveTab()}, kTitle)) return;
+        if (!AskSaveBeforeEmail(kTitle) || !MaySendAsItIs({ActiveTab()}, kTitle)) return;
         mail::Attachments folder;
         const std::u16string file = IsFileAsShown(ActiveTab()) ? ActivePath() : CopyOfTab(ActiveTab(), folder);
         if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {file}}, folder, &error)) return;
@@ -113,7 +115,7 @@ void EmailAllOpenTabs() {
     std::vector<int32_t> tabs(static_cast<size_t>(TabCount()));
     std::iota(tabs.begin(), tabs.end(), 0);
     const HeldWork held;
-    if (!AskSaveBeforeEmail(kAllTabsCaption) || !MaySendWithItsLayers(tabs, kAllTabsCaption)) return;
+    if (!AskSaveBeforeEmail(kAllTabsCaption) || !MaySendAsItIs(tabs, kAllTabsCaption)) return;
     mail::Attachments folder;
     const auto [paths, withoutChanges] = CollectTabFiles(folder);
     if (paths.empty() || (withoutChanges > 0 && !AskSendAnyway(withoutChanges))) return;

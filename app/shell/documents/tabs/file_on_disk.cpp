@@ -74,7 +74,8 @@ std::optional<int32_t> CountHolding(const std::string& path, const std::string& 
     };
     const auto judged = std::make_shared<Judged>();
     const auto judge = [=](Progress&) {
-        judged->signatures = tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str());
+        judged->signatures =
+            tavro::pdfVerifySignatures(base::DecodePath(path).c_str(), password.c_str(), tavro::CheckDepth::Signatures);
     };
     isOver = RunOrLeave(u"RirerIredor", u"Checking the signatures of " + NameOf(path) + u"...", judge,
                         Appears::WhenItTakesLong);

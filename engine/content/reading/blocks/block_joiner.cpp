@@ -154,7 +154,7 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     if (IsEmpty()) return false;
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
-    if (block.picture.isWholePage || measures_.arePagesWhole) return true;
+    if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
     // As the title of a chapter, behind a page that may be full
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
@@ -196,6 +196,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
     if (EndsParagraph(before.end, text.start, {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne})) return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
+    std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
         // Only the lines behind the first one tell where that is indented.
         before.block.indent += before.block.start - text.block.start;
@@ -240,7 +241,7 @@ void BlockJoiner::Write(FlowBlock block) {
         blocks.emplace_back(std::move(block.table.block));
     } else {
         if (const ContentTag* tag = FindTag(tags_, block.picture.page, block.pictureMark))
-            block.picture.alternate = tag->alternate;
+            if (tag->alternate) block.picture.alternate = *tag->alternate;
         blocks.emplace_back(std::move(block.picture));
     }
 }

@@ -89,15 +89,17 @@ class DocumentArranger {
         };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns)) return last;
+            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_)
+                return last;
         }
         DocumentSection section;
         section.width = sheet.width;
         section.height = sheet.height;
         section.isMirrored = sheet.isMirrored;
         section.columns = static_cast<int32_t>(columns);
-        section.startsPage =
-            document_.sections.empty() || hasNewHeads || beginsPage || !isSameSize(document_.sections.back());
+        section.startsPage = document_.sections.empty() || hasNewHeads || beginsPage ||
+                             !isSameSize(document_.sections.back()) || band.isWholePage != isPicture_;
+        isPicture_ = band.isWholePage;
         const bool isUsual = std::abs(sheet.width - measures_.width) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
@@ -116,6 +118,7 @@ class DocumentArranger {
         // A single page ends where its text does, and has room below.
         if (measures_.pages == 1)
             section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
+        if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
         if (hasNewHeads) added.heads = std::move(heads_.parts[part_].heads);
         return added;
@@ -154,6 +157,14 @@ class DocumentArranger {
     }
 
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
+        if (bands.empty() && heads_.haveTakenAll[page_]) {
+            // An empty line keeps a page that has a head and a foot alone.
+            FlowColumn& column = bands.emplace_back().columns.emplace_back();
+            column.sides = measures_.sides;
+            FlowBlock& line = column.blocks.emplace_back();
+            line.isPage = true;
+            line.top = line.bottom = measures_.top;
+        }
         TakeNotes(bands, sheet);
         for (ParagraphBlock& text : heads_.texts[page_]) {
             FlowBlock block;
@@ -307,6 +318,7 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
+    bool isPicture_ = false;  // the pages of the last section are pictures
 
     HeadsOfPages heads_;
     size_t part_ = SIZE_MAX;  // of heads_, that the last section has

@@ -11,7 +11,8 @@ namespace tavro {
 
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     DocumentMeasures measures;
-    measures.pages = sheets.size();
+    measures.pages = static_cast<size_t>(std::ranges::count_if(
+        sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
     std::map<double, double> sizes;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {

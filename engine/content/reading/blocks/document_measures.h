@@ -14,7 +14,7 @@ struct DocumentMeasures {
     double bodySize = 10;
     double top = 0, bottom = 0;  // where it begins and ends
     double usualTop = 0;         // where most pages begin, if they do
-    size_t pages = 0;
+    size_t pages = 0;            // that aren't empty
     bool arePagesWhole = false;  // each begins with something new
 };
 

@@ -87,8 +87,8 @@ class Grid {
     size_t GroupOf(const Rect& box) { return static_cast<size_t>(-At(Column(box.x0), Row(box.y0)) - 1); }
 
   private:
-    int32_t Column(double x) const { return std::clamp(static_cast<int32_t>(x / stepX_), 0, columns_ - 1); }
-    int32_t Row(double y) const { return std::clamp(static_cast<int32_t>(y / stepY_), 0, rows_ - 1); }
+    int32_t Column(double x) const { return static_cast<int32_t>(std::fmin(std::fmax(x / stepX_, 0), columns_ - 1)); }
+    int32_t Row(double y) const { return static_cast<int32_t>(std::fmin(std::fmax(y / stepY_, 0), rows_ - 1)); }
     int32_t& At(int32_t x, int32_t y) {
         return cells_[static_cast<size_t>(y) * static_cast<size_t>(columns_ + 1) + static_cast<size_t>(x)];
     }
@@ -134,7 +134,7 @@ void MergeOverlapping(std::vector<Group>& groups) {
 
 // How much of the width of a box its lines of text fill, and how many lines there are.
 struct TextInside {
-    size_t words = 0, longLines = 0, lines = 0;
+    size_t words = 0, letters = 0, longLines = 0, lines = 0;
     double area = 0;
 };
 TextInside TextIn(const PageSheet& sheet, const Rect& box) {
@@ -150,6 +150,7 @@ TextInside TextIn(const PageSheet& sheet, const Rect& box) {
         const Rect own = BoxOfWord(word);
         if (!box.Contains(MiddleOf(own))) continue;
         ++found.words;
+        found.letters += word.end - word.start;
         found.area += own.Width() * own.Height();
         if (y >= 0 && std::abs(word.y - y) < word.size / 2) {
             left = std::min<double>(left, word.left);
@@ -183,6 +184,13 @@ bool IsTangled(const PageSheet& sheet) {
 
 bool IsFramedText(const TextInside& text, double area) {
     return text.lines > 2 && 2 * text.longLines >= text.lines && text.area > 0.12 * area;
+}
+
+// Text that stands on a picture, such as a title on a banner or a name on a signature. Labels of a figure are short.
+bool IsOnPicture(const TextInside& text, const Group& group) {
+    constexpr size_t kMostLines = 5, kMostShapes = 3, kLeastLetters = 6;
+    return group.images > 0 && group.shapes <= kMostShapes && text.words > 0 && text.lines <= kMostLines &&
+           text.letters >= kLeastLetters * text.lines;
 }
 
 // Arrow heads: each touches the end of one straight line. The rounded corners of a table join two.
@@ -273,14 +281,20 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             photos.push_back(image);
         }
     }
-    const bool hasVisibleText =
-        std::ranges::any_of(sheet.words, [](const SheetWord& word) { return !word.isInvisible; });
-    if (hasBackground && !hasVisibleText) sheet.look = PageSheet::Look::Scan;
+    const auto invisible = std::ranges::count_if(sheet.words, &SheetWord::isInvisible);
+    // Words over a scan may be what was recognised on it, or stand on it as on any other paper.
+    if (hasBackground && (2 * invisible > std::ssize(sheet.words) || sheet.words.empty()))
+        sheet.look = PageSheet::Look::Scan;
     const bool isSlide = hasBackground && sheet.width > sheet.height;  // its texts stand on what is drawn for them
     if (sheet.look == PageSheet::Look::Text && (isSlide || IsTangled(sheet))) sheet.look = PageSheet::Look::Tangled;
+    const Rect page{0, 0, sheet.width, sheet.height};
     if (sheet.look != PageSheet::Look::Text) {
-        sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
+        sheet.pictures = {{page, sheet.look == PageSheet::Look::Scan}};
         return;
+    }
+    if (hasBackground) {
+        sheet.grounds.push_back({page, true});
+        photos.clear();  // they are on it
     }
     // Backgrounds of the whole page, and frames around it.
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
@@ -293,12 +307,17 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         const TextInside text = TextIn(sheet, group.box);
         const double area = group.box.Width() * group.box.Height();
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
-        // Frames around paragraphs, and pictures behind them.
-        if (IsFramedText(text, area)) continue;
-        if (!group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area) continue;
+        const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
+        if (IsFramedText(text, area) || isFrame || IsOnPicture(text, group)) {
+            constexpr double kLine = 1;  // that surrounds it
+            const Rect& box = group.box;
+            sheet.grounds.push_back(
+                {Rect{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}.Intersected(page)});
+            continue;
+        }
         // A stroke by itself, such as a curved line below a heading.
         if (!group.images && std::min(group.box.Width(), group.box.Height()) < kLeastSide) continue;
-        sheet.pictures.push_back({group.box.Intersected({0, 0, sheet.width, sheet.height}), group.shapes == 0});
+        sheet.pictures.push_back({group.box.Intersected(page), group.shapes == 0});
     }
     for (const Rect& box : FindEmptyBoxes(sheet, fields)) {
         constexpr double kLine = 1;

@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -54,8 +55,20 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
+    }
+
+    // Line by line, without tables, columns and notes.
+    std::vector<FlowBand> ArrangeAsText() {
+        isPlain_ = true;
+        obstacles_.clear();
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
+        std::iota(all.words.begin(), all.words.end(), 0u);
+        std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
+        return {FlowBand{{ArrangeColumn(all, true)}}};
     }
 
   private:
@@ -148,12 +161,14 @@ class PageArranger {
     std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
         AddPicture(0);
         FlowBand whole;
+        whole.isWholePage = true;
         FlowColumn& column = whole.columns.emplace_back();
-        column.sides = measures_.sides;
+        column.sides = {kEdgeOfPicturePage, sheet_.width - kEdgeOfPicturePage};
         FlowBlock& block = column.blocks.emplace_back(std::move(obstacles_.at(0)));
         constexpr double kRoomForLine = 16;
-        const double scale = std::min({1.0, (measures_.sides.right - measures_.sides.left) / block.picture.width,
-                                       (measures_.bottom - measures_.top - kRoomForLine) / block.picture.height});
+        const double scale = std::max(std::min((sheet_.width - 2 * kEdgeOfPicturePage) / sheet_.width,
+                                               (sheet_.height - 2 * kEdgeOfPicturePage - kRoomForLine) / sheet_.height),
+                                      0.1);
         block.picture.width *= scale;
         block.picture.height *= scale;
         block.picture.start = 0;
@@ -231,7 +246,9 @@ class PageArranger {
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
+        if (!isPlain_)
+            column.notes =
+                TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words.clear();
@@ -239,7 +256,7 @@ class PageArranger {
             std::ranges::sort(words);
         }
         // Labels of a drawing stand below one another, too.
-        if (sheet_.look != PageSheet::Look::Tangled) {
+        if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         }
@@ -324,6 +341,38 @@ class PageArranger {
         }
     }
 
+    // On the text that stands on it, or else near it. What lies on the whole page hangs on its second text, as the
+    // first one may go on from the page before.
+    void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
+        const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
+        BlockGround hung{
+            sheet_.page,         index,         ground.watermark, ground.box.Width(),
+            ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        ParagraphBlock* target = nullptr;
+        double nearest = HUGE_VAL;
+        size_t count = 0;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                double above = column.blocks.empty() ? 0 : column.blocks[0].top;
+                for (FlowBlock& block : column.blocks) {
+                    const double top = std::exchange(above, block.bottom);
+                    if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
+                    const double aside =
+                        std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
+                    const double distance = std::max({0.0, block.top - ground.box.y1, ground.box.y0 - block.bottom});
+                    const double own = hung.isOnPaper ? (count++ == 1 ? 0 : 1) : aside + distance;
+                    if (own >= nearest) continue;
+                    nearest = own;
+                    target = &block.text.block;
+                    if (hung.isOnPaper) continue;
+                    hung.start = ground.box.x0 - column.sides.left;
+                    hung.offset = ground.box.y0 - top;
+                }
+            }
+        }
+        if (target) target->grounds.push_back(std::move(hung));
+    }
+
     // Before the text that runs beside it.
     static void Hang(FlowBlock block, FlowColumn& column) {
         constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
@@ -397,14 +446,65 @@ class PageArranger {
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     std::vector<FlowBlock> obstacles_;
+    bool isPlain_ = false;
 };
+
+// The same for all texts with the same letters and digits, in whatever order.
+class LetterSum {
+  public:
+    void Add(std::u16string_view text) {
+        for (const char16_t unit : text) {
+            if (!base::IsLetterOrDigit(unit)) continue;
+            uint64_t mixed = (unit + 1) * 0x9E3779B97F4A7C15;
+            mixed = (mixed ^ (mixed >> 29)) * 0xBF58476D1CE4E5B9;
+            sum_ += mixed ^ (mixed >> 32);
+        }
+    }
+    void Add(const std::vector<BlockPiece>& pieces) {
+        for (const BlockPiece& piece : pieces) Add(piece.text);
+    }
+    void Add(const ParagraphBlock& text) {
+        Add(text.mark);
+        Add(text.pieces);
+    }
+    friend bool operator==(const LetterSum&, const LetterSum&) = default;
+
+  private:
+    uint64_t sum_ = 0;
+};
+
+bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
+    LetterSum sum, own;
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) own.Add(TextOfWord(sheet, i));
+    for (const FlowBand& band : bands) {
+        for (const FlowColumn& column : band.columns) {
+            for (const FoundNote& note : column.notes) {
+                sum.Add(note.mark);
+                sum.Add(note.pieces);
+            }
+            for (const FlowBlock& block : column.blocks) {
+                sum.Add(block.text.block);
+                for (const TableRowBlock& row : block.table.block.rows) {
+                    for (const TableCellBlock& cell : row.cells) {
+                        for (const ParagraphBlock& text : cell.paragraphs) sum.Add(text);
+                    }
+                }
+            }
+        }
+    }
+    return sum == own;
+}
 
 }  // namespace
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,
                                   const std::vector<std::u16string>& waitingMarks) {
-    return PageArranger(sheet, measures, before, waitingMarks).Arrange();
+    PageArranger arranger(sheet, measures, before, waitingMarks);
+    std::vector<FlowBand> bands = arranger.Arrange();
+    // Tables, columns and notes are a guess. Where one has lost or doubled a word, the page stays text.
+    if (!SaysAll(bands, sheet)) bands = arranger.ArrangeAsText();
+    return bands;
 }
 
 }  // namespace tavro

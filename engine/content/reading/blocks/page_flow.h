@@ -17,6 +17,7 @@ struct FlowBlock {
     PictureBlock picture = {};
     int32_t pictureMark = -1;
     double top = 0, bottom = 0;  // of its letters or box
+    bool isPage = false;         // nothing else stands on the page
 };
 struct FlowColumn {
     TextColumn sides;
@@ -27,8 +28,11 @@ struct FlowColumn {
 struct FlowBand {
     std::vector<FlowColumn> columns;
     double gap = 0;
-    size_t beside = 1;  // how many columns there are; the last ones may be empty
+    size_t beside = 1;         // how many columns there are; the last ones may be empty
+    bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
+
+constexpr double kEdgeOfPicturePage = 24;  // its margins
 
 // The blocks of a page in their order. `before` are the columns with which the page before ended: their text may end in
 // the first one. `waitingMarks` are those whose footnotes may stand on this page.

@@ -45,9 +45,40 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     }
 }
 
-const Rect& PageInk::ClipOf(int32_t place) const {
+void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames) {
+    const auto add = [&](const std::vector<Rect>& boxes, std::vector<Rect>& to) {
+        for (const Rect& box : boxes) {
+            const Rect seen = box.Intersected(page_);
+            if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0) to.push_back(seen);
+        }
+    };
+    add(shown, drawings);
+    shapes.insert(shapes.end(), drawings.begin(), drawings.end());
+    add(frames, fields);
+}
+
+void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
+    AddBox(to, box);
+    LayOver(box.Intersected(clip_), -1);
+}
+
+void PageInk::LayOver(const Rect& box, int64_t color) {
+    if (covers_.size() < kMostMarks) covers_.push_back({box, color});
+}
+
+const PageInk::TextClip* PageInk::ClipAt(int32_t place) const {
     const auto next = std::ranges::upper_bound(textClips_, place, {}, &TextClip::place);
-    return next == textClips_.begin() ? page_ : std::prev(next)->box;
+    return next == textClips_.begin() ? nullptr : &*std::prev(next);
+}
+
+const Rect& PageInk::ClipOf(int32_t place) const {
+    const TextClip* const clip = ClipAt(place);
+    return clip ? clip->box : page_;
+}
+
+double PageInk::OpacityOf(int32_t place) const {
+    const TextClip* const clip = ClipAt(place);
+    return clip ? clip->opacity : 1;
 }
 
 void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
@@ -61,23 +92,44 @@ void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
     if (mark >= 0 && !runs.empty()) textMarks.push_back({runs[0].OpSeq, mark});
 }
 
+bool PageInk::IsSeen(const Rect& box, uint32_t color) const {
+    constexpr size_t kMostCovers = 2000;  // the last ones tell, but on maps
+    const auto colorAt = [&](Point point) -> int64_t {
+        size_t left = kMostCovers;
+        for (auto cover = covers_.rbegin(); cover != covers_.rend(); ++cover) {
+            if (left-- == 0) return -1;
+            if (cover->box.Contains(point)) return cover->color;
+        }
+        return kWhite;
+    };
+    const double x = (box.x0 + box.x1) / 2, y = (box.y0 + box.y1) / 2;
+    const Point places[] = {{x, y}, {box.x0, y}, {box.x1, y}, {x, box.y0}, {x, box.y1}};
+    return std::ranges::any_of(places, [&](Point place) { return colorAt(place) != color; });
+}
+
+// Ink that nobody sees is none.
 void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
-    if (isHidden_ || (!fills && !strokes)) return;
-    if ((!fills || state.fillOpacity == 0) && (!strokes || state.strokeOpacity == 0)) return;
+    if (isHidden_) return;
     const double width = strokes ? std::max(lineWidth_ * state.ctm.MeanScale(), 0.1) : 0;
     for (const Part& part : path_) {
         constexpr int32_t kMostCorners = 5;
+        const Rect seen = part.box.Intersected(clip_);
+        const bool isFilled = fills && state.fillOpacity > 0 && IsSeen(seen, state.fillColor);
+        const bool isStroked = strokes && state.strokeOpacity > 0 &&
+                               (IsSeen(seen, state.strokeColor) || (isFilled && state.strokeColor != state.fillColor));
+        if (!isFilled && !isStroked) continue;
         const double thickness = std::min(part.box.Width(), part.box.Height());
         const double length = std::max(part.box.Width(), part.box.Height());
         if (!part.isBent && thickness <= kThickestRule && width <= kThickestRule && part.points > 1) {
-            if (length >= kShortestRule || !fills) AddBox(rules, Grown(part.box, width / 2));
+            if (length >= kShortestRule || !isFilled) AddBox(rules, Grown(part.box, width / 2));
             continue;
         }
         if (part.isBent || part.points > kMostCorners) {
-            if (strokes || state.fillColor != kWhite) AddBox(shapes, Grown(part.box, width / 2));
+            AddBox(shapes, Grown(part.box, width / 2));
+            LayOver(seen, -1);
             continue;
         }
-        if (strokes && width <= kThickestRule) {
+        if (isStroked && width <= kThickestRule) {
             const Rect& b = part.box;
             const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
             if (isOpen) {
@@ -89,17 +141,18 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
                 AddBox(rules, Grown(side, width / 2));
             }
         }
-        const Rect seen = part.box.Intersected(clip_);
-        if (fills && state.fillOpacity > 0 && !seen.IsEmpty() && areas.size() < kMostMarks)
-            areas.push_back({seen, state.fillColor});
+        if (!isFilled || seen.IsEmpty() || areas.size() >= kMostMarks) continue;
+        areas.push_back({seen, state.fillColor});
+        LayOver(seen, state.fillOpacity < 1 ? -1 : static_cast<int64_t>(state.fillColor));
     }
 }
 
 void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {
     using enum PsrOperator;
     FollowMarks(op, runs);
-    if (!runs.empty() && (textClips_.empty() || !(textClips_.back().box == clip_)))
-        textClips_.push_back({runs[0].OpSeq, clip_});
+    if (!runs.empty() &&
+        (textClips_.empty() || !(textClips_.back().box == clip_) || textClips_.back().opacity != state.fillOpacity))
+        textClips_.push_back({runs[0].OpSeq, clip_, state.fillOpacity});
     ctm_ = state.ctm;
     const auto point = [&](int index) {
         return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
@@ -147,14 +200,14 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
             clips_ = true;
             break;
         case Shading:
-            if (!isHidden_) AddBox(shapes, clip_);
+            if (!isHidden_) AddCover(shapes, clip_);
             break;
         case InlineImage: {
             // Straight lines that some programs draw as images of one pixel
             const Rect box = state.ctm.Apply(Rect{0, 0, 1, 1});
             const bool isRule = std::min(box.Width(), box.Height()) <= kThickestRule &&
                                 std::max(box.Width(), box.Height()) >= kShortestRule;
-            if (!isHidden_) AddBox(isRule ? rules : images, box);
+            if (!isHidden_) isRule ? AddBox(rules, box) : AddCover(images, box);
             break;
         }
         default:
@@ -172,7 +225,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
 }
 
 void PageInk::Image(const Matrix& ctm, bool) {
-    if (!isHidden_) AddBox(images, ctm.Apply(Rect{0, 0, 1, 1}));
+    if (!isHidden_) AddCover(images, ctm.Apply(Rect{0, 0, 1, 1}));
 }
 
 void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {

@@ -18,7 +18,8 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
-    std::vector<Rect> fields;  // of a form, when they have frames: whoever knows them adds these
+    std::vector<Rect> drawings;  // of the shapes those that comments show, with their words
+    std::vector<Rect> fields;    // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID
@@ -26,9 +27,13 @@ class PageInk final : public ContentObserver {
     std::vector<Mark> textMarks;  // in rising order
     // What the clips leave of a text, which may be nothing.
     const Rect& ClipOf(int32_t place) const;
+    double OpacityOf(int32_t place) const;
     std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
+
+    // What lies on the page beside its content, as far as it does: comments may reach anywhere.
+    void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames);
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
     void Image(const Matrix& ctm, bool isOpaque) override;
@@ -44,13 +49,19 @@ class PageInk final : public ContentObserver {
     };
 
     void Paint(const TextGState& state, bool fills, bool strokes);
+    // Whether ink of that colour can be told from what lies below it.
+    bool IsSeen(const Rect& box, uint32_t color) const;
     void AddPoint(Point point);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
+    void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
+    void LayOver(const Rect& box, int64_t color);
     struct TextClip {
         int32_t place;  // the first operator that it holds for
         Rect box;
+        double opacity;
     };
+    const TextClip* ClipAt(int32_t place) const;
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_;
@@ -64,6 +75,11 @@ class PageInk final : public ContentObserver {
     double lineWidth_ = 1;
     Matrix ctm_;
     std::vector<Part> path_;
+    struct Cover {
+        Rect box;
+        int64_t color;  // -1 where it has several
+    };
+    std::vector<Cover> covers_;  // what lies on the white paper so far
     Point start_, at_;
     bool clips_ = false, isHidden_ = false;
     std::vector<int32_t> marks_;  // marked content that is open

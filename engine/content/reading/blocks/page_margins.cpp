@@ -25,6 +25,7 @@ bool IsAsLarge(const Rect& one, const Rect& other) {
 }
 
 std::optional<int32_t> CompareTexts(const MarginThing& one, const MarginThing& other, int64_t pagesBetween) {
+    if (one.look != other.look) return {};
     if (one.text == other.text) return kNoNumber;
     if (one.key != other.key || one.numbers.size() != other.numbers.size()) return {};
     std::optional<int32_t> counting;
@@ -114,13 +115,9 @@ class MarginFinder {
             for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
                 const SheetWord& word = sheet.words[line.words[k]];
                 thing.words.push_back(line.words[k]);
+                if (word.picture >= 0) thing.look ^= sheet.pictures[static_cast<size_t>(word.picture)].look;
                 if (!thing.text.empty()) thing.text += u' ';
                 thing.text += TextOfWord(sheet, line.words[k]);
-                if (word.picture >= 0) {
-                    // Another picture is another text.
-                    const uint64_t look = sheet.pictures[static_cast<size_t>(word.picture)].look;
-                    thing.text += static_cast<char16_t>(0xE000 + look % 0x1900);  // of the signs without a meaning
-                }
                 thing.box.x0 = std::min<double>(thing.box.x0, word.left);
                 thing.box.x1 = std::max<double>(thing.box.x1, word.right);
             }
@@ -213,11 +210,19 @@ class MarginFinder {
                    std::abs(thing.box.y1 - foot->box.y1) < kSamePlace;
         };
         if (!isSingle && !foot->isKnown && std::ranges::any_of(margins_[1].things, isThere)) return;
+        // With a logo beside it
+        const bool isNumbered = std::ranges::any_of(things, [](const MarginThing& thing) {
+            return !thing.isAtTop && !thing.picture && thing.row == 0 && thing.isKnown;
+        });
+        for (MarginThing& thing : things)
+            thing.isKnown |= isNumbered && thing.picture && !thing.isAtTop && thing.box.y1 > foot->box.y0;
         size_t row = 0;
         for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
             next = find(false, ++row);
         if (find(false, row) == things.end() || AreNotes(row)) return;
-        for (MarginThing& thing : things) thing.isKnown |= !thing.isAtTop && !thing.picture && thing.row <= row;
+        const double top = find(false, row)->box.y0;
+        for (MarginThing& thing : things)
+            thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
     }
 
     // Footnotes stand there, too.
@@ -280,7 +285,9 @@ class MarginFinder {
             }
         }
         const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
+        constexpr double kFar = 3;  // times the distance between lines
         return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
+               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size) &&
                std::ranges::none_of(margins_[page].things, [&](const MarginThing& thing) {
                    return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
                });
@@ -313,8 +320,7 @@ class MarginFinder {
             margins.bottom = std::max(margins.bottom, last.y);
             margins.firstSize = first.size;
         } else if (margins.top == HUGE_VAL) {
-            // Nothing else is on the page: then this is what it says.
-            margins.things.clear();
+            margins.top = 0;
         }
     }
 

@@ -19,7 +19,7 @@ struct MarginThing {
     std::u16string text = {}, key = {};  // the second one has "#" for each number
     std::vector<PageNumber> numbers = {};
     int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
-    uint64_t look = 0;    // of a picture
+    uint64_t look = 0;    // of a picture, or of those in a text
     Rect box = {};
     double size = 0;              // of letters
     bool isKnown = false;         // pages near by have it as well

@@ -39,6 +39,7 @@ class HeadFinder {
         FindParts();
         heads_.texts.resize(sheets_.size());
         heads_.pictures.resize(sheets_.size());
+        heads_.haveTakenAll.resize(sheets_.size());
         heads_.bottoms.resize(sheets_.size());
         for (size_t i = 0; i < parts_.size(); ++i) TakePart(i);
         return std::move(heads_);
@@ -240,6 +241,11 @@ class HeadFinder {
             own = all;
         } else {
             heads.isFirstOther = true;
+            // A title may come again on another page by chance.
+            std::erase_if(first.things, [&](const CommonThings::Common& one) {
+                const MarginThing& thing = margins_[first.page].things[one.index];
+                return thing.isAtTop && !thing.picture && !thing.isAtUsualPlace && thing.numbers.empty();
+            });
         }
         const CommonThings* sides[] = {&part.sides[0], &part.sides[1]};
         for (const size_t side : {0u, 1u}) {
@@ -443,6 +449,7 @@ class HeadFinder {
             if (!isGone[i]) kept.push_back(sheet.words[i]);
         }
         sheet.words = std::move(kept);
+        heads_.haveTakenAll[page] = sheet.words.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;
         std::erase_if(sheet.rules, [&](const Rect& rule) {

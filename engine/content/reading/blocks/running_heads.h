@@ -15,8 +15,9 @@ struct HeadsOfPages {
     // For each page: what stands in its margins and on no other page of its part. It hangs on the text.
     std::vector<std::vector<ParagraphBlock>> texts;
     std::vector<std::vector<PictureBlock>> pictures;
-    std::vector<double> bottoms;  // of the heads of the pages, or 0
-    bool areEvenOthers = false;   // facing pages have heads of their own
+    std::vector<bool> haveTakenAll;  // that stood on the page
+    std::vector<double> bottoms;     // of the heads of the pages, or 0
+    bool areEvenOthers = false;      // facing pages have heads of their own
 };
 
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each

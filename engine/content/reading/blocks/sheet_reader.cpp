@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 #include <unordered_map>
 
@@ -12,6 +13,7 @@
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
+#include "engine/content/reading/placed_words.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -48,13 +50,23 @@ class LookFinder {
 
     uint32_t Index(const BlockLook& look) {
         if (last_ < looks_.size() && looks_[last_] == look) return last_;
-        const auto place = std::ranges::find(looks_, look);
-        last_ = static_cast<uint32_t>(place - looks_.begin());
-        if (place == looks_.end()) looks_.push_back(look);
+        for (size_t i = known_.size(); i < looks_.size(); ++i) known_.emplace(HashOf(looks_[i]), i);
+        const auto [first, end] = known_.equal_range(HashOf(look));
+        const auto place = std::find_if(first, end, [&](const auto& one) { return looks_[one.second] == look; });
+        last_ = static_cast<uint32_t>(place == end ? looks_.size() : place->second);
+        if (place == end) looks_.push_back(look);
         return last_;
     }
 
   private:
+    // Of what differs most.
+    static uint64_t HashOf(const BlockLook& look) {
+        const auto mix = [](uint64_t hash, uint64_t value) { return (hash ^ value) * 0x9E3779B97F4A7C15; };
+        uint64_t hash = mix(look.color, static_cast<uint64_t>(look.highlight));
+        hash = mix(hash, static_cast<uint64_t>(look.size * 2));
+        return mix(hash, std::hash<std::u16string>()(look.font));
+    }
+
     const FontFamilyLook& FamilyOf(const RunFont& font) {
         const auto [place, isNew] = families_.try_emplace(&font);
         if (isNew) place->second = FamilyOfFont(font.face->Description());
@@ -70,6 +82,7 @@ class LookFinder {
     }
 
     std::vector<BlockLook>& looks_;
+    std::unordered_multimap<uint64_t, size_t> known_;  // their places
     std::unordered_map<const RunFont*, FontFamilyLook> families_;
     uint32_t last_ = 0;
 };
@@ -87,17 +100,30 @@ class SheetMaker {
           finder_(sheet_.looks) {}
 
     PageSheet Make() {
-        ForEachWord(page_, flow_, [&](const PageWord& word) { TakeWord(word); });
+        const TextObjects objects(page_, flow_);
+        ForEachWord(
+            page_, flow_, [&](const PageWord& word) { TakeWord(word); }, &objects);
         Orient();
         sheet_.text = flow_.text;
         looks_.assign(flow_.text.size(), 0);
         std::vector<Rect> sideways;
+        MeasureLines();
         for (const PageWord& word : words_) {
             if (word.size <= 0.01 || !std::isfinite(word.start.x + word.start.y + word.end.x + word.end.y)) continue;
-            if (!isTextAlone_ && IsClippedAway(word)) continue;
+            if (!isTextAlone_ && (IsClippedAway(word) || IsOfDrawing(word))) continue;
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
             if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
+            if (const bool isAcross = IsAcross(start, end); isAcross || IsOfWatermark(word)) {
+                if (isTextAlone_) {
+                    AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
+                } else if (IsOfWatermark(word) || word.size > kLarge * usualSize_) {
+                    AddToWatermark(word, start, end);
+                } else {
+                    sideways.push_back(box);  // the labels of an axis
+                }
+                continue;
+            }
             if (box.Height() > box.Width() && box.Height() > word.size / 2 && word.text.size() > 1) {
                 if (isTextAlone_) AddSideways(word, box);
                 sideways.push_back({box.x0 - word.size * 0.8, box.y0, box.x1 + word.size * 0.3, box.y1});
@@ -115,6 +141,7 @@ class SheetMaker {
         KeepGrounds();
         AddPictureWords();
         StoreLooks();
+        PlaceWatermarks();
         return std::move(sheet_);
     }
 
@@ -143,12 +170,13 @@ class SheetMaker {
     }
 
     void Orient() {
-        size_t characters[kTurns] = {};
+        // Few headings that stand over narrow columns may have more letters than all that is level.
+        size_t words[kTurns] = {};
         int64_t rightToLeft = 0, others = 0;
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            characters[TurnOf(direction)] += word.text.size();
+            words[TurnOf(direction)] += CountWords(word.text);
             for (const char16_t unit : word.text) {
                 if (IsRightToLeft(unit)) {
                     ++rightToLeft;
@@ -157,7 +185,7 @@ class SheetMaker {
                 }
             }
         }
-        sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(characters) - characters);
+        sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(words) - words);
         sheet_.isMirrored = rightToLeft > others;
         sheet_.width = geometry_.Width();
         sheet_.height = geometry_.Height();
@@ -177,6 +205,7 @@ class SheetMaker {
         added.blanks = word.blanks;
         added.followsBlank = word.followsBlank;
         added.isInvisible = word.isInvisible;
+        added.cell = word.cell;
         if (const int32_t run = flow_.places[word.place].run; run >= 0) {
             const int32_t place = page_.Run(run).OpSeq;
             const auto mark = std::ranges::lower_bound(ink_.textMarks, place, {}, &PageInk::Mark::place);
@@ -206,6 +235,14 @@ class SheetMaker {
         }
     }
 
+    // What a stamp says belongs to its picture.
+    bool IsOfDrawing(const PageWord& word) const {
+        const int32_t run = flow_.places[word.place].run;
+        if (run < 0 || page_.Run(run).annotation == 0) return false;
+        const Point middle{(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2};
+        return std::ranges::any_of(ink_.drawings, [&](const Rect& box) { return box.Contains(middle); });
+    }
+
     // Web pages in print keep what was scrolled out of sight.
     bool IsClippedAway(const PageWord& word) const {
         const int32_t run = flow_.places[word.place].run;
@@ -233,6 +270,64 @@ class SheetMaker {
         if (sign != kStretch) return false;
         // Behind a single letter it belongs to an abbreviation, as that of the year.
         return !isFirst && (!isLast || (before > word.start + 1 && IsInStretchedWord(text[before - 2])));
+    }
+
+    // Most lines slope alike, also on a scan that lies askew.
+    void MeasureLines() {
+        std::vector<base::WeightedValue> slopes, sizes;
+        for (const PageWord& word : words_) {
+            const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
+            const auto length = static_cast<double>(word.text.size());
+            slopes.push_back({AngleOf(start, end), length});
+            sizes.push_back({word.size, length});
+        }
+        if (words_.empty()) return;
+        slope_ = base::MedianOf(std::move(slopes));
+        usualSize_ = base::MedianOf(std::move(sizes));
+    }
+    static double AngleOf(Point start, Point end) { return std::atan2(end.y - start.y, end.x - start.x); }
+    // Neither along the lines nor sideways.
+    bool IsAcross(Point start, Point end) const {
+        constexpr double kQuarter = std::numbers::pi / 2, kLeast = 0.09;  // 5 degrees
+        return std::abs(std::remainder(AngleOf(start, end) - slope_, kQuarter)) > kLeast;
+    }
+    bool IsOfWatermark(const PageWord& word) const {
+        const int32_t run = flow_.places[word.place].run;
+        return run >= 0 && page_.Run(run).isWatermark;
+    }
+
+    // The words of a line one behind the other. Its box is level; it is turned when all are known.
+    void AddToWatermark(const PageWord& word, Point start, Point end) {
+        const int32_t run = flow_.places[word.place].run;
+        if (run < 0) return;
+        const double angle = AngleOf(start, end), cosine = std::cos(angle), sine = std::sin(angle);
+        const double across = cosine * start.y - sine * start.x, along = cosine * start.x + sine * start.y;
+        const double length = std::hypot(end.x - start.x, end.y - start.y);
+        const Rect box{along, across - 0.75 * word.size, along + length, across + 0.25 * word.size};
+        if (!sheet_.grounds.empty()) {
+            SheetGround& last = sheet_.grounds.back();
+            if (std::abs(last.watermark.angle - angle) < 0.01 && std::abs(last.box.y0 - box.y0) < word.size / 2) {
+                last.watermark.text += (word.followsBlank ? u" " : u"") + std::u16string(word.text);
+                last.box = last.box.United(box);
+                return;
+            }
+        }
+        sheet_.grounds.push_back({.box = box,
+                                  .watermark = {.text = std::u16string(word.text),
+                                                .look = sheet_.looks[finder_.Of(page_.Run(run))],
+                                                .opacity = ink_.OpacityOf(page_.Run(run).OpSeq),
+                                                .angle = angle}});
+    }
+    void PlaceWatermarks() {
+        for (SheetGround& ground : sheet_.grounds) {
+            double& angle = ground.watermark.angle;
+            if (ground.watermark.text.empty()) continue;
+            const double x = (ground.box.x0 + ground.box.x1) / 2, y = (ground.box.y0 + ground.box.y1) / 2;
+            const double toX = std::cos(angle) * x - std::sin(angle) * y,
+                         toY = std::sin(angle) * x + std::cos(angle) * y;
+            ground.box = Matrix::Translate(toX - x, toY - y).Apply(ground.box);
+            angle *= 180 / std::numbers::pi;
+        }
     }
 
     // Below the page, a row for each of its lines.
@@ -469,6 +564,10 @@ class SheetMaker {
         for (const SheetWord& word : sheet_.words) {
             if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
             const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
+                return one.watermark.text.empty() && one.box.Contains(middle);
+            });
+            if (isOnPicture) continue;
             const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
                                              [&](const SheetArea& area) { return area.box.Contains(middle); });
             for (uint32_t i = word.start; i < word.end; ++i) {
@@ -547,6 +646,8 @@ class SheetMaker {
     std::vector<uint32_t> looks_;  // of each unit
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     std::vector<FormulaFont> formulaFonts_;  // of each word
+    static constexpr double kLarge = 1.8;    // letters across the page that are no labels
+    double slope_ = 0, usualSize_ = 0;
     std::optional<Rect> lastSideways_;
     double sidewaysRow_ = 0;
 };

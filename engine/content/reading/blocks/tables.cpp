@@ -134,6 +134,7 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
         item.blanks = word.blanks;
         item.blankWidth = word.blankWidth;
         item.isMirrored = sheet.isMirrored;
+        item.cell = word.cell;
         items.words.push_back(std::move(item));
     }
     for (const Rect& rule : sheet.rules) {
@@ -231,13 +232,15 @@ double AlignedShare(const Rows& rows, const std::vector<TextColumn>& columns, co
     return allWithin < 2 ? share : std::min(share, static_cast<double>(alignedWithin) / static_cast<double>(allWithin));
 }
 
-// Whether the cells stand further apart than words do.
-bool AreApart(const Rows& rows) {
+// Whether the cells stand further apart than words do, or are drawn apart.
+bool AreApart(const PageSheet& sheet, const Rows& rows) {
     constexpr double kWordGap = 0.7;  // text heights
     size_t wide = 0, all = 0;
     for (const PageTextRow* row : rows) {
         for (size_t i = 1; i < row->cells.size(); ++i) {
-            wide += row->cells[i].left - row->cells[i - 1].right > kWordGap * row->height;
+            const auto cellOf = [&](int32_t word) { return sheet.words[static_cast<size_t>(word)].cell; };
+            wide += row->cells[i].left - row->cells[i - 1].right > kWordGap * row->height ||
+                    cellOf(row->cells[i].words.front()) != cellOf(row->cells[i - 1].words.back());
             ++all;
         }
     }
@@ -245,7 +248,8 @@ bool AreApart(const Rows& rows) {
 }
 
 // Lists, outlines with numbers and texts beside a heading are no tables.
-bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
+bool IsTable(const PageSheet& sheet, const Rows& rows, const std::vector<TextColumn>& columns,
+             const TextColumn& sides) {
     size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;
@@ -257,7 +261,8 @@ bool IsTable(const Rows& rows, const std::vector<TextColumn>& columns, const Tex
         const double width = row->cells.back().right - row->cells.back().left;
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * labels > shared || !AreApart(rows) || AlignedShare(rows, columns, sides) < 0.6) return false;
+    if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
+        return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && 3 * longTexts < shared;
 }
@@ -558,7 +563,7 @@ class PlainTableFinder {
             RemoveStray(rows, columns);
             Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
-            const bool isTable = IsTable(rows, columns, column_);
+            const bool isTable = IsTable(sheet_, rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
         }
     }
@@ -630,7 +635,7 @@ class PlainTableFinder {
         }
         const std::vector<Rows> parts = PartsOf(rows, columns, between);
         for (const Rows& part : parts) {
-            if (parts.size() > 1 && (part.size() < 2 || !IsTable(part, columns, column_))) continue;
+            if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;
             std::vector<double> own;
             for (const double rule : rules) {

@@ -49,6 +49,7 @@ TEST(CellNumbers, AreWhatIsNothingButANumber) {
         {"and the other way round",
          {u"Umsatz für Waren und Dienste", u"48.217", u"1,250"},
          "text | 48217 #,##0 | 1.250 0.000 | "},
+        {"no price has three decimals", {u"$200", u"$1,200", u"2,700"}, "200 \"$\"0 | 1200 \"$\"#,##0 | 2700 #,##0 | "},
         {"the page contradicts itself", {u"1,200", u"3.25", u"3,25"}, "text | 3.25 0.00 | 3.25 0.00 | "},
         {"blanks between thousands",
          {u"1 200", u"12 345,50", u"(117)", u"(3,5)"},

@@ -63,7 +63,69 @@ std::string NarrowTable() {
     return content;
 }
 
+// A text that the next cell cuts off.
+std::string CutAt(int right, int x, int y, const std::string& text) {
+    return "q " + std::to_string(x) + " " + std::to_string(y - 5) + " " + std::to_string(right - x) + " 15 re W n " +
+           TextAt(x, y, text) + "Q\n";
+}
+
+// Cells between lines, 15 points high.
+std::string Lines(const std::vector<int>& places, int top, int bottom) {
+    std::string content;
+    for (const int x : places)
+        content += std::to_string(x) + " " + std::to_string(top) + " m " + std::to_string(x) + " " +
+                   std::to_string(bottom) + " l S\n";
+    return content;
+}
+
 }  // namespace
+
+TEST(TableNumbers, StandWhereThePageShowsThem) {
+    const struct {
+        const char* what;
+        std::string page;
+        const char* expected;
+    } cases[] = {
+        {"texts that the next cell cuts off",
+         CutAt(130, 72, 700, "Northern Paper Mill") + CutAt(180, 130, 700, "Accounts department") +
+             TextAt(180, 700, "N-100") + CutAt(130, 72, 685, "Harbour Lights Hotel") +
+             CutAt(180, 130, 685, "Reception desk") + TextAt(180, 685, "H-200"),
+         "Northern Paper Mill|Accounts department|N-100;Harbour Lights Hotel|Reception desk|H-200;/"},
+        {"a number right in front of the next cell",
+         TextUpTo(100, 700, "1") + TextAt(103, 700, "04002300") + TextAt(200, 700, "dark red") +
+             TextUpTo(100, 685, "2") + TextAt(103, 685, "04002301") + TextAt(200, 685, "light blue"),
+         "=1|04002300|dark red;=2|04002301|light blue;/"},
+        {"currencies at the left edge of their cells",
+         TextAt(72, 715, "Item") + TextUpTo(200, 715, "Jan") + TextUpTo(280, 715, "Feb") + TextAt(72, 700, "Lamps") +
+             TextAt(150, 700, "$         7.50") + TextAt(230, 700, "$         9.50") + TextAt(72, 685, "Chairs") +
+             TextAt(150, 685, "$         8.50") + TextAt(230, 685, "$         1.50"),
+         "Item|Jan|Feb;Lamps|=7.50|=9.50;Chairs|=8.50|=1.50;/"},
+        {"headings beside their numbers, above a text",
+         TextAt(72, 715, "Product") + TextAt(150, 715, "Sold") + TextAt(72, 700, "Apples") + TextUpTo(220, 700, "5") +
+             TextAt(72, 685, "Pears") + TextUpTo(220, 685, "4") + TextAt(72, 670, "Plums") + TextUpTo(220, 670, "15") +
+             TextAt(72, 655, "Checked") + TextAt(150, 655, "by Anna"),
+         "Product|Sold;Apples|=5;Pears|=4;Plums|=15;Checked|by Anna;/"},
+        {"the same between lines, in two tables",
+         Lines({70, 148, 222, 300}, 726, 651) + TextAt(72, 715, "House 1") + TextAt(150, 715, "Plan") +
+             TextAt(224, 715, "Open") + TextAt(72, 700, "Doors") + TextUpTo(220, 700, "5") + TextUpTo(298, 700, "1") +
+             TextAt(72, 685, "House 2") + TextAt(150, 685, "Plan") + TextAt(224, 685, "Open") +
+             TextAt(72, 670, "Doors") + TextUpTo(220, 670, "4") + TextUpTo(298, 670, "0"),
+         "House 1|Plan|Open;Doors|=5|=1;House 2|Plan|Open;Doors|=4|=0;/"},
+        {"headings that stand upright",
+         TextAt(72, 700, "Month") + "q 0 1 -1 0 120 700 cm " + TextAt(0, 0, "Documentation") +
+             "Q q 0 1 -1 0 150 700 cm " + TextAt(0, 0, "Improvement") + "Q " + TextAt(72, 685, "Jan") +
+             TextUpTo(122, 685, "7") + TextUpTo(152, 685, "10") + TextAt(72, 670, "Feb") + TextUpTo(122, 670, "5") +
+             TextUpTo(152, 670, "8"),
+         "Month|Documentation|Improvement;Jan|=7|=10;Feb|=5|=8;/"},
+        {"a watermark across them",
+         TextAt(72, 700, "North") + TextUpTo(220, 700, "5") +
+             "/Artifact<</Subtype/Watermark/Type/Pagination>>BDC q 0.7 0.7 -0.7 0.7 100 690 cm BT/F 60 Tf(SECRET)Tj ET "
+             "Q EMC " +
+             TextAt(72, 685, "South") + TextUpTo(220, 685, "4"),
+         "North|=5;South|=4;/"},
+    };
+    for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
+}
 
 TEST(TableNumbers, AddUp) {
     const std::vector<int> two{72, 300}, three{72, 300, 440}, four{72, 300, 360, 440};
@@ -165,6 +227,10 @@ TEST(TableNumbers, AddUp) {
          "37;"
          "Opera|05:24|06:09|06:57|07:42|08:32|09:17|10:05|10:50;/"
          "Balance||=15.42;Cash|=-3807.39|=-3791.97;Rent|=-874.59|=-4666.56;Card|=-64.55|=-4731.11;/"},
+        {"days and counted columns as headings",
+         {Table(three, {{"Day", "05", "12"}, {"Hours", "7", "8"}}),
+          Table(three, {{"Line", "(1)", "(2)"}, {"Rent", "7.50", "3"}, {"Post", "9.50", "4"}})},
+         "Day|05|=12;Hours|=7|=8;/Line|(1)|(2);Rent|=7.50|=3;Post|=9.50|=4;/"},
         {"what only looks like a number",
          {Table(three,
                 {{"00123", "1.10.2", "030 1234567"}, {"00007", "1.9", "555 123456"}, {"512", "2.0.1", "0171 99"}})},

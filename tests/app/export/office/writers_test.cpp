@@ -96,6 +96,38 @@ TEST_F(Writers, LinksWithinAWordDocumentLeadToTheTextThatTheyNamed) {
     }
 }
 
+TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
+    std::vector<rireriredor::TestPage> pages;
+    for (int i = 1; i <= 3; ++i) {
+        std::string content = TextAt(250, 40, "Page " + std::to_string(i) + " of 3") + TextAt(72, 760, "Version 1");
+        for (int line = 0; line < 20; ++line)
+            content += TextAt(72, 700 - 14 * line,
+                              "the lamps of page " + std::to_string(i) + " are in the harbour, and so are others");
+        // A logo on all pages, and a drawing on each
+        content += "300 740 m 320 770 340 770 360 740 c h 0 0 1 rg f\n100 160 m 150 " + std::to_string(300 + 5 * i) +
+                   " 250 300 300 160 c h f 0 g\n";
+        pages.push_back({content, i == 1 ? "/Annots[<</Type/Annot/Subtype/Link/Rect[70 697 300 710]"
+                                           "/A<</S/URI/URI(http://a.example/3D plans\\\\b%20c)>>>>]"
+                                         : ""});
+    }
+    const OpenedPdf document(SamplePdf(pages));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const ReadPackage package(target);
+    EXPECT_HAS(package.Part("word/footer2.xml"), R"(w:instr=" PAGE ")");
+    EXPECT_HAS(package.Part("word/footer2.xml"), R"(w:instr=" NUMPAGES ")");
+    EXPECT_HAS(package.Part("word/header1.xml"), ">Version 1</w:t>");
+    EXPECT_HAS(package.Part("word/_rels/document.xml.rels"), R"(Target="http://a.example/3D%20plans%5Cb%20c")");
+    std::multiset<std::string> ids;
+    for (const char* part : {"word/document.xml", "word/header1.xml"}) {
+        const std::string& text = package.Part(part);
+        const std::string_view mark = "<wp:docPr id=";
+        for (size_t at = text.find(mark); at != text.npos; at = text.find(mark, at + 1))
+            ids.insert(text.substr(at + mark.size(), text.find(' ', at + mark.size()) - at - mark.size()));
+    }
+    EXPECT_GT(ids.size(), 1u);
+    for (const std::string& id : ids) EXPECT_EQ(ids.count(id), 1u) << id;
+}
+
 TEST_F(Writers, BulletsOfWordProcessorsAreBulletsInSheets) {
     const OpenedPdf list(SamplePdf({{TextAt(72, 700, "b", "P") + TextAt(82, 700, "Lamps")}}));
     ASSERT_TRUE(WriteXlsx(list.document, target).ok);

@@ -95,5 +95,18 @@ TEST_F(Mailing, ATabThatWaitsForItsPasswordIsNotMailedInTheClearUnasked) {
     Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
 }
 
+TEST_F(Mailing, HiddenCommentsAreHandedOutOnlyAfterAQuestion) {
+    programs.AddRecorder("xdg-email");
+    Open(ThreePages());
+    Run({"page 1 click 5 5", "command f-tool-rectangle", "page 2 drag 20 20 60 60", "key Esc", "command f-file-save",
+         "command f-comments-hide-all"});
+    Run({"command email-current-tab", "expect whoever gets the file sees them", "press No", "command f-pages-extract",
+         "set Pages (e.g. 1-3,7) = 2", "press Extract", "expect whoever gets the file sees them", "press No",
+         "press Cancel"});
+    EXPECT_FALSE(programs.Arguments("xdg-email"));
+    Run({"command f-pages-extract", "set Pages (e.g. 1-3,7) = 1", "press Extract"});  // has none
+    EXPECT_EQ(TabCount(), 2);
+}
+
 }  // namespace
 }  // namespace rireriredor

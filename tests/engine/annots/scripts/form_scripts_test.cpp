@@ -4,8 +4,10 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <optional>
+#include <sstream>
 #include <string>
 
 #include "engine/api/documents.h"
@@ -40,7 +42,7 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
     }
 
     for (const char* script :
-         {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))",
+         {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))", "Array(4e9).join()",
           "[].indexOf.call({length: 2 ** 50}, 1)", "[].includes.call({length: 2 ** 50}, 1)",
           "({toString() { for (;;); }})", "'a'.repeat(8e6).indexOf('a'.repeat(4e6) + 'b')",
           "'a'.repeat(8e6).split('a'.repeat(4e6) + 'b')", "'\\u0316\\u0301'.repeat(1e6).normalize('NFD')",
@@ -50,6 +52,31 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
         EXPECT_EQ(interpreter.Evaluate(script).text, "interrupted") << script;
     }
     EXPECT_EQ(RunJavaScript(doc, "AFMakeNumber('1,5')").result, "1.5");
+}
+
+// Each of them, on a list that has no end in sight.
+TEST(FormScripts, NoFunctionOfTheLibraryRunsOn) {
+    const std::string names = Interpreter()
+                                  .Evaluate(
+                                      "[Object, Array, String, Reflect, JSON, Math, Map, Set, RegExp, Function, "
+                                      "Date, Number].flatMap(each => [each, each.prototype ?? {}]"
+                                      ".flatMap((owner, i) => Object.getOwnPropertyNames(owner)"
+                                      ".filter(name => typeof Object.getOwnPropertyDescriptor(owner, name).value "
+                                      "=== 'function').map(name => (each.name ?? (each === JSON ? 'JSON' : each "
+                                      "=== Math ? 'Math' : 'Reflect')) + (i ? '.prototype' : '') + '.' + "
+                                      "name))).join(' ')")
+                                  .text;
+    ASSERT_NE(names.find("Array.prototype.join"), names.npos);
+    std::istringstream words(names);
+    for (std::string name; words >> name;) {
+        for (const char* arguments : {"(x => x, 1)", "(list, 1)", "(x => x, list)"}) {
+            const auto begin = std::chrono::steady_clock::now();
+            Interpreter(std::chrono::milliseconds(5))
+                .Evaluate("const list = {length: 2 ** 53 - 1}; " + name + ".call(list, ..." +
+                          std::string(arguments).replace(0, 1, "[").replace(std::strlen(arguments) - 1, 1, "]") + ")");
+            EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10)) << name << arguments;
+        }
+    }
 }
 
 TEST(FormScripts, StopWhenTheirHostSaysSo) {
@@ -178,6 +205,16 @@ TEST(FormScripts, KnowTheirDocument) {
         {"'x1y2'.replace(/[a-z](\\d)/g, ''); RegExp.$1 + RegExp.$3 + RegExp.leftContext", "2x1"},
     };
     for (const auto& [script, result] : cases) EXPECT_EQ(RunJavaScript(doc, script).result, result) << script;
+}
+
+TEST(FormScripts, KeepTheirOwnNames) {
+    TTavroPdfDoc doc;
+    doc.isOpen = true;
+    AddDocumentScript(doc, {"a", "var info = 2, numPages; function title(x) { return info * x; }", 0, {}});
+    for (const char* path : {"/a.pdf", "/b.pdf"}) {
+        SetScriptValues(doc, "{}", path);
+        EXPECT_EQ(RunJavaScript(doc, "[title(5), path]").result, std::string("10,") + path);
+    }
 }
 
 TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {

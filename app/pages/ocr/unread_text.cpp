@@ -1,0 +1,236 @@
+#include "app/pages/ocr/unread_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "platform/base/median.h"
+
+namespace rireriredor::pages {
+namespace {
+
+constexpr uint8_t kInk = 128;  // and darker
+
+struct Run {  // of dark pixels in a row
+    int32_t start, end, y;
+};
+struct Shape {  // what touches each other
+    int32_t left, top, right, bottom, ink;
+    int32_t Width() const { return right - left; }
+    int32_t Height() const { return bottom - top; }
+};
+
+std::vector<Shape> ShapesOf(const GreyPicture& picture) {
+    std::vector<Run> runs;
+    std::vector<size_t> group;
+    const auto find = [&](size_t i) {
+        while (group[i] != i) i = group[i] = group[group[i]];
+        return i;
+    };
+    size_t above = 0, ofRow = 0;  // the first runs of the row before, and of this one
+    for (int32_t y = 0; y < picture.height; ++y) {
+        const uint8_t* const row = picture.pixels.data() + picture.Row(y);
+        above = std::exchange(ofRow, runs.size());
+        for (int32_t x = 0; x < picture.width; ++x) {
+            if (row[x] >= kInk) continue;
+            const int32_t start = x;
+            while (x < picture.width && row[x] < kInk) ++x;
+            group.push_back(runs.size());
+            runs.push_back({start, x, y});
+            while (above < ofRow && runs[above].end < start) ++above;
+            for (size_t i = above; i < ofRow && runs[i].start <= x; ++i) group[find(i)] = find(runs.size() - 1);
+        }
+    }
+    std::vector<Shape> shapes(runs.size(), {picture.width, picture.height, 0, 0, 0});
+    for (size_t i = 0; i < runs.size(); ++i) {
+        Shape& shape = shapes[find(i)];
+        shape.left = std::min(shape.left, runs[i].start);
+        shape.right = std::max(shape.right, runs[i].end);
+        shape.top = std::min(shape.top, runs[i].y);
+        shape.bottom = std::max(shape.bottom, runs[i].y + 1);
+        shape.ink += runs[i].end - runs[i].start;
+    }
+    std::erase_if(shapes, [](const Shape& shape) { return shape.ink == 0; });
+    return shapes;
+}
+
+// Cells of a page that have ink, joined with those beside them.
+class InkGrid {
+  public:
+    InkGrid(const GreyPicture& picture, double size)
+        : size_(std::max(size, 1.0)),
+          columns_(static_cast<int32_t>(picture.width / size_) + 1),
+          rows_(static_cast<int32_t>(picture.height / size_) + 1),
+          cells_(static_cast<size_t>(columns_) * static_cast<size_t>(rows_), kEmpty) {}
+
+    // Ink fills what is up to `reach` cells beside it, too.
+    void Mark(const Shape& shape, int32_t reach) {
+        const int32_t left = std::max(Cell(shape.left) - reach, 0),
+                      right = std::min(Cell(shape.right - 1) + reach, columns_ - 1);
+        for (int32_t y = Cell(shape.top); y <= Cell(shape.bottom - 1); ++y) {
+            for (int32_t x = left; x <= right; ++x) At(x, y) = kInk;
+        }
+    }
+    // Numbers the parts from 0; how many there are.
+    int32_t Part() {
+        int32_t parts = 0;
+        std::vector<std::pair<int32_t, int32_t>> open;
+        for (int32_t y = 0; y < rows_; ++y) {
+            for (int32_t x = 0; x < columns_; ++x) {
+                if (At(x, y) != kInk) continue;
+                At(x, y) = parts;
+                open.assign({{x, y}});
+                while (!open.empty()) {
+                    const auto [cx, cy] = open.back();
+                    open.pop_back();
+                    for (const auto& [nx, ny] : {std::pair{cx - 1, cy}, {cx + 1, cy}, {cx, cy - 1}, {cx, cy + 1}}) {
+                        if (nx < 0 || ny < 0 || nx >= columns_ || ny >= rows_ || At(nx, ny) != kInk) continue;
+                        At(nx, ny) = parts;
+                        open.emplace_back(nx, ny);
+                    }
+                }
+                ++parts;
+            }
+        }
+        return parts;
+    }
+    int32_t PartOf(const Shape& shape) { return At(Cell(shape.left), Cell(shape.top)); }
+
+  private:
+    static constexpr int32_t kEmpty = -1, kInk = -2;
+    int32_t Cell(int32_t pixel) const { return static_cast<int32_t>(pixel / size_); }
+    int32_t& At(int32_t x, int32_t y) {
+        return cells_[static_cast<size_t>(y) * static_cast<size_t>(columns_) + static_cast<size_t>(x)];
+    }
+
+    const double size_;
+    const int32_t columns_, rows_;
+    std::vector<int32_t> cells_;
+};
+
+bool IsLetter(const Shape& shape, double height) {
+    constexpr double kLowest = 0.5, kHighest = 2.5, kWidest = 3, kLeastInk = 0.15, kMostInk = 0.85;
+    const double area = static_cast<double>(shape.Height()) * shape.Width();
+    return shape.Height() > kLowest * height && shape.Height() < kHighest * height &&
+           shape.Width() < kWidest * shape.Height() && shape.ink > kLeastInk * area &&
+           (shape.ink < kMostInk * area || 3 * shape.Width() < shape.Height());
+}
+
+}  // namespace
+
+void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines) {
+    constexpr double kHigher = 1.6, kEdge = 0.3;  // than the usual word, and of its own height
+    std::vector<base::WeightedValue> heights;
+    for (const ReadLine& line : lines) {
+        for (const ReadWord& word : line) heights.push_back({word.box.Height(), word.IsSure() ? 1.0 : 0.01});
+    }
+    const double usual = base::MedianOf(std::move(heights));
+    const auto hasInk = [&](const tavro::Rect& box, int32_t y) {
+        const auto row = picture.pixels.begin() + static_cast<ptrdiff_t>(picture.Row(y));
+        return std::any_of(row + static_cast<ptrdiff_t>(box.x0), row + static_cast<ptrdiff_t>(box.x1),
+                           [](uint8_t pixel) { return pixel < kInk; });
+    };
+    const tavro::Rect all{0, 0, static_cast<double>(picture.width), static_cast<double>(picture.height)};
+    for (ReadLine& line : lines) {
+        for (ReadWord& word : line) {
+            const tavro::Rect box = word.box.Intersected(all);
+            if (box.IsEmpty() || box.Height() < kHigher * usual) continue;
+            const auto top = static_cast<int32_t>(box.y0 + kEdge * box.Height()),
+                       bottom = static_cast<int32_t>(box.y1 - kEdge * box.Height());
+            for (int32_t y = top; y < bottom && word.IsSure(); ++y) {
+                if (!hasInk(box, y)) word.confidence = 0;
+            }
+        }
+    }
+}
+
+std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, const std::vector<ReadLine>& lines) {
+    constexpr double kUsualHeight = 7, kLeastHeight = 3;  // points
+    std::vector<base::WeightedValue> heights;
+    GreyPicture rest = picture;
+    for (const ReadLine& line : lines) {
+        for (const ReadWord& word : line) {
+            if (!word.IsSure()) continue;
+            heights.push_back({word.box.Height(), static_cast<double>(word.text.size())});
+            const double margin = 0.1 * word.box.Height();
+            const auto pixel = [](double place, int32_t limit) {
+                return static_cast<int32_t>(std::clamp<double>(std::round(place), 0, limit));
+            };
+            const int32_t left = pixel(word.box.x0 - margin, rest.width),
+                          right = pixel(word.box.x1 + margin, rest.width);
+            for (int32_t y = pixel(word.box.y0 - margin, rest.height); y < pixel(word.box.y1 + margin, rest.height);
+                 ++y)
+                std::fill_n(rest.pixels.data() + rest.Row(y) + left, right - left, uint8_t{0xFF});
+        }
+    }
+    const double scale = static_cast<double>(zoom);
+    const double height = heights.empty() ? kUsualHeight * scale
+                                          : std::max(0.8 * base::MedianOf(std::move(heights)), kLeastHeight * scale);
+    std::vector<Shape> shapes = ShapesOf(rest);
+    // Specks, and what is drawn
+    std::erase_if(shapes, [&](const Shape& shape) {
+        return std::max(shape.Width(), shape.Height()) < 0.1 * height || shape.Height() > 3 * height ||
+               shape.Width() > 12 * height;
+    });
+    constexpr int32_t kCells = 4, kReach = 2;  // of a letter's height
+    InkGrid grid(picture, height / kCells);
+    for (const Shape& shape : shapes) grid.Mark(shape, kReach);
+    std::vector<UnreadText> texts(static_cast<size_t>(grid.Part()));
+    for (const Shape& shape : shapes) {
+        UnreadText& text = texts[static_cast<size_t>(grid.PartOf(shape))];
+        const tavro::Rect box{static_cast<double>(shape.left), static_cast<double>(shape.top),
+                              static_cast<double>(shape.right), static_cast<double>(shape.bottom)};
+        text.box = text.box.IsEmpty() ? box : text.box.United(box);
+        text.letters += IsLetter(shape, height);
+    }
+    std::erase_if(texts, [&](const UnreadText& text) { return text.letters == 0 || text.box.Height() > 4 * height; });
+    return texts;
+}
+
+GatheredText::GatheredText(const GreyPicture& picture, const std::vector<UnreadText>& texts) {
+    constexpr int32_t kHighest = 30'000;  // pixels, which the recogniser still takes
+    constexpr int32_t kMargin = 12;
+    for (const UnreadText& text : texts) {
+        const auto height = static_cast<int32_t>(text.box.Height());
+        if (gathered_.height + height + 3 * kMargin > kHighest) break;
+        const int32_t top = gathered_.height + kMargin + height / 4;
+        pieces_.push_back({static_cast<int32_t>(text.box.x0), static_cast<int32_t>(text.box.y0), top, top + height});
+        gathered_.height = top + height + height / 4;
+        gathered_.width = std::max(gathered_.width, static_cast<int32_t>(text.box.Width()) + 4 * kMargin);
+    }
+    gathered_.height += kMargin;
+    gathered_.pixels.assign(gathered_.Row(gathered_.height), 0xFF);
+    for (size_t i = 0; i < pieces_.size(); ++i) {
+        const Piece& piece = pieces_[i];
+        constexpr int32_t kEdge = 2;  // its grey edges
+        const int32_t left = std::max(piece.x - kEdge, 0),
+                      right = std::min(static_cast<int32_t>(texts[i].box.x1) + kEdge, picture.width);
+        for (int32_t y = piece.top - kEdge; y < piece.bottom + kEdge; ++y) {
+            const int32_t from = y - piece.top + piece.y;
+            if (from < 0 || from >= picture.height) continue;
+            std::copy_n(picture.pixels.data() + picture.Row(from) + left, right - left,
+                        gathered_.pixels.data() + gathered_.Row(y) + 2 * kMargin + left - piece.x);
+        }
+    }
+    for (Piece& piece : pieces_) piece.x -= 2 * kMargin;
+}
+
+std::vector<ReadLine> GatheredText::OnPage(const std::vector<ReadLine>& lines) const {
+    std::vector<ReadLine> found;
+    for (const ReadLine& line : lines) {
+        const Piece* last = nullptr;
+        for (ReadWord word : line) {
+            const double middle = (word.box.y0 + word.box.y1) / 2;
+            const auto piece = std::ranges::find_if(
+                pieces_, [&](const Piece& one) { return one.top <= middle && middle < one.bottom; });
+            if (piece == pieces_.end()) continue;
+            if (std::exchange(last, &*piece) != &*piece) found.emplace_back();
+            word.box = tavro::Matrix::Translate(piece->x, piece->y - piece->top).Apply(word.box);
+            found.back().push_back(std::move(word));
+        }
+    }
+    return found;
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "app/pages/ocr/page_picture.h"
+#include "app/pages/ocr/read_words.h"
+
+// The ink of a page that looks like text and is in no word yet.
+namespace rireriredor::pages {
+
+// Takes words for unclear that were read out of two lines at once, as where a table's rows are set closer than its
+// other columns.
+void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines);
+
+struct UnreadText {
+    tavro::Rect box;  // of a word or of several in a row, in pixels
+    int32_t letters = 0;
+};
+std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, const std::vector<ReadLine>& lines);
+
+// Each of them on a line of its own: the recogniser overlooks what stands far from other text, and misreads it.
+class GatheredText {
+  public:
+    GatheredText(const GreyPicture& picture, const std::vector<UnreadText>& texts);
+
+    const GreyPicture& Picture() const { return gathered_; }
+    // What was read there, with boxes on the page.
+    std::vector<ReadLine> OnPage(const std::vector<ReadLine>& lines) const;
+
+  private:
+    struct Piece {
+        int32_t x, y, top, bottom;  // the corner on the page, and its rows here
+    };
+    GreyPicture gathered_;
+    std::vector<Piece> pieces_;
+};
+
+}  // namespace rireriredor::pages
