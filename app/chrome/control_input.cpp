@@ -12,6 +12,7 @@ namespace rireriredor {
 namespace {
 
 HWND holder = nullptr;
+HWND clickedRows = nullptr;  // has the keyboard because the mouse has chosen there, and no key has since
 std::vector<HWND> borrowers;
 
 constexpr UINT_PTR kShortcutSubclass = 0x4B4559;
@@ -35,8 +36,16 @@ bool HasRows(HWND control) {
 bool IsUndoKey(HWND control, int key) {
     if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0 || (key != 'Y' && key != 'Z')) return false;
     const bool isUntouched = key == 'Z' && GetKeyState(VK_SHIFT) >= 0 && HoldsKeyboard(control) &&
-                             IsOfType(control, u"EDIT") && !SendMessageW(control, EM_CANUNDO, 0, 0);
+                             (IsOfType(control, u"EDIT") || IsOfType(control, u"COMBOBOX")) &&
+                             !SendMessageW(control, EM_CANUNDO, 0, 0);
     return isUntouched || HasRows(control);
+}
+
+// Who has clicked on a bookmark reads on: these go to the pages, and the rows keep the others.
+bool IsReadingKey(HWND control, int key) {
+    if (control != clickedRows || GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0) return false;
+    const bool isDigit = (key >= '0' && key <= '9') || (key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9);
+    return key == VK_PRIOR || key == VK_NEXT || (isDigit && GetKeyState(VK_SHIFT) >= 0);
 }
 
 LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
@@ -52,6 +61,13 @@ LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lPar
         return DefSubclassProc(control, message, VK_APPS, lParam);
     }
     if (!IsWindowEnabled(main)) return DefSubclassProc(control, message, wParam, lParam);
+    if (message == WM_KEYDOWN && IsReadingKey(control, key)) {
+        SetFocus(main);
+        return SendMessageW(main, WM_KEYDOWN, wParam, lParam);
+    }
+    if (message == WM_CHAR && HasRows(control) && GetFocus() != control) return 0;  // of that key
+    if (message == WM_LBUTTONDOWN && HasRows(control)) clickedRows = control;
+    if ((message == WM_KEYDOWN || message == WM_KILLFOCUS) && control == clickedRows) clickedRows = nullptr;
     if (message != WM_KEYDOWN || !(key == VK_ESCAPE || IsShortcut(key) || IsUndoKey(control, key))) {
         return DefSubclassProc(control, message, wParam, lParam);
     }

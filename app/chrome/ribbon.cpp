@@ -8,6 +8,7 @@
 #include "app/chrome/command_names.h"
 #include "app/chrome/ribbon_state.h"
 #include "platform/base/text.h"
+#include "platform/ui/mouse.h"
 
 namespace rireriredor {
 namespace {
@@ -242,10 +243,10 @@ void Ribbon::State::ShowTab(int chosen, bool collapse) {
 }
 
 void Ribbon::State::ClickTab(int chosen) {
-    const bool again = chosen == lastTab && GetTickCount() - lastTabPress < kDoubleClickTime;
+    const bool again = chosen == lastTab && GetMessageTime() - lastTabPress < kDoubleClickTime;
     if (!again) wasFolded = owner.collapsed;
     lastTab = again ? -1 : chosen;
-    lastTabPress = GetTickCount();
+    lastTabPress = GetMessageTime();
     ShowTab(chosen, again && !wasFolded);
 }
 
@@ -262,12 +263,12 @@ void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {
 void Ribbon::State::Toggle(int32_t command) {
     const bool wasChecked = host->IsChecked(command);
     const bool isSecond =
-        command == lastToggled && wasChecked == lastChoice && GetTickCount() - lastToggle < kDoubleClickTime;
+        command == lastToggled && wasChecked == lastChoice && GetMessageTime() - lastToggle < kDoubleClickTime;
     if (isSecond || !host->IsEnabled(command)) return;
     host->Execute(command, 0);
     lastChoice = host->IsChecked(command);
     lastToggled = lastChoice != wasChecked ? command : 0;
-    lastToggle = GetTickCount();
+    lastToggle = GetMessageTime();
 }
 
 void Ribbon::State::Press(RibbonSpot spot) {

@@ -183,6 +183,9 @@ struct Sidebar::State {
         std::vector<OutlineRow> rows = ReadOutline(host->GetDocument());
         if (SameOutline(rows, outline)) return;
         outline = std::move(rows);
+        // Qt would move the picture of rows that are scrolled, beyond the panel.
+        if (const LRESULT first = SendMessageW(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0))
+            SendMessageW(tree, TVM_ENSUREVISIBLE, 0, first);
         SendMessageW(tree, WM_SETREDRAW, FALSE, 0);
         SendMessageW(tree, TVM_DELETEITEM, 0, reinterpret_cast<LPARAM>(TVI_ROOT));
         std::vector<HTREEITEM> items;  // by the bookmark's number

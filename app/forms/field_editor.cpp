@@ -205,9 +205,9 @@ std::u16string WhatFits(const FormField& field, const std::u16string& text) {
     const std::u16string& before = editor.typed;
     const auto fits = [&](const std::u16string& all) { return DoesFitItsBoxes(*KnownFormModel(), field, all); };
     const bool mayScroll = field.type != tavro::kFieldText || !(field.flags & tavro::kFieldFlagDoNotScroll);
-    if (text.size() < before.size()) editor.isFull = false;
-    if (mayScroll || text.size() <= before.size() || (!editor.isFull && fits(text))) return text;
     const Change change = ChangeOf(before, text);
+    if (before.size() + change.text.size() > text.size()) editor.isFull = false;  // what went has made room
+    if (mayScroll || text.size() <= before.size() || (!editor.isFull && fits(text))) return text;
     const auto with = [&](size_t count) {
         return text.substr(0, change.start + count) + text.substr(change.start + change.text.size());
     };

@@ -5,6 +5,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/rendering/document_view.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/settings/settings.h"
@@ -91,7 +92,16 @@ bool OnKey(const KeyPress& press) {
     return taken || StepMainView(KeyStep(press.key, View(), ScrollY()));
 }
 
+// The panes go with the document that they show, and come anew with the next.
+std::function<void()> HoldPanes() {
+    if (!panes) return {};
+    return [place = panes->PlaceNow()] {
+        if (panes) panes->GoTo(place);
+    };
+}
+
 void Init() {
+    HoldWith(HoldPanes);
     CloseSplit.Offer([] {
         if (split != Split::None) SetSplit(Split::None);
     });

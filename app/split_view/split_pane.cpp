@@ -56,6 +56,17 @@ void SplitPane::RememberPlace(const DocumentView& view) {
     place_ = {std::max(row.leftPage, row.rightPage), row.scrollTop, row.extent, scroll - row.scrollTop};
 }
 
+std::optional<SplitPane::RowPlace> SplitPane::PlaceNow() {
+    const std::optional<RowPlace> before = place_;
+    RememberPlace(view_);
+    return std::exchange(place_, before);
+}
+
+void SplitPane::GoTo(const RowPlace& place) {
+    vertical_.set(place.top + place.above);
+    place_ = place;
+}
+
 void SplitPane::ReturnToPlace() {
     const std::optional<RowPlace> place = std::exchange(place_, std::nullopt);
     int32_t target = 0;

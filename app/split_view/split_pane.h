@@ -33,6 +33,13 @@ class SplitPane final : public ChildWindow, public Pane {
     bool IsUnderPointer() const;
     bool ScrollByKey(int key);
 
+    struct RowPlace {
+        int32_t page, top, extent;  // those of its row
+        int32_t above;              // how much of the row is above the upper edge
+    };
+    std::optional<RowPlace> PlaceNow();
+    void GoTo(const RowPlace& place);
+
     RECT PagesArea() const override;
     int32_t PageAt(POINT point) override;
     std::optional<RECT> PageRect(int32_t page) override;
@@ -48,10 +55,6 @@ class SplitPane final : public ChildWindow, public Pane {
     };
     struct Drag {
         POINT start, scroll;
-    };
-    struct RowPlace {
-        int32_t page, top, extent;  // those of its row
-        int32_t above;              // how much of the row is above the upper edge
     };
     Sight Wanted() const;
     void RememberPlace(const DocumentView& view);

@@ -111,6 +111,13 @@ void SplitView::FollowZoom() {
     ownScrollX_ = static_cast<int32_t>(std::min(ownScrollX_ * growth, 2e9));
 }
 
+void SplitView::GoTo(const Place& place) {
+    ownScrollX_ = place.scrollX;
+    zoom_ = place.zoom;
+    if (place.row) panes_.back().GoTo(*place.row);
+    FollowMainView();
+}
+
 void SplitView::FollowMainView() {
     FollowZoom();
     for (SplitPane& pane : panes_) pane.FollowMainView();

@@ -26,6 +26,15 @@ class SplitView {
     void FollowMainView();
     std::deque<SplitPane>& Panes() { return panes_; }
 
+    // Where the panes stand that don't follow the main view.
+    struct Place {
+        std::optional<SplitPane::RowPlace> row;
+        int32_t scrollX;
+        float zoom;
+    };
+    Place PlaceNow() { return {panes_.back().PlaceNow(), ownScrollX_, zoom_}; }
+    void GoTo(const Place& place);
+
   private:
     RECT SharedArea() const;
     ScrollLink OwnScroll(int32_t& position);

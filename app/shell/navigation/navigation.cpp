@@ -267,7 +267,7 @@ void ShowPlace(const DocumentPlace& place, const ChosenPage& before) {
     app.document.rotation = place.rotation;
     app.document.fit = place.fit;
     const bool exists = place.page <= app.document.working.pageCount;
-    PutPageAtTop(exists ? place.page : 1);
+    PutPageAtTop(std::clamp(place.page, 1, std::max(app.document.working.pageCount, 1)));
     app.view.SetScrollX(0);
     if (RECT rect; exists && PageRectInView(place.page, rect)) {
         const auto into = std::lround(place.intoPage * static_cast<float>(rect.bottom - rect.top));

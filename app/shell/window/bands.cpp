@@ -91,7 +91,9 @@ void FitViewToArea() {
     for (const ReservedBand& band : app.window.bands) {
         if (band.side == Side::Right) whole += band.rect.right - band.rect.left;
     }
-    if (std::exchange(app.document.wholeWidth, whole) != whole) app.document.stageWidth = app.ViewWidth();
+    const bool isNewWidth = std::exchange(app.document.wholeWidth, whole) != whole;
+    // Pages that were fitted beside a panel get its room when it goes.
+    if (isNewWidth || app.ViewWidth() > app.document.stageWidth) app.document.stageWidth = app.ViewWidth();
     app.view.SetStage(app.document.stageWidth);
     app.view.SetFrameSize(std::max(app.ViewWidth(), 1), std::max(app.ViewHeight(), 1));
     app.view.Relayout(app.document.rotation, app.document.zoom);

@@ -24,6 +24,7 @@
 #include "app/shell/window/window_chrome.h"
 #include "engine/api/geometry.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/mouse.h"
 
 namespace rireriredor {
 namespace {
@@ -182,6 +183,10 @@ void BeginTextDrag(int x, int y) {
     SetCapture(App().window.main);
     edgeTimer.Start(kEdgeMilliseconds, ScrollAtEdge);
     BeginSelection(x, y);
+}
+
+uint32_t InputMilliseconds() {
+    return GetMessageTime();
 }
 
 void OnDoubleClick(const MouseInput& mouse) {

@@ -16,6 +16,7 @@ void OnLeftDown(const MouseInput& mouse);
 void BeginPageDrag(int x, int y);
 void BeginTextDrag(int x, int y);             // selects text, also in hand mode
 void OnDoubleClick(const MouseInput& mouse);  // one that no package takes is a press
+uint32_t InputMilliseconds();                 // when the user did what is being handled, however long that has waited
 void OnLeftUp(const MouseInput& mouse);
 bool OnRightClick(const MouseInput& mouse);
 void OnCaptureLost();

@@ -22,7 +22,6 @@
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotation_codes.h"
 #include "platform/base/median.h"
-#include "platform/base/system.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -47,7 +46,7 @@ void BeginDrag(int32_t page, PdfPt point) {
 
 void AddVertex(int32_t page, PdfPt point, POINT click) {
     GestureState& gesture = Controller().gesture;
-    const auto tick = static_cast<uint32_t>(base::MonotonicMilliseconds());
+    const uint32_t tick = InputMilliseconds();
     const bool isSecondClick = gesture.collectingVertices &&
                                std::abs(click.x - gesture.lastClick.x) <= kSameSpotPixels &&
                                std::abs(click.y - gesture.lastClick.y) <= kSameSpotPixels &&

@@ -100,7 +100,10 @@ bool IsMeant(const Created& shape, const PageView& view) {
 }  // namespace
 
 int HitHandle(const Created& shape, PdfPt point, double zoom) {
-    const double tolerance = Tolerance(zoom), reach = kHandleReach * tolerance;
+    const PdfRect bounds = ShapeBounds(shape);
+    // The middle third of a small mark is left to move it by.
+    const double tolerance = Tolerance(zoom),
+                 reach = std::min(kHandleReach * tolerance, std::max(bounds.Width(), bounds.Height()) / 3);
     if (IsTextKind(shape.kind)) {
         if (PointDistance(RotationHandlePoint(shape, zoom), point) <= kRotationHandleReach * tolerance)
             return RotateHandle;

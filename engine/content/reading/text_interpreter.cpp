@@ -55,8 +55,8 @@ struct TextSession {
     TextOptions options;
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
-    bool isInActualText = false;  // the outermost one counts
-    std::vector<size_t> waiting;  // runs there whose first glyphs have no characters yet
+    bool isInActualText = false;    // the outermost one counts
+    std::vector<size_t> waiting{};  // runs there whose first glyphs have no characters yet
     bool isInWatermark = false;
     int32_t annotation = 0;  // TextRun::annotation
     std::vector<const IPdfObj*> activeForms{};

@@ -23,15 +23,21 @@ constexpr LRESULT kError = -1;
 // Its open list is wide enough for the longest item, and it knows what is chosen from there.
 class DropDown final : public QComboBox {
   public:
-    explicit DropDown(QWidget* parent) : QComboBox(parent) { view()->installEventFilter(this); }
+    explicit DropDown(QWidget* parent) : QComboBox(parent) {
+        view()->installEventFilter(this);
+        view()->viewport()->installEventFilter(this);
+    }
 
     void showPopup() override {
+        if (count() == 0) return;  // Qt opens no such list
         const int bar = count() > maxVisibleItems() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
         const int screenWidth = screen()->availableGeometry().width();
         view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + bar + 2 * view()->frameWidth(), screenWidth));
         isOpen_ = true;
-        // The press that has opened it, here or on the page, ends over the box. The list would close again.
-        isPressed_ = QGuiApplication::mouseButtons() != Qt::NoButton;
+        ForgetMarked();
+        // The press that has opened it, here or on the page, ends over the box. The list would close again. Qt may know
+        // of that end already, which waits to be handled.
+        isPressed_ = GetKeyState(VK_LBUTTON) < 0;
         // Without the focus the list still gets the keys. With it, an input method would talk to the list, and what is
         // being composed would end when that closes.
         if (isEditable()) view()->setFocusProxy(this);
@@ -41,10 +47,17 @@ class DropDown final : public QComboBox {
         QAccessibleEvent open(view(), QAccessible::Focus);
         QAccessible::updateAccessibility(&open);
     }
-    // The item that was chosen is told right after the list has closed.
+    // The item that was chosen is told right after the list has closed. What the keys have marked there is chosen as
+    // well, whatever closes it but Esc: a click elsewhere, Tab, a shortcut.
     void hidePopup() override {
+        KeepMarked();
+        const int marked = std::exchange(markedRow_, -1);
         QComboBox::hidePopup();
         QTimer::singleShot(0, this, [this] { isOpen_ = view()->isVisible(); });
+        if (marked < 0 || itemText(marked) == currentText() || !isVisible()) return;
+        isOpen_ = false;  // as by the arrows on the closed box: the user has gone on already
+        setCurrentIndex(marked);
+        emit activated(marked);
     }
     // The arrows go on from what has been typed, not from the item that was chosen before.
     void keyPressEvent(QKeyEvent* event) override {
@@ -62,10 +75,11 @@ class DropDown final : public QComboBox {
     }
     bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
 
-    // What is typed over the open list is meant for the box, as are all keys that edit. Tab takes the row and goes on.
+    // What is typed over the open list is meant for the box, as are all keys that edit, and shortcuts.
     // A list that shows no row as chosen has none, though the view counts from its first: Down leads there, and Enter
     // and Tab choose nothing.
     bool eventFilter(QObject* object, QEvent* event) override {
+        if (object == view()->viewport()) return OnMouseInList(*event);
         if (object == view()->window() && event->type() == QEvent::MouseButtonRelease)
             return std::exchange(isPressed_, false);
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
@@ -78,21 +92,41 @@ class DropDown final : public QComboBox {
             if (self) isPassingKey_ = false;
             return true;
         }
-        if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
+        if (object != view() || !isKey) return QComboBox::eventFilter(object, event);
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const bool isEnd = isEnter || key.key() == Qt::Key_Escape;
+        if (isEnd) ForgetMarked();  // Qt chooses, or nobody does
+        if (event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
         if (isEnter && !view()->currentIndex().isValid()) return hidePopup(), true;
-        const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
-        if (!isTab && (!isEditable() || IsForOpenList(key.key()))) return QComboBox::eventFilter(object, event);
-        const int row = view()->currentIndex().row();
+        if (IsForOpenList(key.key()) || (!isEditable() && !LeadsAway(key))) {
+            isMarking_ = !isEnd && view()->isVisible();
+            return QComboBox::eventFilter(object, event);
+        }
         hidePopup();
-        if (isTab && row >= 0) setCurrentIndex(row);
         // At once: what is typed next goes to the box, and not behind a letter that is still on its way.
         QCoreApplication::sendEvent(lineEdit() ? static_cast<QWidget*>(lineEdit()) : this, event);
         return true;
     }
 
   private:
+    // The row under the pointer is marked as well, and means nothing to the user until he clicks on it.
+    bool OnMouseInList(const QEvent& event) {
+        if (event.type() == QEvent::MouseMove) KeepMarked();
+        if (event.type() == QEvent::MouseButtonRelease) ForgetMarked();
+        return false;
+    }
+    void ForgetMarked() {
+        isMarking_ = false;
+        markedRow_ = -1;
+    }
+    void KeepMarked() {
+        if (std::exchange(isMarking_, false)) markedRow_ = view()->currentIndex().row();
+    }
+    static bool LeadsAway(const QKeyEvent& key) {
+        return key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab || key.modifiers() & Qt::ControlModifier ||
+               (key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F24);
+    }
     static bool IsForOpenList(int key) {
         constexpr int kKeys[] = {Qt::Key_Up,    Qt::Key_Down,   Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Return,
                                  Qt::Key_Enter, Qt::Key_Escape, Qt::Key_F4,     Qt::Key_Shift,    Qt::Key_Control,
@@ -101,6 +135,8 @@ class DropDown final : public QComboBox {
     }
 
     bool isOpen_ = false, isPressed_ = false, isPassingKey_ = false;
+    int markedRow_ = -1;      // by keys, before the mouse has marked others
+    bool isMarking_ = false;  // by keys, the view's present row
 };
 
 // The first Down or Up in a list without a choice takes its first row, though the view counts from there.
@@ -197,6 +233,8 @@ class ComboControl final : public Control {
             case CB_SETITEMHEIGHT:
                 if (index == -1) box_->setFixedHeight(std::max(0, static_cast<int>(lParam)));
                 return index == -1 ? 0 : kError;
+            case EM_CANUNDO:
+                return box_->isEditable() && box_->lineEdit()->isUndoAvailable();
             case CB_GETEDITSEL: {
                 if (!box_->isEditable()) return kError;
                 const QLineEdit& edit = *box_->lineEdit();

@@ -188,7 +188,7 @@ std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount) {
     // Qt still offers a range for printers, and refuses every page of it but the first.
     if (auto* range = box.findChild<QWidget*>("gbPrintRange"); range && pageCount <= 0) range->setEnabled(false);
     const PropertiesWatch properties;
-    const bool isAccepted = box.exec() == QDialog::Accepted;
+    const bool isAccepted = RunDesktopDialog(box) == QDialog::Accepted;
     modal.End();
     if (!isAccepted) return std::nullopt;
     PrintChoice choice = ChoiceOf(printer, properties.areMarginsChosen);

@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <QApplication>
-#include <QComboBox>
 #include <QDir>
 #include <QFileInfo>
 #include <QMouseEvent>
@@ -13,6 +12,7 @@
 #include <QSocketNotifier>
 #include <QStandardPaths>
 #include <QTimer>
+#include <QUrl>
 #include <QWindow>
 #include <algorithm>
 #include <array>
@@ -30,6 +30,7 @@
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/modal.h"
+#include "platform/ui/windows/open_popup.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -81,24 +82,21 @@ class Application final : public QApplication {
 
   private:
     bool Notify(QObject* receiver, QEvent* event) {
-        if (event->type() == QEvent::InputMethod && HoldInput(focusWindow(), event)) return true;
+        if (event->type() == QEvent::Show && receiver->isWidgetType()) {
+            if (auto* window = static_cast<QWidget*>(receiver); window->isWindow()) Input().WindowComes(window);
+        }
+        if (event->type() == QEvent::InputMethod && Input().Takes(focusWindow(), event)) return true;
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
             return QApplication::notify(receiver, event);
         }
-        if (HoldInput(receiver, event)) return true;
+        if (Input().Takes(receiver, event)) return true;
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease ||
                            event->type() == QEvent::ShortcutOverride;
         if (isKey && IsHeldFromBefore(static_cast<QKeyEvent&>(*event), receiver)) {
             event->accept();
             return true;
         }
-        if (event->type() == QEvent::KeyPress) {
-            const QPointer<QObject> frame = receiver;
-            const int dialogs = ModalScope::opened;
-            MessageLoop::Current()->CatchUp();
-            // Who has typed it did not see the dialog yet that came in between.
-            if (!frame || ModalScope::opened != dialogs) return true;
-        }
+        const InputTurn turn(*event);
         if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
         Window* window = ShownIn(receiver);
         if (!window || window->enabled) return Deliver(receiver, event);
@@ -108,40 +106,10 @@ class Application final : public QApplication {
         return true;
     }
 
-    // A press beside an open menu or list closes it, and counts where it lands. On the box whose list it was, it only
-    // closes that.
     bool Deliver(QObject* receiver, QEvent* event) {
-        const QPointer<QWidget> popup = activePopupWidget();
-        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-        if (popup && event->type() == QEvent::Wheel && ScrollBeside(popup, static_cast<QWheelEvent&>(*event)))
-            return true;
-        if (!popup || !isPress) return QApplication::notify(receiver, event);
-        const auto press = std::unique_ptr<QEvent>(event->clone());
-        const auto& mouse = static_cast<const QMouseEvent&>(*press);
-        const QPointF place = mouse.globalPosition();  // Qt writes the place of the next event into this one
-        const QWidget* box = qobject_cast<QComboBox*>(popup->parentWidget());
-        const bool isOnBox = box && box->rect().contains(box->mapFromGlobal(place.toPoint()));
-        popup->setAttribute(Qt::WA_NoMouseReplay);  // Qt's own way to do this works on some desktops only
-        const bool isTaken = QApplication::notify(receiver, event);
-        if (activePopupWidget() || isOnBox) return isTaken;
-        QMouseEvent landing(QEvent::MouseButtonPress, {}, place, mouse.button(), mouse.buttons(), mouse.modifiers());
-        landing.setTimestamp(mouse.timestamp());
-        PassPressOn(landing);
-        return isTaken;
-    }
-    // Beside an open list the wheel closes that and turns what lies there.
-    static bool ScrollBeside(QWidget* popup, const QWheelEvent& wheel) {
-        auto* box = qobject_cast<QComboBox*>(popup->parentWidget());
-        const QPointF place = wheel.globalPosition();
-        if (!box || popup->geometry().contains(place.toPoint())) return false;
-        box->hidePopup();
-        const QWidget* under = activePopupWidget() ? nullptr : widgetAt(place.toPoint());
-        QWindow* frame = under ? under->window()->windowHandle() : nullptr;
-        if (!frame) return true;
-        QWheelEvent landing(frame->mapFromGlobal(place), place, wheel.pixelDelta(), wheel.angleDelta(), wheel.buttons(),
-                            wheel.modifiers(), wheel.phase(), wheel.inverted(), wheel.source());
-        sendEvent(frame, &landing);
-        return true;
+        if (event->type() == QEvent::Wheel && ScrollBesidePopup(static_cast<QWheelEvent&>(*event))) return true;
+        const PressBesidePopup press(*event);
+        return QApplication::notify(receiver, event);
     }
     static bool IsFrameEvent(QEvent::Type type) {
         return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::Drop;
@@ -229,7 +197,7 @@ class EndOnSignals {
     // Menus, dialogs and questions are given up as with Esc, the innermost first.
     static bool CloseWhatIsOpen() {
         QWidget* open = QApplication::activePopupWidget();
-        if (!open) open = QApplication::activeModalWidget();
+        if (!open) open = ModalDialog();
         if (open) {
             open->close();
             return true;
@@ -262,6 +230,13 @@ class EndOnSignals {
     std::array<struct sigaction, kSignals.size()> before_{};
     bool isAsking_ = false;
 };
+
+// File managers pass some files as file:///home/ann/a%20b.pdf.
+std::u16string PathOrWord(const char* argument) {
+    const QUrl url = QUrl::fromEncoded(argument);
+    if (!url.isLocalFile()) return base::DecodePath(argument);
+    return base::DecodePath(QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString());
+}
 
 struct Running {
     int argc;
@@ -303,7 +278,7 @@ void AskToEnd(QSessionManager& manager) {
 Session::Session(int argc, char** argv) {
     StartupId();
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows beyond the user's limit is a failed write like any other
-    for (int i = 0; i < argc; ++i) arguments.push_back(base::DecodePath(argv[i]));
+    for (int i = 0; i < argc; ++i) arguments.push_back(PathOrWord(argv[i]));
     if (!Has("QT_QPA_PLATFORM")) {
         if (!Has("DISPLAY") && !Has("WAYLAND_DISPLAY")) {
             std::fprintf(stderr, "%s: no display to show a window on\n", argc > 0 ? argv[0] : "");
@@ -331,6 +306,7 @@ Session::Session(int argc, char** argv) {
     RegisterControls();
     RegisterPaintedBoxes();
     running->endOnSignals = std::make_unique<EndOnSignals>();
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [](QWindow* frame) { Input().KeyboardIsIn(frame); });
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskToEnd, Qt::DirectConnection);
 }
 

@@ -20,6 +20,7 @@
 #include "platform/ui/dialogs.h"
 #include "platform/ui/dialogs/silent_disk_guard.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/modal.h"
 
 using namespace desktop;
@@ -65,7 +66,9 @@ class MessageBox final : public QMessageBox {
         const auto* key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(event) : nullptr;
         const bool isTyped = key && !key->text().trimmed().isEmpty();
         if (event->type() == QEvent::Expose || (isTyped && pause_.isActive())) pause_.start(kPause);
-        return key && !IsAnswer(*key);
+        if (!key || IsAnswer(*key)) return false;
+        if (parentWidget()) Input().Add(parentWidget()->window()->windowHandle(), *key);
+        return true;
     }
 
   private:
@@ -104,7 +107,7 @@ int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
     for (const auto& [button, id] : buttons) box.addButton(button);
     box.setDefaultButton(buttons[std::min<size_t>(type >> 8 & 0x0F, buttons.size() - 1)].first);
     GiveRoom(box);
-    const int chosen = box.exec();
+    const int chosen = RunDesktopDialog(box);
     modal.End();
     for (const auto& [button, id] : buttons) {
         if (button == chosen) return id;
@@ -286,7 +289,7 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
     if (!offered.isEmpty() && !folder) box.selectFile(QFileInfo(offered).fileName());
     bool chosen = false;
     do {
-        chosen = box.exec() == QDialog::Accepted && !box.Chosen().isEmpty();
+        chosen = RunDesktopDialog(box) == QDialog::Accepted && !box.Chosen().isEmpty();
     } while (chosen && save && !box.CompleteName(extension()));
     modal.End();
     if (!chosen || !Answer(dialog, box.Chosen())) return FALSE;
@@ -314,7 +317,7 @@ BOOL ChooseColorW(CHOOSECOLORW* dialog) {
     if (dialog->Flags & CC_RGBINIT) box.setCurrentColor(ToColor(dialog->rgbResult));
     for (int i = 0; dialog->lpCustColors && i < kOwn; ++i)
         QColorDialog::setCustomColor(i, ToColor(dialog->lpCustColors[i]));
-    const bool chosen = box.exec() == QDialog::Accepted;
+    const bool chosen = RunDesktopDialog(box) == QDialog::Accepted;
     modal.End();
     for (int i = 0; dialog->lpCustColors && i < kOwn; ++i)
         dialog->lpCustColors[i] = ToColorRef(QColorDialog::customColor(i));

@@ -3,11 +3,10 @@
 #include "platform/ui/dialogs.h"
 
 #include <QKeyEvent>
-#include <QLineEdit>
+#include <QPointer>
 #include <algorithm>
 
 #include "platform/ui/controls.h"
-#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/modal.h"
@@ -95,6 +94,26 @@ void FocusControlBehind(Window* label) {
     if (next != siblings.end()) FocusControl(*next, Qt::ShortcutFocusReason);
 }
 
+namespace {
+std::vector<QPointer<QDialog>> running;
+}
+
+int RunDesktopDialog(QDialog& dialog) {
+    bool isOver = false;
+    const auto end = QObject::connect(&dialog, &QDialog::finished, [&] { isOver = true; });
+    running.push_back(&dialog);
+    dialog.show();
+    MessageLoop::Current()->RunUntil(isOver);
+    running.pop_back();
+    QObject::disconnect(end);
+    return isOver ? dialog.result() : int{QDialog::Rejected};
+}
+
+QWidget* ModalDialog() {
+    QWidget* const ofQt = QApplication::activeModalWidget();
+    return ofQt || running.empty() ? ofQt : running.back().data();
+}
+
 }  // namespace desktop
 
 using namespace desktop;
@@ -105,8 +124,6 @@ INT_PTR RunDialog(HWND dialog) {
     ModalState state;
     window->modal = &state;
     ModalScope modal(GetParent(dialog));
-    // Nobody answers a question that he has not seen.
-    if (window->widget->findChild<QLineEdit*>()) LeadKeysTo(window->widget);
     ShowWindow(dialog, SW_SHOW);
     MessageLoop::Current()->RunUntil(state.ended);
     modal.End();
@@ -118,7 +135,7 @@ BOOL EndDialog(HWND dialog, INT_PTR result) {
     Window* window = Find(dialog);
     if (!window || !window->modal) return FALSE;
     *std::exchange(window->modal, nullptr) = {true, result};
-    return PostMessageW(nullptr, WM_NULL, 0, 0);  // its loop may be waiting
+    return TRUE;
 }
 
 HWND GetDlgItem(HWND dialog, int id) {

@@ -25,6 +25,7 @@
 #include "platform/ui/dialog_offers.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop::testing {
@@ -43,7 +44,7 @@ QWidget* OwnDialog(bool modal) {
 
 QWidget* Blocking() {
     if (QWidget* popup = QApplication::activePopupWidget()) return popup;
-    if (QWidget* modal = QApplication::activeModalWidget()) return modal;
+    if (QWidget* modal = ModalDialog()) return modal;
     return OwnDialog(true);
 }
 

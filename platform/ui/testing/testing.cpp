@@ -20,6 +20,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/dialog_testing.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/modal.h"
@@ -53,12 +54,21 @@ Qt::MouseButton ToQt(Button button) {
 // What the desktop would give the input to: an open menu or list first.
 QWidget* ActiveFrame() {
     if (QWidget* popup = QApplication::activePopupWidget()) return popup;
-    if (QWidget* modal = QApplication::activeModalWidget()) return modal;
+    if (QWidget* modal = ModalDialog()) return modal;
     return QApplication::activeWindow();
 }
 
 bool IsUnread(const QWidget* frame) {
     return frame && frame->property(kUnreadMessage).toBool();
+}
+
+// Until the program has dealt with what has arrived.
+void Settle() {
+    QCoreApplication::processEvents();
+    for (MSG message; Input().IsTurnAwaited() && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
+        if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
+        DispatchMessageW(&message);
+    }
 }
 
 void SendMouseAt(QPoint screen, Qt::MouseButton button, QEvent::Type type, unsigned modifiers) {
@@ -74,7 +84,7 @@ void SendMouseAt(QPoint screen, Qt::MouseButton button, QEvent::Type type, unsig
     if (type == QEvent::MouseButtonRelease) held &= ~Qt::MouseButtons(button);
     QCursor::setPos(screen);
     qt_handleMouseEvent(window, window->mapFromGlobal(screen), screen, held, button, type, ToQt(modifiers), clock);
-    QCoreApplication::processEvents();
+    Settle();
 }
 
 QPoint ScreenPoint(HWND handle, int x, int y) {
@@ -89,7 +99,7 @@ void PressKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
         QWidget* frame = ActiveFrame();
         if (!frame || !frame->windowHandle()) return;
         qt_handleKeyEvent(frame->windowHandle(), type, key, modifiers, text, false, 1);
-        QCoreApplication::processEvents();
+        Settle();
     }
 }
 
@@ -167,7 +177,7 @@ void RepeatKey(int virtualKey, unsigned modifiers) {
     if (!frame || !frame->windowHandle()) return;
     const KeyStroke stroke = StrokeOf(virtualKey, modifiers);
     qt_handleKeyEvent(frame->windowHandle(), QEvent::KeyPress, stroke.key, stroke.modifiers, stroke.text, true, 1);
-    QCoreApplication::processEvents();
+    Settle();
 }
 
 void TypeAhead(std::u16string_view text) {

@@ -2,59 +2,35 @@
 
 #include <QtTest/qtestspontaneevent.h>
 #include <QApplication>
-#include <QKeyEvent>
+#include <QLineEdit>
 #include <QMouseEvent>
-#include <QPointer>
+#include <QPlainTextEdit>
 #include <QTimer>
 #include <QWheelEvent>
 #include <QWindow>
 #include <algorithm>
-#include <deque>
-#include <memory>
 #include <utility>
-#include <vector>
 
-#include "platform/ui/menu.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/program.h"
+#include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/modal.h"
+#include "platform/ui/windows/open_popup.h"
 #include "platform/ui/windows/window_object.h"
+
+// Asks the window whether it has a use for the key, and gives it to a button's "&" otherwise, as Qt does with each key
+// that comes from the desktop. True: that was it.
+extern Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong timestamp, int key,
+                                                      Qt::KeyboardModifiers modifiers, const QString& text,
+                                                      bool autorepeat, ushort count);
 
 namespace desktop {
 namespace {
 
-struct Held {
-    QPointer<QObject> frame;
-    std::unique_ptr<QEvent> event;
-    QPointF place;  // of the pointer, on the screen
-    // A key that was pressed while a dialog was coming: it is for that, or for `frame` once it is closed.
-    bool isForDialog = false;
-    QPointer<QWidget> dialog = nullptr;
-};
-std::deque<Held> held;
-const QEvent* arriving = nullptr;  // one of them, which is on its way
-bool isNextPosted = false;
-int runningMenus = 0;
-std::vector<HWND> workers;  // the windows of WaitingInput, the innermost last
-DWORD lastWorkerCame = 0;
-
-uint64_t presses = 0;  // of buttons and keys
-struct {
-    uint64_t press = 0;
-    QPoint place;
-} closedPopup;
-QPointer<QWindow> pressedBelow;  // by the press that has closed the last pop-up
-QPointer<QWidget> composesNow;   // has no use for accents that are put together of two keys, but who types on has
-
-QPointer<QWidget> comingDialog;  // has not had the keyboard yet
-QPointer<QObject> belowDialog;
-int dialogsOpened = 0;             // when it came
-constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that gives no window the keyboard
-DWORD awaitedSince = 0;            // the keyboard
-
-bool IsPress(const QEvent& event) {
-    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
-}
+constexpr uint64_t kNoneYet = UINT64_MAX;
+constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean what has just come
+constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that gives a window no keyboard
 
 bool IsOfUser(const QEvent& event) {
     switch (event.type()) {
@@ -73,6 +49,14 @@ bool IsOfUser(const QEvent& event) {
     }
 }
 
+bool IsOfButton(const QEvent& event) {
+    return IsPress(event) || event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::MouseMove;
+}
+
+bool HasPlace(const QEvent& event) {
+    return IsOfButton(event) || event.type() == QEvent::Wheel;
+}
+
 Window* ShownIn(const QObject* frame) {
     for (Window* window : TopLevelWindows()) {
         if (window->widget && window->widget->windowHandle() == frame) return window;
@@ -80,100 +64,33 @@ Window* ShownIn(const QObject* frame) {
     return nullptr;
 }
 
-QWindow* FrameOf(Window* window) {
-    return window && window->Root()->widget ? window->Root()->widget->windowHandle() : nullptr;
+bool IsDialog(const QWidget& window) {
+    return window.windowType() == Qt::Dialog && !(window.windowFlags() & Qt::WindowDoesNotAcceptFocus);
 }
 
-bool IsOfButton(const QEvent& event) {
-    return IsPress(event) || event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::MouseMove;
+bool IsQuestion(const QWidget& dialog) {
+    const auto texts = dialog.findChildren<QPlainTextEdit*>();
+    return !dialog.findChild<QLineEdit*>() && std::ranges::all_of(texts, &QPlainTextEdit::isReadOnly);
 }
 
-void Keep(QObject* frame, const QEvent& event) {
-    const bool hasPlace = IsOfButton(event) || event.type() == QEvent::Wheel;
-    const QPointF place = hasPlace ? static_cast<const QSinglePointEvent&>(event).globalPosition() : QPointF();
-    held.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place});
-}
-
-bool IsKey(const QEvent& event) {
-    return event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
-}
-
-bool IsDialogComing() {
-    if (!comingDialog) return false;
-    const bool hasCome = comingDialog->isActiveWindow() || ModalScope::opened != dialogsOpened;
-    if (hasCome || GetTickCount() - awaitedSince > kPatience) comingDialog = nullptr;
-    return comingDialog;
-}
-
-bool KeepForDialog(QObject* frame, const QEvent& event) {
-    if (!IsKey(event)) return false;
-    QPointer<QWidget> dialog = IsDialogComing() ? comingDialog : nullptr;
-    for (const Held& each : held) {  // what is typed behind such a key
-        if (!dialog && each.dialog && each.dialog->windowHandle() == frame) dialog = each.dialog;
-    }
-    if (!dialog) return false;
-    Keep(dialog->windowHandle() == frame ? belowDialog.data() : frame, event);
-    held.back().isForDialog = true;
-    held.back().dialog = dialog;
-    return true;
-}
-
-// Whether the keyboard is still on its way to the window that gets the next key.
-bool IsTooEarly(Held& next) {
-    if (!next.isForDialog) return false;
-    if (IsDialogComing() && next.dialog == comingDialog) return true;
-    if (next.dialog && next.dialog->isVisible()) next.frame = next.dialog->windowHandle();
-    static QPointer<QObject> awaited;
-    if (std::exchange(awaited, next.frame) != next.frame) awaitedSince = GetTickCount();
-    return QGuiApplication::focusWindow() != next.frame && GetTickCount() - awaitedSince <= kPatience;
-}
-
-// As the frame would have got it. An event of the pointer is made anew: Qt writes the place of the next one into it.
-std::unique_ptr<QEvent> TakeEvent(Held& kept) {
-    const auto* frame = qobject_cast<QWindow*>(kept.frame);
-    const QPointF local = frame ? frame->mapFromGlobal(kept.place) : kept.place;
+// An event of the pointer is made anew: Qt writes the place of the next one into it.
+std::unique_ptr<QEvent> MadeFor(const QObject* receiver, std::unique_ptr<QEvent> kept, QPointF place) {
+    const auto* frame = qobject_cast<const QWindow*>(receiver);
+    const QPointF local = frame ? frame->mapFromGlobal(place) : place;
     std::unique_ptr<QInputEvent> event;
-    if (IsOfButton(*kept.event)) {
-        const auto& mouse = static_cast<const QMouseEvent&>(*kept.event);
-        event = std::make_unique<QMouseEvent>(mouse.type(), local, kept.place, mouse.button(), mouse.buttons(),
+    if (IsOfButton(*kept)) {
+        const auto& mouse = static_cast<const QMouseEvent&>(*kept);
+        event = std::make_unique<QMouseEvent>(mouse.type(), local, place, mouse.button(), mouse.buttons(),
                                               mouse.modifiers());
-    } else if (kept.event->type() == QEvent::Wheel) {
-        const auto& wheel = static_cast<const QWheelEvent&>(*kept.event);
-        event = std::make_unique<QWheelEvent>(local, kept.place, wheel.pixelDelta(), wheel.angleDelta(),
-                                              wheel.buttons(), wheel.modifiers(), wheel.phase(), wheel.inverted());
+    } else if (kept->type() == QEvent::Wheel) {
+        const auto& wheel = static_cast<const QWheelEvent&>(*kept);
+        event = std::make_unique<QWheelEvent>(local, place, wheel.pixelDelta(), wheel.angleDelta(), wheel.buttons(),
+                                              wheel.modifiers(), wheel.phase(), wheel.inverted());
     } else {
-        return std::move(kept.event);
+        return kept;
     }
-    event->setTimestamp(static_cast<const QInputEvent&>(*kept.event).timestamp());
+    event->setTimestamp(static_cast<const QInputEvent&>(*kept).timestamp());
     return event;
-}
-
-bool IsPointerOnFrameOf(const Window& window) {
-    const QPoint pointer = QCursor::pos();
-    return window.widget->frameGeometry().contains(pointer) && !window.widget->geometry().contains(pointer);
-}
-
-// The window of the work takes the mouse and Esc. Its close button gives the work up as well, but who closes by a key
-// means the window that he works in.
-bool HoldDuringWork(Window& worker, QObject* frame, QEvent* event) {
-    const Window* window = ShownIn(frame);
-    const bool isOwn = window == &worker;
-    if (!window || (!isOwn && window->enabled) || !worker.enabled || QApplication::activeModalWidget()) return false;
-    const bool isKey = IsKey(*event);
-    constexpr DWORD kUnseen = 400;  // milliseconds in which nobody can mean it yet
-    const bool isSeen = GetTickCount() - lastWorkerCame >= kUnseen;
-    if (isSeen && isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
-        if (event->type() == QEvent::KeyPress) PostMessageW(worker.handle, WM_CLOSE, 0, 0);
-        return true;
-    }
-    static bool isPressBelow = false;  // with what follows of it
-    if (IsPress(*event)) isPressBelow = !isOwn || !isSeen;
-    const bool isBelow = isPressBelow && IsOfButton(*event);
-    if (isOwn && !isKey && !isBelow && (event->type() != QEvent::Close || IsPointerOnFrameOf(worker))) return false;
-    if (event->type() == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() == Qt::NoButton) return false;
-    Keep(isOwn ? FrameOf(worker.parent) : frame, *event);
-    event->setAccepted(event->type() != QEvent::Close);
-    return true;
 }
 
 // Hands an event over as if the desktop had sent it now: Qt gives the focus to a control for no other press.
@@ -192,91 +109,263 @@ class Courier final : public QObject {
     QEvent* const carried_;
 };
 
-void Arrive(HWND, UINT, UINT_PTR, DWORD) {
-    isNextPosted = false;
-    if (held.empty() || !workers.empty() || runningMenus) return;
-    if (IsTooEarly(held.front())) return QTimer::singleShot(10, qApp, GoOnWithInput);
-    const Window* window = ShownIn(held.front().frame);
-    if (window && !window->enabled) return;  // a question came in between
-    Held next = std::move(held.front());
-    held.pop_front();
-    const std::unique_ptr<QEvent> event = TakeEvent(next);
-    const QEvent* const outer = std::exchange(arriving, event.get());
-    // An input method talks to whatever has the focus by then.
-    QObject* receiver = event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : next.frame.data();
-    if (receiver) {
-        Courier courier(receiver, event.get());
-        QEvent errand(QEvent::User);
-        QCoreApplication::sendEvent(&courier, &errand);
-    }
-    arriving = outer;
-    GoOnWithInput();
+bool IsPointerOnFrameOf(const Window& window) {
+    const QPoint pointer = QCursor::pos();
+    return window.widget->frameGeometry().contains(pointer) && !window.widget->geometry().contains(pointer);
 }
 
 }  // namespace
 
-void GoOnWithInput() {
-    if (held.empty() || isNextPosted || !MessageLoop::Current()) return;
-    isNextPosted = true;
-    // Behind the messages that the one before it has led to.
-    MessageLoop::Current()->Post({nullptr, WM_TIMER, 0, reinterpret_cast<LPARAM>(&Arrive), 0, {}});
+bool IsPress(const QEvent& event) {
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
 }
 
-bool HoldInput(QObject* frame, QEvent* event) {
-    if (event == arriving || !IsOfUser(*event)) return false;
-    if (IsPress(*event) || event->type() == QEvent::KeyPress) ++presses;
-    if (Window* worker = workers.empty() ? nullptr : Find(workers.back())) return HoldDuringWork(*worker, frame, event);
-    if (KeepForDialog(frame, *event)) {
-        GoOnWithInput();
+InputQueue& Input() {
+    static InputQueue queue;
+    return queue;
+}
+
+// ---- What comes
+
+bool InputQueue::Takes(QObject* frame, QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride) {  // comes before each key, and again when that is handed on
+        const Window* window = ShownIn(frame);
+        const bool mustWait = workers_.empty() ? MustWait(frame, *event) : window && !window->enabled;
+        if (std::exchange(isAskedAgain_, false) || !mustWait) return false;
+        event->accept();
         return true;
     }
-    // What follows such a press was still sent to the pop-up.
-    const auto* shown = qobject_cast<const QWindow*>(frame);
-    const bool isLate = shown && !shown->isVisible() && pressedBelow;
-    if (isLate) frame = pressedBelow;
-    const bool isFollowing = isLate || std::ranges::any_of(held, [=](const Held& each) { return each.frame == frame; });
-    const Window* window = ShownIn(frame);
-    if (!isFollowing || (window && !window->enabled)) return false;
-    Keep(frame, *event);
+    if (event == handedOn_ || !IsOfUser(*event)) return false;
+    if (event->type() == QEvent::Close && !ShownIn(frame)) return false;  // a dialog of Qt's closes itself with that
+    ++events_;
+    if (Window* worker = workers_.empty() ? nullptr : Find(workers_.back()))
+        return TakesDuringWork(*worker, frame, event);
+    const QWidget* const unseen = IsPress(*event) ? UnseenPopup() : nullptr;
+    QObject* const landing = unseen ? LandingBelowPopup(*unseen) : LandingBesidePopup(frame);
+    if (landing == frame && !unseen && !MustWait(frame, *event)) {
+        if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = false;
+        return false;
+    }
+    Add(landing, *event);
     event->setAccepted(event->type() != QEvent::Close);
-    GoOnWithInput();
+    if (!isTurnAwaited_) GoOn();
     return true;
 }
 
-void PassPressOn(const QMouseEvent& press, QPoint place) {
-    closedPopup = {presses, place};
-    const QWidget* below = QApplication::topLevelAt(press.globalPosition().toPoint());
-    QWindow* frame = below ? below->windowHandle() : nullptr;
-    if (!frame) return;
-    pressedBelow = frame;
-    const QMouseEvent single(QEvent::MouseButtonPress, {}, press.globalPosition(), press.button(), press.buttons(),
-                             press.modifiers());
-    Keep(frame, single);
-    static_cast<QInputEvent&>(*held.back().event).setTimestamp(press.timestamp());
-    GoOnWithInput();
+// Behind another that waits for the same window, or for a dialog that does not have the keyboard yet.
+bool InputQueue::MustWait(const QObject* frame, const QEvent& event) const {
+    const auto isBefore = [&](const Held& each) { return each.frame == frame || ReceiverOf(each) == frame; };
+    const auto isComing = [&](const Newcomer& each) {
+        return each.firstEvent == kNoneYet && each.window && each.window->isVisible() && IsDialog(*each.window) &&
+               each.window->windowHandle() != frame && GetTickCount() - each.came < kPatience;
+    };
+    return isTurnAwaited_ || std::ranges::any_of(held_, isBefore) ||
+           (!HasPlace(event) && std::ranges::any_of(newcomers_, isComing));
 }
 
-void LeadKeysTo(QWidget* dialog) {
-    comingDialog = dialog;
-    belowDialog = QGuiApplication::focusWindow();
-    dialogsOpened = ModalScope::opened;
-    awaitedSince = GetTickCount();
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, dialog, IsDialogComing);
+// Its close button gives the work up as well, but who closes by a key means the window that he works in.
+bool InputQueue::TakesDuringWork(Window& worker, QObject* frame, QEvent* event) {
+    const Window* window = ShownIn(frame);
+    const bool isOwn = window == &worker;
+    if (!window || (!isOwn && window->enabled) || !worker.enabled || ModalDialog()) return false;
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    const bool isSeen = GetTickCount() - workerCame_ >= kUnseen;
+    if (isSeen && isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        if (event->type() == QEvent::KeyPress) PostMessageW(worker.handle, WM_CLOSE, 0, 0);
+        return true;
+    }
+    if (IsPress(*event)) isPressBelow_ = !isOwn || !isSeen;
+    const bool isBelow = isPressBelow_ && IsOfButton(*event);
+    if (isOwn && !isKey && !isBelow && (event->type() != QEvent::Close || IsPointerOnFrameOf(worker))) return false;
+    if (event->type() == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() == Qt::NoButton) return false;
+    Add(isOwn && worker.parent ? worker.parent->Root()->widget->windowHandle() : frame, *event);
+    event->setAccepted(event->type() != QEvent::Close);
+    return true;
 }
 
-MenuLoop::MenuLoop(QPoint place) : place_(place) {
-    ++runningMenus;
+void InputQueue::Add(QObject* frame, const QEvent& event) {
+    const QPointF place = HasPlace(event) ? static_cast<const QSinglePointEvent&>(event).globalPosition() : QPointF();
+    held_.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place, events_, GetTickCount()});
 }
 
-MenuLoop::~MenuLoop() {
-    --runningMenus;
-    closedPopup.place = place_;
-    GoOnWithInput();
+void InputQueue::PutFirst(QObject* frame, const QEvent& event) {
+    Add(frame, event);
+    std::rotate(held_.begin(), held_.end() - 1, held_.end());
+    GoOn();
+}
+
+void InputQueue::WindowComes(QWidget* window) {
+    std::erase_if(newcomers_, [&](const Newcomer& each) {
+        return !each.window || !each.window->isVisible() || each.window == window ||
+               (held_.empty() && each.firstEvent != kNoneYet);
+    });
+    if (isTurnAwaited_) AwaitTurn();  // the event that it comes for may not be over before it has gone
+    newcomers_.push_back({window, IsDialog(*window) || hasWaited_ ? kNoneYet : events_ + 1, GetTickCount()});
+}
+
+// A list or menu that a click has opened that had waited.
+const QWidget* InputQueue::UnseenPopup() {
+    for (Newcomer& each : newcomers_) {
+        if (!each.window || each.window->windowType() != Qt::Popup || each.firstEvent != kNoneYet) continue;
+        if (GetTickCount() - each.came < kUnseen && each.window->isVisible()) return each.window;
+        each.firstEvent = events_;
+    }
+    return nullptr;
+}
+
+void InputQueue::KeyboardIsIn(const QWindow* frame) {
+    withoutKeyboard_ = nullptr;
+    for (Newcomer& each : newcomers_) {
+        if (each.firstEvent == kNoneYet && each.window && each.window->windowHandle() == frame)
+            each.firstEvent = events_ + 1;
+    }
+}
+
+void InputQueue::BeginWork(HWND window) {
+    workers_.push_back(window);
+    workerCame_ = GetTickCount();
+}
+
+void InputQueue::EndWork(HWND window) {
+    std::erase(workers_, window);
+    GoOn();
+}
+
+// ---- What is handed on
+
+void InputQueue::GoOn() {
+    if (!held_.empty()) AwaitTurn();
+}
+
+// Only the last turn counts.
+void InputQueue::AwaitTurn() {
+    if (!MessageLoop::Current()) return;
+    isTurnAwaited_ = true;
+    const TIMERPROC arrive = [](HWND, UINT, UINT_PTR turn, DWORD) {
+        InputQueue& queue = Input();
+        if (turn != queue.turn_) return;
+        queue.isTurnAwaited_ = false;
+        queue.HandOnNext();
+    };
+    MessageLoop::Current()->Post({nullptr, WM_TIMER, ++turn_, reinterpret_cast<LPARAM>(arrive), 0, {}});
+}
+
+void InputQueue::Pause() {
+    isTurnAwaited_ = true;
+    ++turn_;
+}
+
+void InputQueue::HandOnNext() {
+    if (!workers_.empty() || MenuLoop::IsEnding()) return;
+    std::vector<const QObject*> waiting;  // what was typed and clicked there keeps its order
+    for (auto next = held_.begin(); next != held_.end(); ++next) {
+        QObject* const receiver = ReceiverOf(*next);
+        if (std::ranges::count(waiting, next->frame) || !CanReceive(*next, receiver)) {
+            waiting.push_back(next->frame);
+            continue;
+        }
+        if (IsPress(*next->event)) CloseWhatHasOpenedSince(next->number);
+        if (MenuLoop::IsEnding()) return;
+        Held held = std::move(*next);
+        held_.erase(next);
+        return HandOn(std::move(held), receiver);
+    }
+}
+
+// Null when there is nobody any more, and for the desktop's own dialogs, which are no windows of this program.
+QObject* InputQueue::ReceiverOf(const Held& held) const {
+    if (HasPlace(*held.event)) return LandingBesidePopup(held.frame);
+    for (auto each = newcomers_.rbegin(); each != newcomers_.rend(); ++each) {
+        const QWidget* dialog = each->window;
+        if (!dialog || !dialog->isVisible() || !IsDialog(*dialog) || held.number >= each->firstEvent) continue;
+        if (dialog->testAttribute(Qt::WA_DontShowOnScreen)) return nullptr;
+        if (!IsQuestion(*dialog)) return dialog->windowHandle();
+    }
+    return held.frame;
+}
+
+bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
+    const Window* window = ShownIn(receiver);
+    if (!receiver) return true;
+    if (window && !window->enabled) return false;  // EnableWindow goes on
+    const QWidget* modal = QApplication::activeModalWidget();
+    if (!modal || modal->windowHandle() == receiver) {
+        const bool hasKeyboard = QGuiApplication::focusWindow() == receiver || QApplication::activePopupWidget();
+        if (hasKeyboard || HasPlace(*held.event) || receiver == withoutKeyboard_) return true;
+        if (!held.awaitsKeyboardSince) held.awaitsKeyboardSince = GetTickCount();
+        if (GetTickCount() - held.awaitsKeyboardSince > kPatience) withoutKeyboard_ = receiver;
+    }
+    constexpr int kMilliseconds = 10;
+    if (!std::exchange(isRetryPlanned_, true)) {
+        QTimer::singleShot(kMilliseconds, qApp, [this] {
+            isRetryPlanned_ = false;
+            GoOn();
+        });
+    }
+    return false;
+}
+
+bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
+    if (event.type() != QEvent::KeyPress) return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    isAskedAgain_ = true;
+    return qt_sendShortcutOverrideEvent(receiver, static_cast<ulong>(key.timestamp()), key.key(), key.modifiers(),
+                                        key.text(), key.isAutoRepeat(), static_cast<ushort>(key.count()));
+}
+
+void InputQueue::HandOn(Held held, QObject* receiver) {
+    const std::unique_ptr<QEvent> event = MadeFor(receiver, std::move(held.event), held.place);
+    if (IsPress(*event)) TurnTo(receiver, held.number);
+    if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = GetTickCount() - held.came >= kUnseen;
+    const QEvent* const outer = std::exchange(handedOn_, event.get());
+    // An input method talks to whatever has the focus by then.
+    const QPointer<QObject> target = event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : receiver;
+    if (target && !IsForButton(target, *event) && target) {  // the button may have closed it
+        Courier courier(target, event.get());
+        QEvent errand(QEvent::User);
+        QCoreApplication::sendEvent(&courier, &errand);
+    }
+    handedOn_ = outer;
+    AwaitTurn();
+}
+
+// The desktop gives the keyboard to the window that is clicked, and what is typed next is for that.
+void InputQueue::TurnTo(const QObject* frame, uint64_t press) {
+    for (Newcomer& each : newcomers_) {
+        if (each.window && each.window->windowHandle() != frame) each.firstEvent = std::min(each.firstEvent, press);
+    }
+    const Window* window = ShownIn(frame);
+    const QWindow* focused = QGuiApplication::focusWindow();
+    if (window && focused && focused != frame && !(window->exStyle & WS_EX_NOACTIVATE))
+        window->widget->activateWindow();
+}
+
+void InputQueue::CloseWhatHasOpenedSince(uint64_t press) const {
+    for (const Newcomer& each : std::vector(newcomers_)) {
+        if (!each.window || !each.window->isVisible() || IsDialog(*each.window) || press >= each.firstEvent) continue;
+        const Window* capturing = CapturingWindow();
+        if (each.window->windowType() == Qt::Popup) {
+            ClosePopup(each.window);
+        } else if (capturing && capturing->widget == each.window) {
+            ReleaseCapture();  // a palette closes with that
+        }
+    }
+}
+
+InputTurn::InputTurn(const QEvent& event) : isPress_(IsPress(event) || event.type() == QEvent::KeyPress) {
+    if (isPress_) Input().Pause();
+}
+
+InputTurn::~InputTurn() {
+    if (isPress_) Input().AwaitTurn();
+}
+
+namespace {
+QPointer<QWidget> composesNow;  // has no use for accents that are put together of two keys, but who types on has
 }
 
 WaitingInput::WaitingInput(HWND window) : window_(window) {
-    workers.push_back(window);
-    lastWorkerCame = GetTickCount();
+    Input().BeginWork(window);
     QWidget* focused = QApplication::focusWidget();
     if (!focused || focused->testAttribute(Qt::WA_InputMethodEnabled)) return;
     composesNow = focused;
@@ -284,17 +373,10 @@ WaitingInput::WaitingInput(HWND window) : window_(window) {
 }
 
 WaitingInput::~WaitingInput() {
-    std::erase(workers, window_);
-    if (!workers.empty()) return;
+    Input().EndWork(window_);
+    if (Input().IsWorking()) return;
     if (composesNow) composesNow->setAttribute(Qt::WA_InputMethodEnabled, false);
     composesNow = nullptr;
-    GoOnWithInput();
 }
 
 }  // namespace desktop
-
-using namespace desktop;
-
-bool MayOpenPopup(int x, int y) {
-    return !presses || closedPopup.press != presses || closedPopup.place != QPoint(x, y);
-}

@@ -11,8 +11,11 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/ui/mouse.h"
 #include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/modal.h"
+#include "platform/ui/windows/open_popup.h"
 
 namespace desktop {
 namespace {
@@ -72,7 +75,8 @@ int KeypadKey(int key) {
 Qt::KeyboardModifiers modifiersNow;
 Qt::MouseButtons buttonsNow;
 DWORD lastInput = 0;
-bool isRepeated = false;  // the last press of a key was no press: it is being held
+quint64 messageTime = 0, pressTime = 0;  // as the events have it
+bool isRepeated = false;                 // the last press of a key was no press: it is being held
 
 HWND capture = nullptr;
 bool grabbed = false;
@@ -152,21 +156,31 @@ int QtKey(int virtualKey, bool shift, QString* text) {
 }
 
 namespace {
-// Where "+" is typed with Shift, Shift is no part of a shortcut: Ctrl and "+" mean the same on every keyboard.
+// Where "+" is typed with Shift, Shift is no part of a shortcut: Ctrl and "+" mean the same on every keyboard. Only
+// above
+// "=", which means "+" with Ctrl as well, it is.
 bool IsShiftedPlus(const QInputEvent& event) {
     if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    return key.key() == Qt::Key_Plus && !(key.modifiers() & Qt::KeypadModifier);
+    constexpr quint32 kPlaceOfEqualSign = 21;  // as the keys are counted that stand in the X server's events
+    return key.key() == Qt::Key_Plus && !(key.modifiers() & Qt::KeypadModifier) &&
+           key.nativeScanCode() != kPlaceOfEqualSign;
 }
 }  // namespace
 
 void RememberInput(const QInputEvent& event) {
     lastInput = GetTickCount();
+    messageTime = event.timestamp();
+    if (IsPress(event) || event.type() == QEvent::KeyPress) pressTime = messageTime;
     modifiersNow = event.modifiers();
     if (IsShiftedPlus(event)) modifiersNow &= ~Qt::ShiftModifier;
     if (event.isPointerEvent() && event.type() != QEvent::Wheel) {
         buttonsNow = static_cast<const QMouseEvent&>(event).buttons();
     }
+}
+
+quint64 TimeOfLastPress() {
+    return pressTime;
 }
 
 bool IsHeldFromBefore(const QKeyEvent& event, QObject* frame) {
@@ -312,7 +326,7 @@ void SendMouse(Window* window, const QMouseEvent& event) {
         const QPoint point = window->FromScreen(screen), corner = window->widget->pos();
         const bool isBeside = capturing && press && !window->widget->rect().contains(point);
         Send(window, message, MouseKeys(event.buttons(), event.modifiers()), MAKELPARAM(point.x(), point.y()));
-        if (isBeside && capture != handle) PassPressOn(event, corner);  // it was a pop-up, and has closed
+        if (isBeside && capture != handle) LandBesidePopup(event, corner);  // it was a pop-up, and has closed
     } else if (message <= WM_LBUTTONDBLCLK) {
         Send(window, message - WM_MOUSEMOVE + WM_NCMOUSEMOVE, static_cast<WPARAM>(hit), screenPlace);
     }
@@ -396,7 +410,7 @@ BOOL SetForegroundWindow(HWND handle) {
     if (frame->isMinimized()) frame->setWindowState(frame->windowState() & ~Qt::WindowMinimized);
     BringToFront(frame);
     if (root->enabled) return TRUE;
-    QWidget* dialog = QApplication::activeModalWidget();
+    QWidget* dialog = ModalDialog();
     for (Window* each : TopLevelWindows()) {
         if (!dialog && each->parent && each->visible && each->enabled) dialog = each->widget;
     }
@@ -447,6 +461,10 @@ BOOL GetCursorPos(POINT* point) {
 BOOL GetLastInputInfo(LASTINPUTINFO* info) {
     info->dwTime = lastInput;
     return TRUE;
+}
+
+DWORD GetMessageTime() {
+    return static_cast<DWORD>(messageTime);
 }
 
 int16_t GetKeyState(int key) {

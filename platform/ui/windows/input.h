@@ -14,7 +14,8 @@ namespace desktop {
 int VirtualKey(const QKeyEvent& event);
 // The Qt key for a virtual key; the character it types goes to `text`.
 int QtKey(int virtualKey, bool shift, QString* text);
-void RememberInput(const QInputEvent& event);  // for GetKeyState and GetLastInputInfo
+void RememberInput(const QInputEvent& event);  // for GetKeyState, GetMessageTime and GetLastInputInfo
+quint64 TimeOfLastPress();                     // of a key or button, as its event has it
 // To be asked for every event of a key that arrives at a frame: whether it is the repeat of one that is being held
 // since before the frame or a menu came to the front. It answers nothing there.
 bool IsHeldFromBefore(const QKeyEvent& event, QObject* frame);

@@ -6,7 +6,7 @@
 #include <map>
 #include <memory>
 
-#include "platform/ui/windows/held_input.h"
+#include "platform/ui/windows/open_popup.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace {
@@ -130,6 +130,7 @@ int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND handle, void*) {
     if (window) menu->menu.setParent(window->Root()->widget, menu->menu.windowFlags());
     if (flags & TPM_RIGHTALIGN) x -= menu->menu.sizeHint().width();
     const QAction* chosen = menu->menu.exec(QPoint(x, y));
+    MenuLoop::ReadEndOfClick();
     menu->menu.setParent(nullptr, menu->menu.windowFlags());
     const int id = chosen ? static_cast<int>(chosen->data().toULongLong()) : 0;
     if (flags & TPM_RETURNCMD) return id;

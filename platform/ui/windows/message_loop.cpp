@@ -6,6 +6,7 @@
 #include <atomic>
 #include <chrono>
 
+#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -92,7 +93,7 @@ bool MessageLoop::TakeTimer(MSG& message) {
     return true;
 }
 
-bool MessageLoop::Next(MSG& message, bool wait) {
+bool MessageLoop::Next(MSG& message, bool wait, const bool& done) {
     const int outerLevel = ownLevel_;
     ++depth_;
     bool found = false;
@@ -104,9 +105,10 @@ bool MessageLoop::Next(MSG& message, bool wait) {
         }
         ownLevel_ = QThread::currentThread()->loopLevel();
         QCoreApplication::processEvents(QEventLoop::AllEvents);
-        if ((found = TakePosted(message)) || (found = TakeTimer(message)) || !wait) break;
+        if (done || (found = TakePosted(message)) || (found = TakeTimer(message)) || !wait) break;
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         ownLevel_ = outerLevel;
+        if (done) break;
     }
     ownLevel_ = outerLevel;
     --depth_;
@@ -115,7 +117,7 @@ bool MessageLoop::Next(MSG& message, bool wait) {
 
 void MessageLoop::RunUntil(const bool& done) {
     MSG message;
-    while (!done && Next(message, true)) {
+    while (!done && Next(message, true, done)) {
         if (message.message == WM_QUIT) {
             Quit(static_cast<int>(message.wParam));
             return;
@@ -146,7 +148,7 @@ void MessageLoop::DispatchWaiting() {
         // A program that quits takes its open menus and dialogs along.
         if (count == 0 && quit_) {
             QWidget* open = QApplication::activePopupWidget();
-            if (!open) open = QApplication::activeModalWidget();
+            if (!open) open = ModalDialog();
             if (open)
                 QMetaObject::invokeMethod(
                     open, [open] { open->close(); }, Qt::QueuedConnection);
@@ -164,15 +166,6 @@ void MessageLoop::DispatchPosted(size_t count) {
         if (message.message == WM_QUIT) return Quit(static_cast<int>(message.wParam));
         DispatchMessageW(&message);
     }
-}
-
-void MessageLoop::CatchUp() {
-    size_t count;
-    {
-        std::lock_guard guard(lock_);
-        count = posted_.size();
-    }
-    DispatchPosted(count);
 }
 
 void MessageLoop::timerEvent(QTimerEvent* event) {

@@ -25,14 +25,11 @@ class MessageLoop final : public QObject {
     void Post(const MSG& message);  // from any thread
     void Quit(int exitCode);
     // The next message; without one it handles Qt's events, and waits for more when asked to. False when there was
-    // none.
-    bool Next(MSG& message, bool wait);
+    // none, or when what it handled has led to `done`.
+    bool Next(MSG& message, bool wait, const bool& done = kNever);
     void PutBack(const MSG& message);
     // Runs until `done` or until the program quits, which the loop around this one will hear of too.
     void RunUntil(const bool& done);
-    // Dispatches what has been posted so far. Qt hands over all keys that were typed meanwhile in one go, and each is
-    // meant for the window to which the one before it has led.
-    void CatchUp();
 
     UINT_PTR StartTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure);
     bool StopTimer(HWND window, UINT_PTR id);
@@ -43,6 +40,7 @@ class MessageLoop final : public QObject {
     void timerEvent(QTimerEvent* event) override;
 
   private:
+    static constexpr bool kNever = false;
     struct Timer {
         HWND window;
         UINT_PTR id;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QApplication>
+#include <QDialog>
 
 #include "platform/ui/windows/window_object.h"
 
@@ -9,11 +10,15 @@ namespace desktop {
 // A property of message boxes that do not take keys yet.
 constexpr char kUnreadMessage[] = "isUnreadMessage";
 
+// One of the desktop's dialogs, in a loop of the program's own: Qt's exec() takes what is typed for the windows below,
+// which waits instead (held_input.h).
+int RunDesktopDialog(QDialog& dialog);
+QWidget* ModalDialog();  // the innermost of Qt's that is open
+
 // While something modal is open its owner takes no input.
 class ModalScope {
   public:
     explicit ModalScope(HWND owner) : owner_(Find(owner) ? Find(owner)->Root()->handle : nullptr) {
-        ++opened;
         ReleaseCapture();
         if (QGuiApplication::overrideCursor()) SetCursor(LoadCursorW(nullptr, IDC_ARROW));  // the hourglass ends
         wasEnabled_ = owner_ && IsWindowEnabled(owner_);
@@ -36,8 +41,6 @@ class ModalScope {
         Window* window = Find(owner_);
         return window ? window->widget.data() : nullptr;
     }
-
-    static inline int opened = 0;  // since the program has begun
 
   private:
     HWND owner_;

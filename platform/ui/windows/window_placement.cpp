@@ -185,7 +185,7 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
         window->enabled = enable;
         window->SetEnabled(enable);
         Send(window, WM_ENABLE, static_cast<WPARAM>(enable));
-        if (enable) GoOnWithInput();
+        if (enable) Input().GoOn();
     }
     return !before;
 }

@@ -139,17 +139,17 @@ TEST(Ribbon, ADoubleClickOnATabHidesTheButtons) {
     ASSERT_TRUE(ClickTab(reader, "underline"));
     EXPECT_EQ(reader.ribbon.Height(), full);
     RECT rect;
-    PumpUntil([] { return false; }, 600);  // no double click with the one before
     int x = 60;
     while (x < 800 && !reader.ribbon.collapsed) {
         x += 60;
-        Click(reader.window, x, 58);
-        Click(reader.window, x, 58);
+        DoubleClick(reader.window, x, 58);
     }
     EXPECT_EQ(reader.ribbon.Height(), reader.ribbon.TopHeight());
     EXPECT_FALSE(reader.ribbon.FindButtonRect("underline", &rect));
-    for (int i = 0; i < 2; ++i) Click(reader.window, x, 58);  // a double click brings them back as well
-    EXPECT_EQ(reader.ribbon.Height(), full);
+    DoubleClick(reader.window, x, 58);
+    EXPECT_EQ(reader.ribbon.Height(), full) << "the same brings them back";
+    for (int i = 0; i < 2; ++i) Click(reader.window, x, 58);
+    EXPECT_EQ(reader.ribbon.Height(), full) << "two slow clicks are none, however soon they arrive after a save";
 }
 
 TEST(Ribbon, TheKeyboardReachesTabsAndButtons) {

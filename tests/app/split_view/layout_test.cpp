@@ -82,6 +82,8 @@ TEST_F(Layouts, APaneScrollsByItselfAndOutlivesEditsAndTabs) {
     EXPECT_TRUE(Shows(lower, 9));
     Open(NumberedPages(2), "other.pdf");
     EXPECT_TRUE(Shows(lower, 1));
+    Run({"key Ctrl+Tab"});
+    EXPECT_TRUE(Shows(lower, 9) && Shows(upper, 1)) << "both places are there again";
     Run({"command 110"});
     EXPECT_EQ(DocumentArea().bottom, whole.bottom);
 }

@@ -25,6 +25,12 @@ TEST(Handles, OfATextBoxTurnWithIt) {
         EXPECT_EQ(HitHandle(InBox(ToolKind::Textbox, {0, 0, 100, 40}, each.rotation), each.point, 1), each.handle);
 }
 
+TEST(Handles, LeaveTheMiddleOfASmallMarkToMoveItBy) {
+    const Created mark = InBox(ToolKind::Rectangle, {0, 0, 6, 6});
+    EXPECT_EQ(HitHandle(mark, {3, 3}, 1), NoHandle);
+    EXPECT_NE(HitHandle(mark, {0, 0}, 1), NoHandle);
+}
+
 TEST(Bodies, ALineBehindAFrameGoesBeforeTheFramesInside) {
     Created line = NewShape(ToolKind::Line, 1, {}), foreign = InBox(ToolKind::Oval, {0, 0, 300, 300});
     line.points = {{20, 20}, {80, 80}};

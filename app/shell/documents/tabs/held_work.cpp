@@ -1,8 +1,12 @@
 #include "app/shell/documents/tabs/held_work.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "app/rendering/page_text.h"
 #include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/navigation/selection.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/service.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
@@ -12,14 +16,35 @@ namespace {
 
 std::vector<HoldHook> hooks;
 
-// The selected text, and the match from which Find Next goes on.
+// What was found on the page that is shown, or else on one beside it, and the match from which Find Next goes on.
+void FindAgain(int32_t page, int32_t current) {
+    FindState& find = App().find;
+    std::vector<int32_t> pages = VisiblePages();
+    pages.insert(pages.begin(), page);
+    for (const int32_t each : pages) {
+        if (each > App().document.working.pageCount) continue;
+        find.matches = PageText(App().document.working.document, each).FindAll(find.lastText, find.lastMatchCase);
+        if (find.matches.empty()) continue;
+        find.page = each;
+        find.current = std::min(current, static_cast<int32_t>(find.matches.size()) - 1);
+        return;
+    }
+}
+
+// The selected text, and the matches of the search. In a file that another program has written they are what has the
+// same words there.
 std::function<void()> HoldSelectedText() {
-    ApplicationState& app = App();
-    return [selection = app.selection, page = app.find.page, current = app.find.current, matches = app.find.matches,
-            text = app.find.lastText] {
+    const ApplicationState& app = App();
+    return [serial = DocumentSerial(), selection = app.selection, words = ExtractSelection(), page = app.find.page,
+            current = app.find.current, matches = app.find.matches, text = app.find.lastText] {
         ApplicationState& now = App();
-        if (selection.shown && !now.selection.shown) now.selection = selection;
-        if (now.find.page >= 0 || now.find.lastText != text) return;
+        const bool isSame = serial == DocumentSerial();
+        if (selection.shown && !now.selection.shown) {
+            now.selection = selection;
+            if (!isSame && ExtractSelection() != words) ClearSelection();
+        }
+        if (page < 0 || now.find.page >= 0 || now.find.lastText != text) return;
+        if (!isSame) return FindAgain(page, current);
         now.find.page = page;
         now.find.current = current;
         now.find.matches = matches;

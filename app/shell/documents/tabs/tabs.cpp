@@ -89,6 +89,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     app.fitPending = !app.document.place;
     timer.Phase("LoadDocState");
     if (!BindOrComplain()) return false;
+    FocusPages();
     timer.Phase("BindActive");
     FilesToRemember().push_back(path);
     return true;
@@ -251,6 +252,7 @@ bool ActivateTab(int32_t index) {
     ParkActive(Next::AnotherDocument);
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
+    FocusPages();
     return BindOrComplain();
 }
 

@@ -2,12 +2,16 @@
 
 #include <atomic>
 #include <chrono>
+#include <cmath>
 #include <thread>
 
 #include "app/rendering/document_view.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/saving.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/selection.h"
 #include "app/shell/package.h"
+#include "app/shell/state.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {
@@ -198,6 +202,40 @@ TEST_F(HeldWorkTest, CornersAndThePlaceInAFormOutliveANewerFile) {
     ASSERT_TRUE(ui_test::PumpUntil([&] { return DocumentSerial() != document; }));
     Run({"page 2 click 300 300", "page 2 click 200 200 double", "key Ctrl+S"});
     EXPECT_NE(Judge({"mutool", "show", Path("document.pdf"), "grep"}).find("/Polygon"), std::string::npos);
+}
+
+// As when LaTeX writes the open file anew.
+TEST_F(HeldWorkTest, ANewerFileIsSearchedAgainAndShownWhereOneWas) {
+    Open(Paper());
+    const auto write = [&](std::string_view word, std::string_view other) {
+        std::string newer = Paper();
+        newer.replace(newer.find(word), word.size(), other);
+        const uint64_t document = DocumentSerial();
+        Write("document.pdf", newer);
+        ASSERT_TRUE(ui_test::PumpUntil([&] { return DocumentSerial() != document; }));
+    };
+    const auto top = [] {
+        const FindState& find = App().find;
+        return find.matches.empty() ? 0 : std::lround(find.matches[0].lines[0].Box().y0 / 100);
+    };
+    SetSearchText(u"three");
+    FindNext(true);
+    Reader::WaitForSearch();
+    SelectAll();
+    ASSERT_EQ(ExtractSelection(), u"three");
+    EXPECT_EQ(top(), 7);
+    write("700 Td (three)", "500 Td (three)");
+    EXPECT_EQ(top(), 5);
+    EXPECT_EQ(ExtractSelection(), u"three");
+    write("(three)", "(seven)");
+    EXPECT_EQ(top(), 0) << "the word is gone";
+    EXPECT_FALSE(HasTextSelection());
+
+    Run({"command f-view-split-v", "key End"});
+    ASSERT_EQ(CurrentPage(), 3);
+    Write("document.pdf", PagesPdf(std::vector<TestPage>(2)));
+    ASSERT_TRUE(ui_test::PumpUntil([&] { return PageCount() == 2; }));
+    EXPECT_EQ(CurrentPage(), 2) << "the last one";
 }
 
 // Each save is written from the file that the document was once opened from, and must not differ for that.

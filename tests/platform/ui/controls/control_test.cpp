@@ -231,6 +231,38 @@ TEST(Combo, AnOpenListWithNothingChosenBeginsBeforeItsFirstRow) {
     }
 }
 
+TEST(Combo, WithoutRowsHasNoListAndCanBeTypedInto) {
+    Fixture combo(u"COMBOBOX", CBS_DROPDOWN, u"", 120, 200);
+    SetFocus(combo.control);
+    combo.Send(CB_SHOWDROPDOWN, TRUE);
+    Type(u"Sea");
+    EXPECT_EQ(TextOf(combo.control), "Sea");
+}
+
+TEST(Combo, WhatTheKeysHaveMarkedIsChosenHoweverTheListIsLeft) {
+    const std::pair<std::function<void(HWND)>, int> cases[] = {
+        {[](HWND parent) { PressMouse(parent, 390, 290); }, 2},
+        {[](HWND parent) { MoveMouse(parent, 20, 40), PressMouse(parent, 390, 290); }, 2},
+        {[](HWND) { Key('S', kControl); }, 2},
+        {[](HWND) { Key(VK_TAB); }, 2},
+        {[](HWND) { Key(VK_ESCAPE); }, 1}};
+    int number = 0;
+    for (const auto& [leave, chosen] : cases) {
+        for (const DWORD kind : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
+            Fixture combo(u"COMBOBOX", kind, u"", 120, 200);
+            for (auto text : {u"Road", u"Rail", u"Sea"}) combo.Send(CB_ADDSTRING, 0, Text(text));
+            combo.Send(CB_SETCURSEL, 1);
+            SetFocus(combo.control);
+            combo.Send(CB_SHOWDROPDOWN, TRUE);
+            Key(VK_DOWN);
+            leave(combo.parent.window);
+            EXPECT_EQ(combo.Send(CB_GETCURSEL), chosen) << number;
+            ReleaseMouse(combo.parent.window, 390, 290);
+        }
+        ++number;
+    }
+}
+
 TEST(Combo, WhatIsTypedOrComposedOverItsOpenListGoesIntoTheBox) {
     Fixture combo(u"COMBOBOX", CBS_DROPDOWN, u"", 120, 200);
     for (auto text : {u"Road", u"Rail"}) combo.Send(CB_ADDSTRING, 0, Text(text));

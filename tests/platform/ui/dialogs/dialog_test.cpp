@@ -10,6 +10,7 @@
 #include <QMessageBox>
 #include <QMimeData>
 #include <QUrl>
+#include <QWindow>
 #include <filesystem>
 #include <future>
 
@@ -20,6 +21,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog_testing.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/program.h"
 #include "platform/ui/shell.h"
 #include "test_window.h"
 
@@ -182,12 +184,13 @@ TEST(MessageBox, AnswersWithTheButton) {
     }
 }
 
-TEST(MessageBox, LeavesAloneWhatWasTypedBeforeItWasSeen) {
+TEST(MessageBox, WhatWasTypedBeforeItWasSeenGoesToTheWindowBelow) {
     // Types a blank, which presses a button, just before the box comes to be seen.
     struct Hasty : QObject {
         Hasty() { qApp->installEventFilter(this); }
         bool eventFilter(QObject* frame, QEvent* event) override {
-            if (event->type() != QEvent::Expose || !QApplication::activeModalWidget()) return false;
+            const auto* window = qobject_cast<const QWindow*>(frame);
+            if (event->type() != QEvent::Expose || !window || window->title() != "Reader") return false;
             qApp->removeEventFilter(this);
             for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
                 QKeyEvent blank(type, Qt::Key_Space, Qt::NoModifier, " ");
@@ -209,7 +212,49 @@ TEST(MessageBox, LeavesAloneWhatWasTypedBeforeItWasSeen) {
     SetFocus(owner.window);
     TypeAhead(u"a\tb");
     EXPECT_EQ(answer, IDNO);
-    EXPECT_EQ(owner.Count(WM_CHAR), 2u) << "b was typed without knowing of the question";
+    PumpUntil([&] { return owner.Count(WM_CHAR) == 4; }, 2000);
+    std::u16string typed;
+    for (const auto& one : owner.seen) {
+        if (one.message == WM_CHAR) typed += static_cast<char16_t>(one.wParam);
+    }
+    EXPECT_EQ(typed, u"a\tb ");
+}
+
+// What the user types while the program works, up to F11 into the window and then into what that opens.
+TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
+    TestWindow owner, work(WS_POPUP | WS_VISIBLE, &owner, {250, 200, 350, 280});
+    Answers answers;
+    int answer = 0;
+    const auto typeDuringWork = [&](std::u16string_view behind) {
+        owner.seen.clear();
+        Activate(owner.window);
+        SetFocus(owner.window);
+        EnableWindow(owner.window, FALSE);
+        {
+            const desktop::WaitingInput waiting(work.window);
+            Type(u"a");
+            Key(VK_F11);
+            Type(behind);
+        }
+        EnableWindow(owner.window, TRUE);
+        PumpUntil([&] { return owner.Last(WM_CHAR).wParam == u'b'; }, 4000);
+        std::u16string typed;
+        for (const auto& one : owner.seen) {
+            if (one.message == WM_CHAR) typed += static_cast<char16_t>(one.wParam);
+        }
+        return typed;
+    };
+    owner.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) { return key == VK_F11 ? Ask(owner, answers, [] {}) : 0; };
+    EXPECT_EQ(typeDuringWork(u"Ada\nb"), u"ab");
+    EXPECT_EQ(answers.author, u"Ada");
+
+    owner.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key != VK_F11) return 0;
+        InNextDialog([] { Key(VK_ESCAPE); });
+        return answer = MessageBoxW(owner.window, u"The disk is full. Delete the file?", u"Reader", MB_YESNO);
+    };
+    EXPECT_EQ(typeDuringWork(u"yes\nb"), u"ayes\rb");
+    EXPECT_EQ(answer, IDNO);
 }
 
 TEST(Dialog, AKeyThatIsHeldSinceBeforeAnswersNothing) {
@@ -397,11 +442,11 @@ TEST(Files, AFolderThatDoesNotAnswerIsNotEntered) {
     dialog.lpstrInitialDir = start.c_str();
     QString begins, message;
     InNextDialog([&] {
-        auto* files = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        auto* files = qobject_cast<QFileDialog*>(QApplication::activeWindow());
         begins = files->directory().path();
         Type(start + u"/a.pdf");
         InNextDialog([&] {
-            message = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())->text();
+            message = qobject_cast<QMessageBox*>(QApplication::activeWindow())->text();
             Key(VK_RETURN);
             After(0, [] { Key(VK_ESCAPE); });
         });

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/menu.h"
 #include "platform/ui/program.h"
 #include "test_window.h"
 
@@ -209,4 +210,25 @@ TEST(Input, WaitsDuringWorkAndArrivesInItsOrder) {
     const LPARAM first = MAKELPARAM(30, 40), second = MAKELPARAM(80, 90);
     const LPARAM third = MAKELPARAM(below.x, below.y);  // where the window of the work came under the pointer
     EXPECT_EQ(places, (std::vector<LPARAM>{first, first, second, second, third, third}));
+}
+
+TEST(Input, AClickThatWaitedFallsIntoNoListThatHasOpenedSince) {
+    TestWindow window, work(WS_POPUP | WS_VISIBLE, &window, {250, 200, 350, 280});
+    const HWND box = CreateWindowExW(0, u"COMBOBOX", u"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 20, 20, 150, 26,
+                                     window.window, MenuId(2), nullptr, nullptr);
+    for (const char16_t* item : {u"Croatia", u"Poland", u"Portugal"})
+        SendMessageW(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item));
+    SendMessageW(box, CB_SETCURSEL, 2, 0);
+    Pump();
+    EnableWindow(window.window, FALSE);
+    {
+        const desktop::WaitingInput waiting(work.window);
+        Click(window.window, 60, 30);
+        Click(window.window, 60, 70);
+    }
+    EnableWindow(window.window, TRUE);
+    EXPECT_TRUE(PumpUntil([&] { return window.Count(WM_LBUTTONUP) == 1; }, 2000));
+    EXPECT_EQ(window.Last(WM_LBUTTONDOWN).lParam, MAKELPARAM(60, 70));
+    EXPECT_EQ(SendMessageW(box, CB_GETCURSEL, 0, 0), 2);
+    EXPECT_FALSE(IsMenuOpen());
 }

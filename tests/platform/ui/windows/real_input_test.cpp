@@ -198,4 +198,12 @@ TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
     User(At(window.window, 100, 300) + "click 1 sleep 0.5 click 1 sleep 0.3");
     EXPECT_EQ(opened, 3);
     EXPECT_FALSE(IsMenuOpen()) << "what has opened it closes it";
+
+    // A click without duration ends before the menu has closed.
+    TestWindow button(WS_CHILD | WS_VISIBLE, &window, {300, 300, 400, 400});
+    for (const int time : {1, 2, 3}) {
+        User(At(window.window, 100, 300) + "click 1 sleep 0.5 " + At(button.window, 50, 50) + "click 1 sleep 0.3");
+        EXPECT_EQ(button.Count(WM_LBUTTONDOWN), static_cast<size_t>(time));
+        EXPECT_EQ(button.Count(WM_LBUTTONUP), static_cast<size_t>(time));
+    }
 }
