@@ -46,12 +46,12 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
     // the same margin at both.
-    const double word = 3 * letters, shortest = 15 * letters, hair = 0.5;
+    const double word = 3 * letters, shortest = 15 * letters, hair = 1.2;
     const double missing = paperWidth - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
     const bool areShort = reaching < 2 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
-    sides.right += isEvenPaper ? missing : hair;
+    sides.right += std::max(isEvenPaper ? missing : 0, hair);
     return sides;
 }
 
