@@ -57,6 +57,9 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 
 // ---- Sheets
 
+// Stands for a picture in a text.
+constexpr char16_t kPictureSign = 0xFFFC;
+
 struct SheetWord {
     float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
     uint32_t start = 0, end = 0;                 // in the sheet's text
@@ -68,6 +71,7 @@ struct SheetWord {
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
+    int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
@@ -83,6 +87,8 @@ struct SheetPicture {
     bool isPhoto = false;  // nothing but images: small without sharp edges
     int32_t mark = -1;     // as those of words
     bool isBox = false;    // an empty one, in which something is to be written
+    bool isWord = false;   // it stands in the text like one of its words
+    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -126,19 +132,30 @@ int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect
 
 // ---- Blocks
 
+enum class NumberFormat : uint8_t { Digits, SmallRoman, LargeRoman };
 struct BlockPiece {
     std::u16string text;  // '\t' for the next tab stop, '\n' for the end of a line within the paragraph
     BlockLook look;
     int32_t footnote = 0;  // from 1: this piece is its mark
-    enum class Field : uint8_t { None, PageNumber } field = Field::None;
+    // What word processors count there: the page, or how many the document or its section has.
+    enum class Field : uint8_t { None, PageNumber, PageCount, SectionPageCount } field = Field::None;
+    NumberFormat format = NumberFormat::Digits;
+    // Then it is a picture, of that page's sheet; its lower side is so far below the line.
+    struct Picture {
+        int32_t page = 0, picture = 0;
+        double width = 0, height = 0, below = 0;
+    } picture = {};
+
+    bool IsText() const { return footnote == 0 && picture.page == 0; }
 };
 struct TabStop {
     double position;  // from where the paragraph's column begins
     bool isRight = false, hasDots = false;
 };
 struct MarginPlace {
-    double start, width;  // from the edge of the paper
-    double offset;        // below the top of the next paragraph
+    double start, width;     // from the edge of the paper
+    double offset;           // below the top of the next paragraph
+    bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
@@ -170,7 +187,8 @@ WrittenListMark ReadListMark(const std::u16string& mark);
 struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
-    int64_t color = -1;  // of its background
+    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
+    int64_t color = -1;     // of its background
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -183,7 +201,8 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;  // above and below the text of a cell
+    double padding = 0;      // above and below the text of a cell
+    double sidePadding = 4;  // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};
@@ -196,6 +215,7 @@ struct PictureBlock {
     // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and `offset` below what
     // stands above that one.
     bool isBeside = false;
+    bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
     bool isWholePage = false;
     int32_t place = 0;
@@ -204,6 +224,17 @@ struct PictureBlock {
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
 
+// What stands in the margins of pages.
+struct RunningText {
+    std::vector<ParagraphBlock> head = {}, foot = {};
+    std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
+    double headTop = 0, footBottom = 0;       // from the edges of the paper
+};
+struct SectionHeads {
+    RunningText usual = {}, onEven = {}, onFirst = {};  // even: of the pages' numbers
+    bool isFirstOther = false;
+    std::optional<int32_t> firstNumber = {};  // of the pages; they count on without it
+};
 struct DocumentSection {
     double width = 0, height = 0;                    // of the paper
     double start = 0, end = 0, top = 0, bottom = 0;  // margins
@@ -213,31 +244,25 @@ struct DocumentSection {
     bool startsPage = true;
     double before = 0;  // free room above it on its page
     bool isMirrored = false;
-    // Of DocumentBlocks::chapterHeads: what the pages from here on have, those with even numbers where these are
-    // others, and the first page; -1 for none.
-    int32_t heads = -1, headsOnEven = -1, headsOnFirst = -1;
-    bool hasNewHeads = false, isFirstOther = false;
-    int32_t firstNumber = 0;  // of its pages; 0 when they count on
+    std::optional<SectionHeads> heads = {};  // without, the pages go on with those of the section before
     std::vector<DocumentBlock> blocks = {};
 };
-struct RunningText {
-    std::vector<ParagraphBlock> head = {}, foot = {};
-    std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
-    double headTop = 0, footBottom = 0;       // from the edges of the paper
-    bool hasRomanNumbers = false;
+struct NoteBlock {
+    std::vector<ParagraphBlock> text = {};
+    std::u16string mark = {};  // where it isn't the number to which word processors count
+    int32_t page = 0;
 };
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
-    std::vector<std::vector<ParagraphBlock>> footnotes = {};
+    std::vector<NoteBlock> footnotes = {};
+    bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
-    RunningText running = {}, runningOnFirst = {}, runningOnEven = {};  // even: of the pages' numbers
-    bool isFirstOther = false, areEvenOthers = false;
-    std::vector<RunningText> chapterHeads = {};  // in place of these where they change with the chapter
-    int32_t firstNumber = 1;                     // of the pages, as they count themselves
-    int32_t lineNumberStep = 0;                  // every so many lines have a number in the margin
-    bool areLinesCountedByPage = false;          // and not through the document
-    BlockLook body = {};                         // of most of the text
+    bool areEvenOthers = false;          // pages with even numbers have heads of their own
+    int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;  // and not through the document
+    BlockLook body = {};                 // of most of the text
     double bodyPitch = 0;
+    std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.
 DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags = {});

@@ -35,6 +35,7 @@ constexpr Verb kVerbs[] = {
     {"info", "FILE [PASSWORD]", 1, 2, Info},
     {"find", "FILE TEXT [PASSWORD]", 2, 3, Find},
     {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
+    {"blocks", "FILE [PASSWORD]", 1, 2, Blocks},
     {"render", "FILE PAGE[-LAST] DPI OUT.ppm [PASSWORD]", 4, 5, Render},
     {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
     {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},

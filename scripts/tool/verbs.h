@@ -16,6 +16,7 @@ void Image(Arguments arguments);
 void TimeRendering(Arguments arguments);  // all pages with several threads
 void Text(Arguments arguments);
 void Find(Arguments arguments);
+void Blocks(Arguments arguments);   // what To Word finds on the pages: paragraphs, tables, heads and so on
 void Save(Arguments arguments);     // as the reader saves
 void Pages(Arguments arguments);    // the same after pages were deleted, moved or added from another file
 void Decrypt(Arguments arguments);  // an unprotected copy

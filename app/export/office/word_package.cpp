@@ -21,7 +21,7 @@ constexpr char kPictureDocument[] =
     R"(w:header="0" w:footer="0" w:gutter="0"/></w:sectPr></w:body></w:document>)";
 
 constexpr char kPictureRun[] =
-    R"(<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="{1}" cy="{2}"/>)"
+    R"(<w:r>{4}<w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="{1}" cy="{2}"/>)"
     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{3}</wp:inline></w:drawing></w:r>)";
 
 constexpr char kFloatingPictureRun[] =
@@ -70,8 +70,10 @@ int64_t PaperTwips(double points) {
 
 }  // namespace
 
-std::string PictureRun(const WordPicture& picture) {
-    return FillXml(kPictureRun, {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture)});
+std::string PictureRun(const WordPicture& picture, double below) {
+    const auto lower = static_cast<int64_t>(-2 * below);  // half points
+    return FillXml(kPictureRun, {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture),
+                                 lower == 0 ? "" : FillXml(R"(<w:rPr><w:position w:val="{0}"/></w:rPr>)", {lower})});
 }
 
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, bool isOnPaper) {

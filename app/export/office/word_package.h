@@ -14,8 +14,8 @@ struct WordPicture {
     double width = 0, height = 0;
     std::u16string alternate = {};  // says what it shows
 };
-// One in a line of text.
-std::string PictureRun(const WordPicture& picture);
+// One in a line of text; its lower side is so far below that.
+std::string PictureRun(const WordPicture& picture, double below = 0);
 
 // One that text runs beside, or that stands on the paper. Its place counts from the column and the paragraph, or from
 // the paper's corner.

@@ -35,9 +35,10 @@ constexpr double kDrawingDpi = 220, kPhotoDpi = 200;
 ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     ReadPage page;
     tavro::pdfReadSheet(document, number, &page.sheet);
-    for (const tavro::SheetPicture& picture : page.sheet.pictures) {
+    for (tavro::SheetPicture& picture : page.sheet.pictures) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
         tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
+        picture.look = base::HashOf(page.pictures.back());
     }
     return page;
 }
@@ -130,17 +131,12 @@ class WordDocumentWriter {
         AddPart("numbering.xml", "numbering", "numbering", BuildNumberingXml(blocks));
         if (!blocks.footnotes.empty()) WriteFootnotes(blocks);
         if (!blocks.comments.empty()) WriteComments(blocks);
-        const bool hasChapters = !blocks.chapterHeads.empty();
-        const std::string margins = hasChapters ? "" : WriteMargins(blocks);
 
-        WordText text(blocks, [this](const tavro::PictureBlock& picture) { return PictureId(picture); });
+        WordText text(blocks, drawings_, [this](const tavro::PictureBlock& picture) { return PictureId(picture); });
         std::string body;
         for (size_t i = 0; i < blocks.sections.size(); ++i) {
             const bool isLast = i + 1 == blocks.sections.size();
-            const std::string section = SectionXml(blocks, i,
-                                                   hasChapters ? WriteChapterMargins(blocks, blocks.sections[i])
-                                                   : i == 0    ? margins
-                                                               : "");
+            const std::string section = SectionXml(blocks, blocks.sections[i]);
             AppendSection(body, text, blocks.sections[i], isLast ? "" : section,
                           isLast ? 0 : blocks.sections[i + 1].before);
             if (isLast) body += section;
@@ -201,17 +197,20 @@ class WordDocumentWriter {
     }
 
     void WriteFootnotes(const DocumentBlocks& blocks) {
-        WordText text(blocks, [](const tavro::PictureBlock&) { return ""; });
+        WordText text(blocks, drawings_, [](const tavro::PictureBlock&) { return ""; });
         std::string notes =
             R"(<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>)"
             R"(<w:footnote w:type="continuationSeparator" w:id="0"><w:p><w:r><w:continuationSeparator/></w:r></w:p></w:footnote>)";
         for (size_t i = 0; i < blocks.footnotes.size(); ++i) {
             std::string note;
-            for (const ParagraphBlock& paragraph : blocks.footnotes[i])
+            for (const ParagraphBlock& paragraph : blocks.footnotes[i].text)
                 note += text.Paragraph(paragraph, {.style = "FootnoteText"});
-            constexpr char kMark[] =
-                R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r><w:r><w:t xml:space="preserve"> </w:t></w:r>)";
-            note.insert(note.find("</w:pPr>") + 8, kMark);
+            const std::u16string& mark = blocks.footnotes[i].mark;
+            note.insert(
+                note.find("</w:pPr>") + 8,
+                FillXml(
+                    R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r><w:r><w:t xml:space="preserve"> </w:t></w:r>)",
+                    {mark.empty() ? "<w:footnoteRef/>" : "<w:t>" + base::XmlEscape(mark) + "</w:t>"}));
             notes += FillXml(R"(<w:footnote w:id="{0}">{1}</w:footnote>)", {static_cast<int64_t>(i) + 1, note});
         }
         AddPart("footnotes.xml", "footnotes", "footnotes",
@@ -239,70 +238,66 @@ class WordDocumentWriter {
                 PartXml("<w:comments {0}>{1}</w:comments>", {kWordNamespaces, comments}));
     }
 
-    // A head or a foot; what refers to it. Pictures hang on heads.
-    std::string AddMargin(const DocumentBlocks& blocks, std::vector<ParagraphBlock> paragraphs, const std::string& kind,
-                          const char* pages, bool isNeeded = false) {
-        const bool hasPictures = kind == "header" && !blocks.running.pictures.empty();
-        if (paragraphs.empty() && !hasPictures && !isNeeded) return {};
+    // A head or a foot; what refers to it. Pictures hang on heads. An empty one keeps out those of the section before.
+    std::string AddMargin(const DocumentBlocks& blocks, const tavro::RunningText& running, bool isHead,
+                          const char* pages) {
+        const std::vector<ParagraphBlock>& paragraphs = isHead ? running.head : running.foot;
+        const bool hasPictures = isHead && !running.pictures.empty();
+        if (paragraphs.empty() && !hasPictures && margins_.empty()) return {};
         std::string images;
-        WordText text(blocks, [&](const tavro::PictureBlock& picture) {
+        WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
             const std::string id = PictureId(picture);
             if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
                 images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
             return id;
         });
         std::string xml;
-        for (const tavro::PictureBlock& picture : blocks.running.pictures) {
+        for (const tavro::PictureBlock& picture : running.pictures) {
             if (hasPictures) text.HangOnPaper(picture);
         }
         if (paragraphs.empty()) xml += text.Anchor();
-        const char* style = kind == "header" ? "Header" : "Footer";
-        for (const ParagraphBlock& paragraph : paragraphs) xml += text.Paragraph(paragraph, {.style = style});
-        const std::string id = kind + base::FormatInt(++margins_);
-        AddPart(id + ".xml", kind, id,
-                PartXml("<w:{0} {1}>{2}</w:{0}>", {kind == "header" ? "hdr" : "ftr", kWordNamespaces, xml}));
-        AddLinks(id + ".xml", text, images);
+        const std::string kind = isHead ? "header" : "footer";
+        for (const ParagraphBlock& paragraph : paragraphs)
+            xml += text.Paragraph(paragraph, {.style = isHead ? "Header" : "Footer"});
+        xml = PartXml("<w:{0} {1}>{2}</w:{0}>", {isHead ? "hdr" : "ftr", kWordNamespaces, xml});
+        // Chapters often have the same ones.
+        const auto [known, isNew] =
+            margins_.try_emplace(xml + text.links.Relationships(), kind + base::FormatInt(std::ssize(margins_) + 1));
+        const std::string& id = known->second;
+        if (isNew) {
+            AddPart(id + ".xml", kind, id, xml);
+            AddLinks(id + ".xml", text, images);
+        }
         return FillXml(R"(<w:{0}Reference w:type="{1}" r:id="rId{2}"/>)", {kind, pages, id});
     }
 
-    std::string WriteMargins(const DocumentBlocks& blocks) {
-        std::string references = AddMargin(blocks, blocks.running.head, "header", "default") +
-                                 AddMargin(blocks, blocks.running.foot, "footer", "default");
-        if (blocks.areEvenOthers) {
-            references += AddMargin(blocks, blocks.runningOnEven.head, "header", "even") +
-                          AddMargin(blocks, blocks.runningOnEven.foot, "footer", "even");
-        }
-        if (!blocks.isFirstOther) return references;
-        const bool hasPictures = !blocks.running.pictures.empty() && blocks.running.pictures[0].page == 1;
-        if (hasPictures || !blocks.runningOnFirst.head.empty())
-            references += AddMargin(blocks, blocks.runningOnFirst.head, "header", "first");
-        references += AddMargin(blocks, blocks.runningOnFirst.foot, "footer", "first");
-        return references;
-    }
-
-    // Sections without heads of their own go on with those before.
-    std::string WriteChapterMargins(const DocumentBlocks& blocks, const DocumentSection& section) {
-        if (!section.hasNewHeads) return {};
-        const auto write = [&](int32_t heads, const char* pages) {
-            const tavro::RunningText none, &text = heads < 0 ? none : blocks.chapterHeads[static_cast<size_t>(heads)];
-            return AddMargin(blocks, text.head, "header", pages, true) +
-                   AddMargin(blocks, text.foot, "footer", pages, true);
+    std::string WriteMargins(const DocumentBlocks& blocks, const tavro::SectionHeads& heads) {
+        const auto add = [&](const tavro::RunningText& running, const char* pages) {
+            return AddMargin(blocks, running, true, pages) + AddMargin(blocks, running, false, pages);
         };
-        std::string references = write(section.heads, "default");
-        if (blocks.areEvenOthers) references += write(section.headsOnEven, "even");
-        if (section.isFirstOther) references += write(section.headsOnFirst, "first");
+        std::string references = add(heads.usual, "default");
+        if (blocks.areEvenOthers) references += add(heads.onEven, "even");
+        if (heads.isFirstOther) references += add(heads.onFirst, "first");
         return references;
     }
 
-    static std::string SectionXml(const DocumentBlocks& blocks, size_t index, const std::string& references) {
-        const DocumentSection& section = blocks.sections[index];
+    std::string SectionXml(const DocumentBlocks& blocks, const DocumentSection& section) {
+        const std::string references = section.heads ? WriteMargins(blocks, *section.heads) : "";
         const auto paper = [](double length) { return Twips(std::clamp(length, kLeastPaper, kMostPaper)); };
         constexpr double kUsual = 36, kNarrow = 0.5;  // of the margin
-        const double head =
-            blocks.running.head.empty() ? std::min(kUsual, kNarrow * section.top) : blocks.running.headTop;
-        const double foot =
-            blocks.running.foot.empty() ? std::min(kUsual, kNarrow * section.bottom) : blocks.running.footBottom;
+        if (section.heads) {
+            const auto [usual, onEven, onFirst] =
+                std::tie(section.heads->usual, section.heads->onEven, section.heads->onFirst);
+            headTop_ = footBottom_ = 0;
+            for (const tavro::RunningText* running : {&usual, &onEven, &onFirst}) {
+                if (headTop_ == 0) headTop_ = running->headTop;
+                if (footBottom_ == 0) footBottom_ = running->footBottom;
+            }
+        }
+        const double head = headTop_ > 0 ? headTop_ : std::min(kUsual, kNarrow * section.top);
+        const double foot = footBottom_ > 0 ? footBottom_ : std::min(kUsual, kNarrow * section.bottom);
         std::string xml = "<w:sectPr>" + references;
+        if (blocks.areNotesCountedByPage) xml += R"(<w:footnotePr><w:numRestart w:val="eachPage"/></w:footnotePr>)";
         if (!section.startsPage) xml += R"(<w:type w:val="continuous"/>)";
         xml += FillXml(R"(<w:pgSz w:w="{0}" w:h="{1}"{2}/>)",
                        {paper(section.width), paper(section.height),
@@ -318,24 +313,20 @@ class WordDocumentWriter {
             xml += FillXml(R"(<w:lnNumType w:countBy="{0}" w:restart="{1}"/>)",
                            {blocks.lineNumberStep, blocks.areLinesCountedByPage ? "newPage" : "continuous"});
         }
-        const bool hasChapters = !blocks.chapterHeads.empty();
-        const bool isRoman =
-            section.heads >= 0 && blocks.chapterHeads[static_cast<size_t>(section.heads)].hasRomanNumbers;
-        const int32_t number = hasChapters ? section.firstNumber : index == 0 ? blocks.firstNumber : 0;
-        if (isRoman || number > (index == 0 ? 1 : 0) || (!hasChapters && index == 0 && number != 1)) {
-            xml += FillXml(R"(<w:pgNumType{0}{1}/>)", {isRoman ? R"( w:fmt="lowerRoman")" : "",
-                                                       number > 0 ? FillXml(R"( w:start="{0}")", {number}) : ""});
-        }
+        if (section.heads && section.heads->firstNumber)
+            xml += FillXml(R"(<w:pgNumType w:start="{0}"/>)", {*section.heads->firstNumber});
         if (section.columns > 1)
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
-        if (hasChapters ? section.isFirstOther : index == 0 && blocks.isFirstOther) xml += "<w:titlePg/>";
+        if (section.heads && section.heads->isFirstOther) xml += "<w:titlePg/>";
         if (section.isMirrored != section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";
     }
 
     const tavro::Handle document_;
     std::vector<int32_t> scans_, tangled_;  // pages
-    int32_t margins_ = 0;                   // heads and feet
+    int64_t drawings_ = 0;
+    double headTop_ = 0, footBottom_ = 0;                   // of the last heads and feet, from the edges of the paper
+    std::unordered_map<std::string, std::string> margins_;  // heads and feet, by what they say
     OfficePackage package_;
     std::string relationships_;
     std::unordered_map<std::string, std::string> targets_;         // of the ids of pictures

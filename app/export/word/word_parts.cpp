@@ -32,7 +32,8 @@ constexpr char kStyles[] =
 
 constexpr char kHeadingStyle[] =
     R"(<w:style w:type="paragraph" w:styleId="Heading{0}"><w:name w:val="heading {0}"/><w:basedOn w:val="Normal"/>)"
-    R"(<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:keepNext/><w:outlineLvl w:val="{1}"/></w:pPr></w:style>)";
+    R"(<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:keepNext/><w:spacing w:before="240" w:after="60"/>)"
+    R"(<w:outlineLvl w:val="{1}"/></w:pPr>{2}</w:style>)";
 
 // What the list is that an item begins: "(a)" is a letter between brackets.
 std::string LevelXml(int32_t level, const ParagraphBlock* item) {
@@ -57,7 +58,12 @@ std::string LevelXml(int32_t level, const ParagraphBlock* item) {
 
 std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
     std::string headings;
-    for (int32_t level = 1; level <= kHeadingLevels; ++level) headings += FillXml(kHeadingStyle, {level, level - 1});
+    for (int32_t level = 1; level <= kHeadingLevels; ++level) {
+        const bool isThere = level <= std::ssize(document.headings);
+        headings += FillXml(kHeadingStyle,
+                            {level, level - 1,
+                             isThere ? LookXml(document.headings[static_cast<size_t>(level) - 1], document.body) : ""});
+    }
     return PartXml(kStyles, {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
                              std::max<int64_t>(std::llround(2 * document.body.size), 2), headings});
 }
@@ -83,10 +89,12 @@ std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {
 }
 
 std::string BuildSettingsXml(const tavro::DocumentBlocks& document) {
-    return PartXml(R"(<w:settings {0}><w:defaultTabStop w:val="720"/>{1}<w:compat><w:compatSetting )"
-                   R"(w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>)"
-                   R"(</w:compat></w:settings>)",
-                   {kWordNamespaces, document.areEvenOthers ? "<w:evenAndOddHeaders/>" : ""});
+    return PartXml(
+        R"(<w:settings {0}><w:defaultTabStop w:val="720"/>{1}{2}<w:compat><w:compatSetting )"
+        R"(w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>)"
+        R"(</w:compat></w:settings>)",
+        {kWordNamespaces, document.areEvenOthers ? "<w:evenAndOddHeaders/>" : "",
+         document.areNotesCountedByPage ? R"(<w:footnotePr><w:numRestart w:val="eachPage"/></w:footnotePr>)" : ""});
 }
 
 }  // namespace rireriredor::exports

@@ -96,6 +96,27 @@ int64_t Twips(double points) {
     return std::llround(std::clamp(points * 20, -kMost, kMost));
 }
 
+// The target of a relationship is a URI, and many links are none.
+std::string UriOf(const std::string& address) {
+    constexpr std::string_view kAllowed = "-._~:/?#[]@!$&'()*+,;=%";
+    const auto isDigit = [&](size_t i) {
+        return i < address.size() && std::string_view("0123456789abcdefABCDEF").find(address[i]) != std::string::npos;
+    };
+    std::string uri;
+    for (size_t i = 0; i < address.size(); ++i) {
+        const char c = address[i];
+        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
+                             kAllowed.find(c) != std::string_view::npos;
+        if (isPlain && (c != '%' || (isDigit(i + 1) && isDigit(i + 2)))) {
+            uri += c;
+        } else {
+            constexpr char kDigits[] = "0123456789ABCDEF";
+            uri += {'%', kDigits[static_cast<uint8_t>(c) >> 4], kDigits[c & 15]};
+        }
+    }
+    return uri;
+}
+
 std::string WordLinks::IdOf(const std::string& address) {
     return ids_.try_emplace(address, "rIdLink" + base::FormatInt(std::ssize(ids_) + 1)).first->second;
 }
@@ -104,7 +125,7 @@ std::string WordLinks::Relationships() const {
     std::string xml;
     for (const auto& [address, id] : ids_) {
         xml += FillXml(R"(<Relationship Id="{0}" Type="{1}/hyperlink" Target="{2}" TargetMode="External"/>)",
-                       {id, kRelationshipsNamespace, base::XmlEscape(base::DecodeUtf8(address))});
+                       {id, kRelationshipsNamespace, base::XmlEscape(base::DecodeUtf8(UriOf(address)))});
     }
     return xml;
 }
@@ -120,15 +141,19 @@ std::string FontXml(const std::u16string& font) {
     return FillXml(R"(<w:rFonts w:ascii="{0}" w:hAnsi="{0}" w:eastAsia="{0}" w:cs="{0}"/>)", {base::XmlEscape(font)});
 }
 
-std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
-    const BlockLook& body = document_.body;
+std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft) {
     std::string xml;
-    if (look.font != body.font) xml += FontXml(look.font);
-    if (look.isBold) xml += "<w:b/><w:bCs/>";
-    if (look.isItalic) xml += "<w:i/><w:iCs/>";
+    const auto toggle = [&](bool BlockLook::*is, const char* name) {
+        if (look.*is != base.*is) xml += FillXml(look.*is ? "<w:{0}/>" : R"(<w:{0} w:val="0"/>)", {name});
+    };
+    if (look.font != base.font) xml += FontXml(look.font);
+    toggle(&BlockLook::isBold, "b");
+    toggle(&BlockLook::isBold, "bCs");
+    toggle(&BlockLook::isItalic, "i");
+    toggle(&BlockLook::isItalic, "iCs");
     if (look.isStruck) xml += "<w:strike/>";
-    if (look.color != body.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
-    if (look.size != body.size)
+    if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
+    if (look.size != base.size)
         xml +=
             FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
     if (look.isUnderlined) xml += R"(<w:u w:val="single"/>)";
@@ -140,15 +165,29 @@ std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
     return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
 }
 
+std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
+    return exports::LookXml(look, style_, readsLeft);
+}
+
 std::string WordText::Run(const BlockPiece& piece) {
     if (piece.footnote > 0) {
+        const std::u16string& mark = document_.footnotes[static_cast<size_t>(piece.footnote) - 1].mark;
         return FillXml(
-            R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="{0}"/></w:r>)",
-            {piece.footnote});
+            R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
+            {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
-    if (piece.field == BlockPiece::Field::PageNumber) {
-        return FillXml(R"(<w:fldSimple w:instr=" PAGE "><w:r>{0}{1}</w:r></w:fldSimple>)",
-                       {LookXml(piece.look, false), TextXml(piece.text)});
+    if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
+        const tavro::PictureBlock block{
+            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const std::string id = pictureId_(block);
+        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+    }
+    if (piece.field != BlockPiece::Field::None) {
+        constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
+        constexpr const char* kFormats[] = {"", "\\* roman ", "\\* ROMAN "};
+        return FillXml(R"(<w:fldSimple w:instr=" {0} {1}"><w:r>{2}{3}</w:r></w:fldSimple>)",
+                       {kFields[static_cast<size_t>(piece.field)], kFormats[static_cast<size_t>(piece.format)],
+                        LookXml(piece.look, false), TextXml(piece.text)});
     }
     std::string xml;
     for (const auto& [text, readsLeft] : PartsByDirection(piece.text)) {
@@ -180,6 +219,8 @@ std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
 std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurroundings& surroundings) {
     using Kind = ParagraphBlock::Kind;
     std::string xml;
+    const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
+    style_ = hasStyle ? document_.headings[static_cast<size_t>(block.level) - 1] : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them.
@@ -196,8 +237,9 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         const double more = kWider * block.margin->width;
         const double start = block.margin->start - (block.align == Align::End ? more : 0);
         xml +=
-            FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="text" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
-                    {Twips(block.margin->width + more), Twips(std::max(start, 1.0)), Twips(block.margin->offset)});
+            FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
+                    {Twips(block.margin->width + more), Twips(std::max(start, 1.0)), Twips(block.margin->offset),
+                     block.margin->isOnPaper ? "page" : "text"});
     }
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
@@ -254,23 +296,15 @@ namespace {
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
 // from the others.
 std::vector<double> WidthsFor(const tavro::TableBlock& block) {
-    constexpr double kSides = 9, kLetter = 0.5, kFixedLetter = 0.61;  // points, and of the size of letters
-    std::vector<double> least(block.widths.size(), kSides), widths = block.widths;
+    constexpr double kWider = 1.04;  // than they are on paper
+    const double sides = 2 * block.sidePadding;
+    std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
             if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            for (const ParagraphBlock& paragraph : cell.paragraphs) {
-                double word = 0;
-                for (const BlockPiece& piece : paragraph.pieces) {
-                    const double letter =
-                        piece.look.size * (piece.look.font == u"Courier New" ? kFixedLetter : kLetter);
-                    for (const char16_t unit : piece.text) {
-                        word = unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'-' ? 0 : word + letter;
-                        double& column = least[static_cast<size_t>(cell.column)];
-                        column = std::max(column, word + paragraph.start + kSides);
-                    }
-                }
-            }
+            double& column = least[static_cast<size_t>(cell.column)];
+            for (const ParagraphBlock& paragraph : cell.paragraphs)
+                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
         }
     }
     double missing = 0, free = 0;
@@ -314,9 +348,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     border("insideV", block.hasUprightLines);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
-                R"(<w:left w:w="80" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="80" w:type="dxa"/>)"
+                R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
-                {Twips(std::min(block.padding, 30.0)), grid});
+                {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
     // Small tables stay whole.
     constexpr double kHighest = 250;
@@ -374,7 +408,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     const std::string& section = surroundings.section;
     const std::string id = pictureId_(block);
     if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, false);
+        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, block.isOnPaper);
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
     if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);

@@ -41,8 +41,9 @@ struct ParagraphSurroundings {
 class WordText {
   public:
     using PictureId = std::function<std::string(const tavro::PictureBlock&)>;
-    WordText(const tavro::DocumentBlocks& document, PictureId pictureId)
-        : document_(document), pictureId_(std::move(pictureId)) {}
+    // `drawings` counts those of all parts.
+    WordText(const tavro::DocumentBlocks& document, int64_t& drawings, PictureId pictureId)
+        : document_(document), drawings_(drawings), pictureId_(std::move(pictureId)) {}
 
     std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
@@ -68,12 +69,15 @@ class WordText {
     WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
 
     const tavro::DocumentBlocks& document_;
+    tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
+    int64_t& drawings_;
     const PictureId pictureId_;
-    int64_t drawings_ = 0;
     std::string hanging_;  // pictures, on the next paragraph
     std::string marks_;    // likewise
 };
 
+// What a look has that is other than the one it is based on.
+std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
 std::string FontXml(const std::u16string& font);
 std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF
 

@@ -102,7 +102,8 @@ std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
     const auto add = [&](const std::vector<tavro::ParagraphBlock>& texts) {
         std::ranges::transform(texts, std::back_inserter(paragraphs), TextOf);
     };
-    add(blocks.running.head);
+    const tavro::SectionHeads none, &heads = blocks.sections.empty() ? none : blocks.sections[0].heads.value_or(none);
+    add(heads.usual.head);
     for (const tavro::DocumentSection& section : blocks.sections) {
         for (const tavro::DocumentBlock& block : section.blocks) {
             if (const auto* paragraph = std::get_if<tavro::ParagraphBlock>(&block)) add({*paragraph});
@@ -115,8 +116,8 @@ std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
             }
         }
     }
-    for (const std::vector<tavro::ParagraphBlock>& footnote : blocks.footnotes) add(footnote);
-    add(blocks.running.foot);
+    for (const tavro::NoteBlock& footnote : blocks.footnotes) add(footnote.text);
+    add(heads.usual.foot);
     return paragraphs;
 }
 

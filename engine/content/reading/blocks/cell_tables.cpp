@@ -4,24 +4,32 @@
 #include <cmath>
 #include <utility>
 
-#include "platform/base/median.h"
-
 namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
 
-std::vector<ParagraphBlock> BlocksOf(std::vector<PlacedParagraph> paragraphs) {
-    std::vector<ParagraphBlock> blocks;
-    for (PlacedParagraph& one : paragraphs) {
-        // Cells have their own distances.
-        one.block.before = blocks.empty() ? 0 : std::max(0.0, one.top - (&one - 1)->bottom - one.block.pitch);
-        blocks.push_back(std::move(one.block));
-    }
-    return blocks;
-}
-
 }  // namespace
+
+void FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
+              const TextColumn& sides, const LinePitches& pitches) {
+    for (const SheetLine& line : lines) {
+        double start = 0;
+        for (size_t i = 0; i < line.words.size(); ++i) {
+            const SheetWord& word = sheet.words[line.words[i]];
+            if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
+            cell.widestWord = std::max(cell.widestWord, word.right - start);
+        }
+    }
+    std::vector<ParagraphBlock>& texts = cell.paragraphs;
+    double bottom = 0;
+    for (PlacedParagraph& one : ParagraphsOf(sheet, lines, sides, pitches)) {
+        // Cells have their own distances.
+        one.block.before = texts.empty() ? 0 : std::max(0.0, one.top - bottom - one.block.pitch);
+        bottom = one.bottom;
+        texts.push_back(std::move(one.block));
+    }
+}
 
 // Where the texts of a column end at one place and begin at several, they are set to its end.
 Align AlignOfColumn(const std::vector<TextColumn>& texts) {
@@ -78,7 +86,8 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
     }
     table.block.rows.resize(grid.ys.size() - 1);
-    std::vector<base::WeightedValue> paddings;
+    // The fullest cell of a row tells how much room there is above and below its text.
+    std::vector<double> rooms(grid.ys.size() - 1, HUGE_VAL);
     std::vector<std::vector<TextColumn>> texts(grid.xs.size() - 1);
     for (const CellGrid::Cell& cell : grid.cells) {
         TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
@@ -100,11 +109,15 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             }
             const double pad = std::clamp(left - box.x0, 0.0, 6.0);
             TextColumn sides{box.x0 + pad, std::max(box.x1 - pad, right)};
-            if (!grid.texts.empty())
+            if (grid.texts.empty())
+                table.block.sidePadding =
+                    std::clamp(std::min(left - box.x0, box.x1 - right), 0.0, table.block.sidePadding);
+            else
                 sides = {std::min(grid.texts[cell.column].left, left), std::max(grid.texts[end - 1].right, right)};
-            made.paragraphs = BlocksOf(ParagraphsOf(sheet, lines, sides, pitches));
-            const double height = pitches.Of(lines[0].size) + lines.back().y - lines[0].y;
-            if (cell.rows == 1) paddings.push_back({std::max(0.0, box.Height() - height) / 2, 1});
+            FillCell(made, sheet, lines, sides, pitches);
+            const double first = std::max(pitches.Of(lines[0].size), lines[0].y - lines[0].pictureTop);
+            const double height = first + lines.back().y - lines[0].y;
+            if (cell.rows == 1) rooms[cell.row] = std::min(rooms[cell.row], std::max(0.0, box.Height() - height) / 2);
         }
         table.block.rows[cell.row].cells.push_back(std::move(made));
     }
@@ -114,8 +127,9 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     }
     for (size_t column = 0; column < texts.size(); ++column)
         SetAlign(table.block, column, AlignOfColumn(texts[column]));
-    std::ranges::sort(paddings, {}, &base::WeightedValue::value);
-    if (!paddings.empty()) table.block.padding = paddings[paddings.size() / 4].value;
+    std::erase(rooms, HUGE_VAL);
+    std::ranges::sort(rooms);
+    if (!rooms.empty()) table.block.padding = rooms[rooms.size() / 4];
     return table;
 }
 

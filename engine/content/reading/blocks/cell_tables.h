@@ -16,6 +16,8 @@ struct CellGrid {
     std::vector<Cell> cells;
     std::vector<TextColumn> texts;  // between which those of a column run, where no lines tell the edges
 };
+void FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
+              const TextColumn& sides, const LinePitches& pitches);
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 
 // How the texts of a column are set, and the edges of columns with such texts.

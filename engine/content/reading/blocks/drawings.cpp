@@ -223,7 +223,7 @@ std::vector<Group> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& s
     return groups;
 }
 
-// Pictures in a row, with no text between them, stay one beside the other.
+// Pictures in a row, with neither text nor the line of a table between them, stay one beside the other.
 void JoinRows(PageSheet& sheet) {
     constexpr double kSameRow = 0.6, kFarthest = 0.2;  // of the lower one's height, and of the page
     std::vector<SheetPicture>& pictures = sheet.pictures;
@@ -233,6 +233,13 @@ void JoinRows(PageSheet& sheet) {
         const Rect both = one.United(other);
         return shared > kSameRow * std::min(one.Height(), other.Height()) && gap < kFarthest * sheet.width &&
                both.Height() < 1.5 * std::max(one.Height(), other.Height()) &&
+               std::ranges::none_of(sheet.rules,
+                                    [&](const Rect& rule) {
+                                        const double x = (rule.x0 + rule.x1) / 2;
+                                        return rule.Height() > rule.Width() && x > std::min(one.x1, other.x1) - 1 &&
+                                               x < std::max(one.x0, other.x0) + 1 && rule.y0 < both.y1 &&
+                                               rule.y1 > both.y0;
+                                    }) &&
                std::ranges::none_of(sheet.words, [&](const SheetWord& word) {
                    const Point middle = MiddleOf(BoxOfWord(word));
                    return both.Contains(middle) && !one.Contains(middle) && !other.Contains(middle);
@@ -316,7 +323,14 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });
     };
     std::erase_if(sheet.words, [&](const SheetWord& word) { return isInPicture(MiddleOf(BoxOfWord(word))); });
-    std::erase_if(sheet.rules, [&](const Rect& rule) { return isInPicture(MiddleOf(rule)); });
+    // The line of a cell runs past what stands in that.
+    std::erase_if(sheet.rules, [&](const Rect& rule) {
+        constexpr double kFrame = 3;
+        return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) {
+            return rule.x0 > one.box.x0 - kFrame && rule.x1 < one.box.x1 + kFrame && rule.y0 > one.box.y0 - kFrame &&
+                   rule.y1 < one.box.y1 + kFrame;
+        });
+    });
     std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInPicture(MiddleOf(area.box)); });
 }
 

@@ -159,10 +159,10 @@ FontFamilyLook FamilyOfFont(const FontDescription& font) {
     return found(FamilyInPlace(lower, font.substituteStyle.family));
 }
 
-char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
+char16_t MeaningOfSign(SignFont font, char16_t unit) {
     // Some programs give the signs of that font as the letters that stand at their codes.
     constexpr char16_t kMiddleDot = 0xB7;
-    const bool isWingding = font.signs == SignFont::Wingdings;
+    const bool isWingding = font == SignFont::Wingdings;
     const bool isLetter = isWingding && unit > u' ' && unit <= 0xFF && unit != kMiddleDot;
     if (!isLetter && (unit < 0xF020 || unit > 0xF0FF)) return unit;
     const auto code = static_cast<uint8_t>(unit);

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
+#include <utility>
 
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -41,8 +44,15 @@ std::set<std::u16string, std::less<>> RaisedTexts(const PageSheet& sheet) {
     return texts;
 }
 
-bool IsMarkOf(const BlockPiece& piece, const FoundNote& note) {
-    return piece.look.isRaised && !piece.footnote && !note.mark.empty() && Trimmed(piece.text) == note.mark;
+// "38 m²", "x²" and "10²"
+bool IsExponent(const std::vector<BlockPiece>& pieces, size_t i) {
+    if (i == 0) return false;
+    std::u16string_view before = pieces[i - 1].text;
+    const size_t word = before.find_last_of(u" \t\n\u00A0(/\u00B7");
+    if (word != before.npos) before.remove_prefix(word + 1);
+    constexpr std::u16string_view kUnits[] = {u"mm", u"cm", u"dm", u"km", u"ft", u"in", u"yd", u"mi", u"\u00B5m"};
+    return (before.size() == 1 && base::IsLetterOrDigit(before[0])) || std::ranges::count(kUnits, before) > 0 ||
+           (!before.empty() && std::ranges::all_of(before, base::IsDigit));
 }
 
 void RemoveMark(std::vector<BlockPiece>& pieces, size_t length) {
@@ -111,16 +121,53 @@ std::vector<std::u16string> MarksWithoutNote(const std::vector<BlockPiece>& piec
     return marks;
 }
 
-void FindLinkedNotes(const std::vector<BlockPiece>& pieces, std::vector<FoundNote>& notes) {
-    for (const BlockPiece& piece : pieces) {
-        for (FoundNote& note : notes) note.isLinked |= IsMarkOf(piece, note);
+void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vector<FoundNote>& notes) {
+    struct Mark {
+        BlockPiece* piece;
+        std::u16string_view text;
+        bool isExponent;
+    };
+    std::vector<Mark> marks;
+    for (std::vector<BlockPiece>* pieces : texts) {
+        for (size_t i = 0; i < pieces->size(); ++i) {
+            BlockPiece& piece = (*pieces)[i];
+            if (piece.look.isRaised && !piece.footnote)
+                marks.push_back({&piece, Trimmed(piece.text), IsExponent(*pieces, i)});
+        }
+    }
+    size_t next = 0;  // behind the mark of the note before
+    for (FoundNote& note : notes) {
+        if (note.mark.empty() || note.reference) continue;
+        const auto find = [&](size_t from, bool mayBeExponent) {
+            return std::find_if(marks.begin() + static_cast<ptrdiff_t>(from), marks.end(), [&](const Mark& mark) {
+                return mark.piece && mark.text == note.mark && (mayBeExponent || !mark.isExponent);
+            });
+        };
+        auto mark = marks.end();
+        for (const auto& [from, mayBeExponent] :
+             {std::pair{next, false}, {size_t{0}, false}, {next, true}, {size_t{0}, true}}) {
+            if (mark == marks.end()) mark = find(from, mayBeExponent);
+        }
+        if (mark == marks.end()) continue;
+        note.reference = std::exchange(mark->piece, nullptr);
+        next = static_cast<size_t>(mark - marks.begin()) + 1;
     }
 }
 
-void LinkFootnotes(std::vector<BlockPiece>& pieces, const std::vector<FoundNote>& notes, int32_t first) {
-    for (BlockPiece& piece : pieces) {
-        for (size_t i = 0; i < notes.size(); ++i) {
-            if (IsMarkOf(piece, notes[i])) piece.footnote = first + static_cast<int32_t>(i);
+void SetMarksOfNotes(DocumentBlocks& document) {
+    std::map<int32_t, int32_t> counts;  // of the notes of each page
+    const auto isNumber = [](const NoteBlock& note, int32_t number) {
+        return base::EncodeUtf8(note.mark) == std::to_string(number);
+    };
+    document.areNotesCountedByPage =
+        std::ranges::all_of(document.footnotes,
+                            [&](const NoteBlock& note) { return isNumber(note, ++counts[note.page]); }) &&
+        counts.size() > 1;
+    int32_t next = 1;
+    for (NoteBlock& note : document.footnotes) {
+        if (document.areNotesCountedByPage || isNumber(note, next)) {
+            note.mark.clear();
+            ++next;
         }
     }
 }

@@ -11,7 +11,7 @@ struct FoundNote {
     std::u16string mark;  // empty for what goes on from the page before
     std::vector<BlockPiece> pieces;
     double top = 0;
-    bool isLinked = false;
+    BlockPiece* reference = nullptr;  // its mark in the text
 };
 // Takes the footnotes off the end of a column's lines. `bodySize` is that of the letters of the document's text, and
 // `waiting` the marks of the page before that had no note there.
@@ -22,10 +22,11 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
 // The raised marks of a text that have no note yet.
 std::vector<std::u16string> MarksWithoutNote(const std::vector<BlockPiece>& pieces);
 
-// Tells the notes to which raised texts among these belong.
-void FindLinkedNotes(const std::vector<BlockPiece>& pieces, std::vector<FoundNote>& notes);
+// Finds the mark of each note among the raised texts of these, which are in the order of reading. Each note has one:
+// what else is raised is an exponent.
+void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vector<FoundNote>& notes);
 
-// Makes marks of the notes of raised texts: the first note has the number `first`.
-void LinkFootnotes(std::vector<BlockPiece>& pieces, const std::vector<FoundNote>& notes, int32_t first);
+// Writes down the marks of notes that word processors would count otherwise.
+void SetMarksOfNotes(DocumentBlocks& document);
 
 }  // namespace tavro

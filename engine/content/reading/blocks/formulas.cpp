@@ -132,6 +132,12 @@ class FormulaFinder {
             if (other.y < box.y0 + size / 2) top = std::max(top, other.y + kDescent * other.size);
             if (other.y > box.y1) bottom = std::min(bottom, other.y - kAscent * other.size);
         }
+        // Nor does it reach over the lines of its cell.
+        for (const Rect& rule : sheet_.rules) {
+            if (rule.Width() < rule.Height() || rule.x0 > box.x0 || rule.x1 < box.x1) continue;
+            if (rule.y1 < box.y0 + size / 4) top = std::max(top, rule.y1);
+            if (rule.y0 > box.y1 - size / 4) bottom = std::min(bottom, rule.y0);
+        }
         return {box.x0 - 2, std::min(top, box.y0), box.x1 + 2, std::max(bottom, box.y1)};
     }
 

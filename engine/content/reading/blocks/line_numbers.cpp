@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -45,8 +46,15 @@ std::optional<int64_t> ValueOf(const PageSheet& sheet, uint32_t word) {
     return text.empty() || text.size() > kLongest ? std::nullopt : base::ParseInteger(digits);
 }
 
-// The rows of a table may be counted, too; its cells stand apart. Items have a gap behind their marks alone.
-bool IsRunningText(const PageSheet& sheet, const WordIndices& numbers) {
+// The rows of a table and the names of a list may be counted, too. Cells stand apart, names are short, and items have a
+// gap behind their marks alone. Word processors count each line: where there are others between two numbers, they would
+// count to something else.
+bool IsCountedText(const PageSheet& sheet, const CountedLines& counted) {
+    const WordIndices& numbers = counted.words;
+    const SheetWord& first = sheet.words[numbers[0]];
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        if (grid.Box().Contains({first.left, first.y - 0.3 * first.size})) return false;
+    }
     WordIndices others(sheet.words.size());
     std::iota(others.begin(), others.end(), 0u);
     std::erase_if(others, [&](uint32_t word) { return std::ranges::count(numbers, word) > 0; });
@@ -55,7 +63,20 @@ bool IsRunningText(const PageSheet& sheet, const WordIndices& numbers) {
     const auto whole = std::ranges::count_if(lines, [](const SheetLine& line) {
         return std::ranges::all_of(line.tabs, [](size_t tab) { return tab < 2; });
     });
-    return 4 * whole > 3 * std::ssize(lines);
+    constexpr ptrdiff_t kShort = 20;  // letters
+    const auto isLong = [&](const SheetLine& line) {
+        return std::ranges::count_if(TextOfLine(sheet, line), base::IsLetter) >= kShort;
+    };
+    if (4 * whole <= 3 * std::ssize(lines) || 2 * std::ranges::count_if(lines, isLong) <= std::ssize(lines))
+        return false;
+    size_t right = 0;
+    for (size_t i = 1; i < numbers.size(); ++i) {
+        const double half = 0.5 * first.size, from = sheet.words[numbers[i - 1]].y + half,
+                     to = sheet.words[numbers[i]].y + half;
+        right += std::ranges::count_if(lines, [&](const SheetLine& line) { return line.y > from && line.y < to; }) ==
+                 counted.step;
+    }
+    return 10 * right >= 9 * (numbers.size() - 1);
 }
 
 // What counts on each side: one of them may be the numbers of headings.
@@ -89,8 +110,7 @@ std::vector<CountedLines> FindOn(const PageSheet& sheet) {
         CountedLines found{{}, beside[0].second, beside[1].second - beside[0].second, isAtStart};
         for (const Number& number : beside) found.words.push_back(number.first);
         const double height = sheet.words[beside.back().first].y - sheet.words[beside.front().first].y;
-        if (height > kLeastHeight * (bottom - top) && IsRunningText(sheet, found.words))
-            sides.push_back(std::move(found));
+        if (height > kLeastHeight * (bottom - top) && IsCountedText(sheet, found)) sides.push_back(std::move(found));
     }
     return sides;
 }

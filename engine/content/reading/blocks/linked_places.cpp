@@ -21,14 +21,13 @@ void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
             }
         }
     }
-    std::ranges::for_each(document.footnotes, visitAll);
-    for (RunningText* running : {&document.running, &document.runningOnFirst, &document.runningOnEven}) {
-        visitAll(running->head);
-        visitAll(running->foot);
-    }
-    for (RunningText& heads : document.chapterHeads) {
-        visitAll(heads.head);
-        visitAll(heads.foot);
+    for (NoteBlock& note : document.footnotes) visitAll(note.text);
+    for (DocumentSection& section : document.sections) {
+        if (!section.heads) continue;
+        for (RunningText* running : {&section.heads->usual, &section.heads->onEven, &section.heads->onFirst}) {
+            visitAll(running->head);
+            visitAll(running->foot);
+        }
     }
 }
 

@@ -1,9 +1,12 @@
 #include "engine/content/reading/blocks/lists.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -22,14 +25,34 @@ WrittenListMark ReadListMark(const std::u16string& text) {
     const std::optional<ListMark> mark = ParseListMark(text);
     WrittenListMark written;
     if (!mark || mark->kind == ListMark::Kind::Bullet) return written;
-    const size_t start = text.front() == u'(' ? 1 : 0;
+    const size_t start = text.front() == u'(' || text.front() == 0xFF08 ? 1 : 0;
     const bool isUpper = text[start] >= u'A' && text[start] <= u'Z';
     written.value = mark->value;
     written.before = text.substr(0, start);
-    written.behind = text.substr(text.size() - 1);
-    written.format = mark->kind == ListMark::Kind::Number   ? "decimal"
-                     : mark->kind == ListMark::Kind::Letter ? (isUpper ? "upperLetter" : "lowerLetter")
-                                                            : (isUpper ? "upperRoman" : "lowerRoman");
+    using Kind = ListMark::Kind;
+    if (mark->kind != Kind::Circled) written.behind = text.substr(text.size() - 1);
+    switch (mark->kind) {
+        case Kind::Bullet:
+            break;
+        case Kind::Number:
+            written.format = "decimal";
+            break;
+        case Kind::Letter:
+            written.format = isUpper ? "upperLetter" : "lowerLetter";
+            break;
+        case Kind::Roman:
+            written.format = isUpper ? "upperRoman" : "lowerRoman";
+            break;
+        case Kind::WideNumber:
+            written.format = "decimalFullWidth";
+            break;
+        case Kind::Ideograph:
+            written.format = "chineseCounting";
+            break;
+        case Kind::Circled:
+            written.format = "decimalEnclosedCircle";
+            break;
+    }
     return written;
 }
 
@@ -43,7 +66,10 @@ void CountLists(DocumentBlocks& document) {
             auto* text = std::get_if<ParagraphBlock>(&block);
             if (text && text->kind == ParagraphBlock::Kind::Heading) open.clear();
             if (!text || text->kind != ParagraphBlock::Kind::Item) continue;
-            const ListMark mark = ParseListMark(text->mark).value_or(ListMark{});
+            // Clauses such as "1.1", which only tags tell, keep their numbers as text.
+            const std::optional<ListMark> parsed = ParseListMark(text->mark);
+            if (!parsed && std::ranges::any_of(text->mark, base::IsDigit)) continue;
+            const ListMark mark = parsed.value_or(ListMark{});
             // How much deeper than a list this item stands
             const auto depthIn = [&](const OpenList& list) {
                 const double depth = text->start - list.start;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -16,6 +17,9 @@ struct Strip {
     double size = 0;
     size_t weight = 0;  // letters; ideographs count more
     uint32_t first = 0, end = 0;
+    char16_t initial = 0;  // in its folded form
+    bool beginsSmall = false;
+    bool endsWithNumber = false;
     size_t obstacle = SIZE_MAX;
 
     bool IsText() const { return obstacle == SIZE_MAX; }
@@ -25,7 +29,7 @@ using Strips = std::vector<Strip>;
 constexpr double kLeastGutter = 0.75;  // of the size of letters
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
-    constexpr double kWide = 1.2, kWidestBlank = 3, kSameLine = 0.5;  // of the size of letters
+    constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
     Strips strips;
     uint32_t before = UINT32_MAX - 1;
     for (const uint32_t i : words) {
@@ -38,20 +42,30 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const double gap = std::max(word.left - last.box.x1, last.box.x0 - word.right);
             const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
-            const double widest = (word.blanks > 0 ? kWidestBlank : kWide) * std::max<double>(word.size, last.size);
+            const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
+            const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
+            const double widest = blank * std::max<double>(word.size, last.size);
             if (isOnLine && gap < widest && gap > -2 * word.size) {
                 last.box = last.box.United(box);
                 last.weight += weight + 1;
                 last.end = i + 1;
+                last.endsWithNumber = base::IsDigit(text.back());
                 before = i;
                 continue;
             }
         }
-        strips.push_back({box, word.size, weight, i, i + 1});
+        strips.push_back({.box = box,
+                          .size = word.size,
+                          .weight = weight,
+                          .first = i,
+                          .end = i + 1,
+                          .initial = base::FoldCase(text.front()),
+                          .beginsSmall = base::IsLowerCase(text.front()),
+                          .endsWithNumber = base::IsDigit(text.back())});
         before = i;
     }
     for (size_t i = 0; i < obstacles.size(); ++i) {
-        if (!obstacles[i].IsEmpty()) strips.push_back({obstacles[i], 10, 0, 0, 0, i});
+        if (!obstacles[i].IsEmpty()) strips.push_back({.box = obstacles[i], .size = 10, .obstacle = i});
     }
     return strips;
 }
@@ -60,12 +74,21 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
 struct Split {
     double x = 0, top = 0, bottom = 0, gap = 0;
     size_t weight = 0;
+    bool isList = false;  // whose lines may be short
+};
+
+// An entry of an index or a menu, or what else stands on a line of a side.
+struct SideRow {
+    double y = 0;
+    char16_t initial = 0;
+    bool endsWithNumber = false;
 };
 
 struct Side {
-    size_t lines = 0, weight = 0;
+    size_t lines = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
+    std::vector<SideRow> rows;
 
     void Add(const Strip& strip) {
         top = std::min(top, strip.box.y0);
@@ -74,23 +97,63 @@ struct Side {
         if (!strip.IsText()) return;
         ++lines;
         weight += strip.weight;
+        small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
+        const double y = strip.box.y1;
+        if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
+        rows.back().endsWithNumber = strip.endsWithNumber;
     }
     // Lines of a text fill their column; cells of a table mostly don't.
     bool IsText() const {
         constexpr size_t kLeastLines = 3, kLeastLetters = 14;
-        size_t filled = 0, filledWeight = 0;
-        for (const auto& [width, letters] : texts) {
-            if (width <= 0.6 * (right - left)) continue;
-            ++filled;
-            filledWeight += letters;
-        }
+        const auto [filled, filledWeight] = Filled(0.6 * (right - left));
         if (lines >= kLeastLines && weight >= kLeastLetters * lines && 2 * filled > lines) return true;
         // Small tables, formulas and labels may stand among the lines of a text.
         constexpr size_t kLeastLongLines = 5, kLongLine = 25;
-        return filled >= kLeastLongLines && filledWeight >= kLongLine * filled && 5 * filledWeight > 3 * weight;
+        const auto isLong = [&](size_t count, size_t letters) {
+            // Those of narrow columns are short, but sentences go on in them.
+            const bool isRunning = 3 * small > lines && count >= 2 * kLeastLongLines;
+            const size_t least = isRunning ? kLeastLetters : kLongLine;
+            return count >= kLeastLongLines && letters >= least * count && 5 * letters > 3 * weight;
+        };
+        if (isLong(filled, filledWeight)) return true;
+        // The side may have columns of its own.
+        if (texts.size() < 2 * kLeastLongLines) return false;
+        std::vector<std::pair<double, size_t>> longest = texts;
+        const auto fifth = longest.begin() + static_cast<ptrdiff_t>(longest.size() / 5);
+        std::ranges::nth_element(longest, fifth, std::greater());
+        const auto [alike, alikeWeight] = Filled(0.7 * fifth->first);
+        return isLong(alike, alikeWeight);
+    }
+    std::pair<size_t, size_t> Filled(double width) const {
+        size_t count = 0, letters = 0;
+        for (const auto& [own, weightOfOne] : texts) {
+            if (own <= width) continue;
+            ++count;
+            letters += weightOfOne;
+        }
+        return {count, letters};
+    }
+
+    // Words with numbers behind them, as in an index or a menu.
+    bool HasEntries() const {
+        constexpr size_t kLeastRows = 5;
+        const auto entries = std::ranges::count_if(
+            rows, [](const SideRow& row) { return row.endsWithNumber && base::IsLetter(row.initial); });
+        return rows.size() >= kLeastRows && 3 * entries >= 2 * std::ssize(rows);
+    }
+    bool IsSorted() const {
+        constexpr size_t kLeastRows = 8;
+        return rows.size() >= kLeastRows && std::ranges::is_sorted(rows, {}, &SideRow::initial) &&
+               rows.front().initial != rows.back().initial;
     }
 };
+
+// Whether a list goes on from the foot of the left side to the top of the right one. In a table the columns differ.
+bool AreList(const Side& left, const Side& right) {
+    return (left.HasEntries() && right.HasEntries()) ||
+           (left.IsSorted() && right.IsSorted() && left.rows.back().initial <= right.rows.front().initial);
+}
 
 // The best interval for a gutter that ends at x.
 Split SplitAt(const Strips& byTop, double x) {
@@ -98,10 +161,11 @@ Split SplitAt(const Strips& byTop, double x) {
     Side left, right;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
-        if (left.IsText() && right.IsText() && std::min(left.weight, right.weight) > best.weight)
+        const size_t weight = std::min(left.weight, right.weight);
+        const bool areTexts = weight > best.weight && left.IsText() && right.IsText();
+        if (areTexts || (weight > best.weight && AreList(left, right)))
             // The last line of what stands above both may be short.
-            best = {x, std::max(left.top, right.top) - 12, bottom, right.left - left.right,
-                    std::min(left.weight, right.weight)};
+            best = {x, std::max(left.top, right.top) - 12, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
         bottom = -HUGE_VAL;
     };
@@ -129,11 +193,19 @@ std::optional<Split> FindSplit(const Strips& strips) {
     }
     std::ranges::sort(lefts);
     Split best;
+    const auto take = [&](double left) {
+        const Split split = SplitAt(byTop, left - 0.2);
+        if (split.weight > best.weight) best = split;
+    };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
         while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
-        const Split split = SplitAt(byTop, lefts[from] - 0.2);
-        if (split.weight > best.weight) best = split;
+        take(lefts[from]);
+        // The marks of a few items stand before their text.
+        constexpr double kWidestIndent = 36;
+        for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
+            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(lefts[i]);
+        }
     }
     if (best.weight == 0) return {};
     return best;
@@ -167,6 +239,7 @@ class BandFinder {
         }
         Add(std::move(above));
         PageBand band{{}, split->gap};
+        band.isList = split->isList;
         for (Strips* side : {&left, &right}) {
             // Three columns are two, one of which is parted again.
             std::vector<PageBand> inner;
@@ -191,14 +264,17 @@ class BandFinder {
     }
 
   private:
+    // As wide as its text: tables and pictures may reach further.
     static ColumnPart ColumnOf(const Strips& strips) {
         ColumnPart column{{HUGE_VAL, -HUGE_VAL}, {}, {}};
+        const bool hasText = std::ranges::any_of(strips, &Strip::IsText);
         for (const Strip& strip : strips) {
             if (strip.IsText()) {
                 for (uint32_t i = strip.first; i < strip.end; ++i) column.words.push_back(i);
             } else {
                 column.obstacles.push_back(strip.obstacle);
             }
+            if (strip.IsText() != hasText) continue;
             column.sides.left = std::min(column.sides.left, strip.box.x0);
             column.sides.right = std::max(column.sides.right, strip.box.x1);
         }
@@ -211,6 +287,14 @@ class BandFinder {
 
 // Columns are equally wide, also where the text of one ends early.
 void LevelWidths(PageBand& band) {
+    constexpr double kGap = 12, kWidestGutter = 50;
+    if (band.isList || band.gap > kWidestGutter) {
+        const double step = band.columns[1].sides.left - band.columns[0].sides.left;
+        for (ColumnPart& column : band.columns)
+            column.sides.right = std::max(column.sides.right, column.sides.left + step - kGap);
+        band.gap = std::min(band.gap, kGap);
+        return;
+    }
     double widest = 0;
     for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.right - column.sides.left);
     for (size_t i = 0; i < band.columns.size(); ++i) {

@@ -16,6 +16,7 @@ struct ColumnPart {
 struct PageBand {
     std::vector<ColumnPart> columns;
     double gap = 0;
+    bool isList = false;  // such as an index: the lines don't tell how wide its columns are
 };
 // `obstacles` are the boxes of what is no text.
 std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles);

@@ -182,7 +182,7 @@ class PageArranger {
 
     void AddPicture(int32_t index) {
         const Rect& box = sheet_.pictures[static_cast<size_t>(index)].box;
-        if (box.IsEmpty()) return;
+        if (box.IsEmpty() || sheet_.pictures[static_cast<size_t>(index)].isWord) return;
         FlowBlock& block = obstacles_.emplace_back();
         block.kind = FlowBlock::Kind::Picture;
         block.picture.page = sheet_.page;
@@ -210,23 +210,26 @@ class PageArranger {
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
-    TextColumn SidesOf(const ColumnPart& part, bool isAlone) const {
-        TextColumn sides = part.sides;
-        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return sides;
+    // Where there is one column, it is that of the other pages, unless its text reaches further.
+    TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
+        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return part.sides;
         constexpr double kNear = 3;
-        const TextColumn& usual = measures_.sides;
-        if (usual.left < sides.left + kNear) sides.left = usual.left;
-        if (usual.right > sides.right - kNear) sides.right = usual.right;
+        TextColumn sides = measures_.sides;
+        for (const SheetLine& line : lines) {
+            if (!line.tabs.empty()) continue;
+            if (line.left < sides.left - kNear) sides.left = line.left;
+            if (line.right > sides.right + kNear) sides.right = line.right;
+        }
         return sides;
     }
 
     FlowColumn ArrangeColumn(const ColumnPart& part, bool isAlone) {
         FlowColumn column;
-        column.sides = SidesOf(part, isAlone);
         WordIndices words = part.words;
         std::vector<FlowBlock> blocks;
         for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
+        column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
         column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
@@ -253,6 +256,7 @@ class PageArranger {
             const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
         }
+        EndLinesInFrames(lines);
         size_t next = 0;
         std::vector<FlowBlock> beside;
         for (FlowBlock& block : blocks) {
@@ -294,6 +298,32 @@ class PageArranger {
         return true;
     }
 
+    // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
+    void EndLinesInFrames(std::vector<SheetLine>& lines) const {
+        constexpr double kWidestPadding = 6;
+        std::vector<const Rect*> sides;
+        for (const Rect& rule : sheet_.rules) {
+            if (rule.Height() > rule.Width()) sides.push_back(&rule);
+        }
+        for (SheetLine& line : lines) {
+            const double middle = line.y - 0.3 * line.size, left = line.left + line.shift, right = line.right;
+            const auto limit = [&](const Rect& frame) {
+                line.limit = std::min(line.limit, frame.x1 - std::clamp(left - frame.x0, 0.0, kWidestPadding));
+            };
+            Rect frame{-HUGE_VAL, 0, HUGE_VAL, 0};
+            for (const Rect* side : sides) {
+                if (side->y0 > middle || side->y1 < middle) continue;
+                if (side->x1 <= left) frame.x0 = std::max(frame.x0, side->x1);
+                if (side->x0 >= right) frame.x1 = std::min(frame.x1, side->x0);
+            }
+            if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
+            for (const SheetArea& area : sheet_.areas) {
+                if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
+                    limit(area.box);
+            }
+        }
+    }
+
     // Before the text that runs beside it.
     static void Hang(FlowBlock block, FlowColumn& column) {
         constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
@@ -311,9 +341,8 @@ class PageArranger {
 
     static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
         FlowBlock block;
-        block.top = paragraph.top - kAscent * paragraph.size;
+        block.top = std::min(paragraph.top - kAscent * paragraph.size, paragraph.pictureTop);
         block.bottom = paragraph.bottom + kDescent * paragraph.size;
-        block.need = paragraph.firstWord;
         block.text = std::move(paragraph);
         return block;
     }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/footnotes.h"
 #include "engine/content/reading/blocks/paragraphs.h"
 #include "engine/content/reading/blocks/tables.h"
@@ -16,7 +17,6 @@ struct FlowBlock {
     PictureBlock picture = {};
     int32_t pictureMark = -1;
     double top = 0, bottom = 0;  // of its letters or box
-    double need = 0;             // how much room the first word of a text takes on a line
 };
 struct FlowColumn {
     TextColumn sides;
@@ -28,15 +28,6 @@ struct FlowBand {
     std::vector<FlowColumn> columns;
     double gap = 0;
     size_t beside = 1;  // how many columns there are; the last ones may be empty
-};
-
-// What all pages have in common.
-struct DocumentMeasures {
-    LinePitches pitches;
-    TextColumn sides;  // between which text runs on a page with one column
-    double width = 0;  // of the pages for which that holds
-    double bodySize = 10;
-    double top = 0, bottom = 0;  // where it begins and ends
 };
 
 // The blocks of a page in their order. `before` are the columns with which the page before ended: their text may end in

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <map>
 
+#include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
+#include "engine/content/reading/blocks/text_ends.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -17,31 +19,58 @@ using Align = ParagraphBlock::Align;
 constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
 constexpr double kSameEdge = 1.5;
 
+bool EndsSentence(std::u16string_view word) {
+    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
+    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
+    return !word.empty() && kStops.find(word.back()) != kStops.npos;
+}
+// As a line to write on is, or one that dots fill.
+bool IsFilled(std::u16string_view word) {
+    constexpr std::u16string_view kFillers = u"_.\u2026";
+    constexpr size_t kLeast = 4;
+    const size_t last = word.find_last_of(kFillers);
+    return last != word.npos && last + 2 >= word.size() && last + 1 >= kLeast &&
+           std::ranges::all_of(word.substr(last + 1 - kLeast, kLeast),
+                               [&](char16_t unit) { return kFillers.find(unit) != kFillers.npos; });
+}
+bool BeginsSmall(std::u16string_view word) {
+    constexpr std::u16string_view kBefore = u"\"'([\u201C\u201E\u2018\u00AB";
+    const size_t first = word.find_first_not_of(kBefore);
+    return first != word.npos && base::IsLowerCase(word[first]) && !IsIdeographic(word[first]);
+}
+
 class ParagraphFinder {
   public:
     ParagraphFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const TextColumn& column,
                     const LinePitches& pitches)
-        : sheet_(sheet), lines_(lines), column_(column), pitches_(pitches) {}
+        : sheet_(sheet),
+          lines_(lines),
+          column_(column),
+          pitches_(pitches),
+          starts_(StartsOf(lines)),
+          ends_(lines, starts_, column.right) {}
 
     std::vector<PlacedParagraph> Find() {
         std::vector<PlacedParagraph> paragraphs;
-        for (size_t i = 0; i < lines_.size(); ++i) marks_.push_back(MarkOf(i));
-        // A number without a wide gap behind it is a mark when the text stands below that of another item.
+        std::vector<bool> areCentered;
+        for (size_t i = 0; i < lines_.size(); ++i) areCentered.push_back(IsCentered(i));
+        marks_ = FindItemMarks(sheet_, lines_, starts_, areCentered, column_.right);
         for (size_t i = 0; i < lines_.size(); ++i) {
-            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(lines_[i]);
-            if (marks_[i].isMark && (!marks_[i].isSure || isTitle)) marks_[i].isMark = HasNeighbour(i);
-            if (marks_[i].isMark && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isMark = false;
+            const std::u16string_view first = TextOfWord(sheet_, lines_[i].words[0]);
+            starts_[i].isMark = marks_[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;
+            starts_[i].isSureMark = marks_[i].isThere && marks_[i].isSure;
+            if (starts_[i].isMark) starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
         }
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
-            if (marks_[i].isMark)
+            if (marks_[i].isThere)
                 itemLeft = marks_[i].textLeft;
             else if (std::abs(lines_[i].left - itemLeft) > kSameEdge)
                 itemLeft = HUGE_VAL;
             areInItem_.push_back(itemLeft < HUGE_VAL);
         }
         for (size_t first = 0, end = 0; first < lines_.size(); first = end) {
-            for (end = first + 1; end < lines_.size() && !Begins(first, end); ++end) {
+            for (end = first + 1; end < lines_.size() && !Ends(first, end); ++end) {
             }
             paragraphs.push_back(Make(first, end));
         }
@@ -49,67 +78,7 @@ class ParagraphFinder {
     }
 
   private:
-    struct LineMark {
-        bool isMark = false, isSure = false, isTagged = false;
-        ListMark mark;
-        double textLeft = 0;
-    };
-
     const SheetWord& WordAt(const SheetLine& line, size_t i) const { return sheet_.words[line.words[i]]; }
-
-    // Whether the tags say that an item of a list begins with this line.
-    bool BeginsTaggedItem(size_t i) const {
-        const ContentTag* tag = WordAt(lines_[i], 0).tag;
-        const ContentTag* before = i > 0 ? sheet_.words[lines_[i - 1].words.back()].tag : nullptr;
-        return tag && tag->item && !(before && before->item == tag->item);
-    }
-
-    LineMark MarkOf(size_t i) const {
-        const SheetLine& line = lines_[i];
-        if (line.words.size() < 2) return {};
-        const bool isTagged = BeginsTaggedItem(i);
-        std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
-        // Word processors have an "o" for a bullet.
-        const ContentTag* next = WordAt(line, 1).tag;
-        if (!mark && isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel) &&
-            TextOfWord(sheet_, line.words[0]).size() == 1)
-            mark = ListMark{};
-        if (!mark) return {};
-        const SheetWord &first = WordAt(line, 0), &second = WordAt(line, 1);
-        const double gap = second.left - first.right;
-        constexpr double kWide = 0.42;
-        const bool isBullet = mark->kind == ListMark::Kind::Bullet;
-        const char16_t sign = TextOfWord(sheet_, line.words[0])[0];
-        const bool isPlainDash = sign == u'-' || sign == 0x2013 || sign == 0x2014 || sign == u'*';
-        // Within a justified text "12. March" is no item.
-        const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
-                             gap > 1.35 * (WordAt(line, 2).left - second.right);
-        const bool isSure = isTagged || (gap > kWide * line.size && isWider) || (isBullet && !isPlainDash);
-        return {true, isSure, isTagged, *mark, second.left - line.shift};
-    }
-
-    bool HasNeighbour(size_t i) const {
-        const auto isLike = [&](size_t other) {
-            return marks_[other].isMark && marks_[other].isSure && marks_[other].mark.kind == marks_[i].mark.kind &&
-                   std::abs(marks_[other].textLeft - marks_[i].textLeft) < kSameEdge;
-        };
-        for (size_t k = 0; k < lines_.size(); ++k) {
-            if (k != i && isLike(k)) return true;
-        }
-        // Its next lines hang; they don't just begin with an indent.
-        const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < kSameEdge; };
-        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
-               (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isMark) &&
-               column_.right - lines_[i].right < NeedOf(lines_[i + 1]) + 0.5;
-    }
-
-    // A text that begins with "a." and goes on at the column's side.
-    bool IsFirstLineIndented(size_t i) const {
-        if (i + 1 == lines_.size() || marks_[i + 1].isMark) return false;
-        const SheetLine &line = lines_[i], &next = lines_[i + 1];
-        return next.left < line.left - 0.5 * line.size && std::abs(next.size - line.size) < 0.5 &&
-               next.y - line.y < 1.2 * pitches_.Of(line.size) && column_.right - line.right < NeedOf(next) + 0.5;
-    }
 
     double BlankOf(const SheetLine& line) const {
         for (size_t i = 1; i < line.words.size(); ++i) {
@@ -119,6 +88,17 @@ class ParagraphFinder {
         return kBlank * line.size;
     }
 
+    std::vector<LineStart> StartsOf(const std::vector<SheetLine>& lines) const {
+        std::vector<LineStart> starts;
+        for (const SheetLine& line : lines) {
+            starts.push_back({.need = NeedOf(line),
+                              .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])),
+                              .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
+                              .isBold = IsWholeBold(sheet_, line),
+                              .size = line.size});
+        }
+        return starts;
+    }
     // How much room a line needs for what the next one begins with.
     double NeedOf(const SheetLine& next) const {
         const SheetWord& word = WordAt(next, 0);
@@ -137,9 +117,17 @@ class ParagraphFinder {
         return right - next.shift - next.left + BlankOf(next);
     }
 
-    bool IsCentered(const SheetLine& line) const {
+    bool IsCentered(size_t i) const {
+        const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        return left > 1.5 * line.size && std::abs(left - right) < 3;
+        if (left < 1.5 * line.size || std::abs(left - right) > 3) return false;
+        // Of several lines that begin at one place, one may end where it would if it were centred.
+        constexpr size_t kNear = 6;
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, lines_.size()); ++k) {
+            if (std::abs(lines_[k].left - line.left) < 0.3 && std::abs(lines_[k].right - line.right) > kSameEdge)
+                return false;
+        }
+        return true;
     }
     // The longest line of a title page may fill its column.
     bool IsAsWideAsAmongCentered(size_t i) const {
@@ -147,7 +135,7 @@ class ParagraphFinder {
         const SheetLine& line = lines_[i];
         return std::abs(line.left - column_.left) < 1.5 * line.size &&
                std::abs(line.left - column_.left - column_.right + line.right) < kSame && line.tabs.empty() &&
-               (i == 0 || IsCentered(lines_[i - 1])) && i + 1 < lines_.size() && IsCentered(lines_[i + 1]);
+               (i == 0 || IsCentered(i - 1)) && i + 1 < lines_.size() && IsCentered(i + 1);
     }
     // Lines with one middle and different ends. One of them may be as wide as the column.
     bool AreCentered(size_t i, size_t k) const {
@@ -166,133 +154,104 @@ class ParagraphFinder {
         return std::abs(middle - other.left - other.right) < 1.6 && std::abs(one.left - other.left) > 0.4 * one.size &&
                std::abs(middle - column_.left - column_.right) < 0.1 * (column_.right - column_.left);
     }
-    bool IsAtEnd(const SheetLine& line) const {
-        return line.left - column_.left > 3 * line.size && std::abs(column_.right - line.right) < kSameEdge;
-    }
-
     // As a date or a number does above a letter. No paragraph has such an indent.
-    bool StandsAtEnd(const SheetLine& line) const {
-        return IsAtEnd(line) && line.left - column_.left > 0.4 * (column_.right - column_.left);
+    bool IsAtEnd(const SheetLine& line) const {
+        return line.left - column_.left > 0.4 * (column_.right - column_.left) &&
+               std::abs(column_.right - line.right) < kSameEdge;
     }
 
-    double RoomAt(size_t i) const {
+    // Lines that end at the side and begin in quite different places.
+    bool AreAtEnd(const SheetLine& line, const SheetLine& next) const {
+        const double far = 4 * line.size;
+        return std::abs(line.left - next.left) > far && std::min(line.left, next.left) - column_.left > far &&
+               std::max(std::abs(column_.right - line.right), std::abs(column_.right - next.right)) < kSameEdge;
+    }
+
+    LineEnd EndOf(size_t i) const {
         const SheetLine& line = lines_[i];
-        if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return 0;
-        const bool hasFellow = (i > 0 && AreCentered(i, i - 1)) || (i + 1 < lines_.size() && AreCentered(i, i + 1));
-        if (hasFellow) return column_.right - column_.left - line.Width();
-        if (IsAtEnd(line) && i + 1 < lines_.size() && IsAtEnd(lines_[i + 1]) &&
-            std::abs(line.left - lines_[i + 1].left) > kSameEdge)
-            return line.left - column_.left;
-        return RightOf(i) - line.right;
-    }
-
-    // Quotations end before the column does: several lines then end at one place.
-    double RightOf(size_t i) const {
-        const SheetLine& line = lines_[i];
-        size_t same = 0, beyond = 0;
-        for (size_t k = i > 4 ? i - 4 : 0; k < std::min(i + 5, lines_.size()); ++k) {
-            const SheetLine& other = lines_[k];
-            if (std::abs(other.size - line.size) > 0.5) continue;
-            same += std::abs(other.right - line.right) < 0.7;
-            beyond += other.right > line.right + 0.7;
-        }
-        if (beyond == 0 && (same > 2 || pitches_.IsCommonEnd(line.right))) return line.right;
-        double ragged = RaggedEndAt(i);
-        if (!EndsSentence(line)) ragged -= kLeftFree * line.size;
-        return std::min({column_.right, line.limit, ragged});
-    }
-
-    bool EndsSentence(const SheetLine& line) const {
+        const TextEnd& text = ends_.Of(i);
+        LineEnd end;
+        end.size = line.size;
+        end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
-        return last.empty() || std::u16string_view(u".:!?").find(last.back()) != std::u16string_view::npos;
+        end.isSentenceEnd = EndsSentence(last);
+        end.isFilled = IsFilled(last) || HasLeader(line) || EndsWithNumber(line);
+        if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
+        end.room = text.right - line.right;
+        end.roomAmongLines = text.farthest - line.right;
+        end.isShort = text.isEven && end.roomAmongLines > 1;
+        if (i + 1 == lines_.size()) return end;
+        // Lines that don't begin at the side have their room there, too.
+        const SheetLine& next = lines_[i + 1];
+        const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
+        if (isAtEnd || AreCentered(i, i + 1)) {
+            end.room = column_.right - column_.left - line.Width();
+            end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);
+            end.isShort = false;
+        }
+        return end;
     }
 
-    // Text with uneven ends may be narrower than its column, too: then hardly a line of it has room for the next word
-    // before the longest one's end, but for what typesetting programs leave free for the sake of the lines below.
-    static constexpr double kLeftFree = 1.5;  // of the size of letters
-    double RaggedEndAt(size_t i) const {
-        constexpr size_t kFarthest = 8;
-        constexpr int kLeastPairs = 4;
-        const auto goesOn = [&](size_t k) {  // from the line before
-            const SheetLine &before = lines_[k - 1], &line = lines_[k];
-            return std::abs(line.size - before.size) < 0.5 && line.y - before.y < 1.15 * pitches_.Of(line.size) &&
-                   std::abs(line.left - before.left) < 3 * line.size && !marks_[k].isMark;
-        };
-        size_t first = i, end = i + 1;
-        while (first > 0 && i - first < kFarthest && goesOn(first)) --first;
-        while (end < lines_.size() && end - i <= kFarthest && goesOn(end)) ++end;
-        double right = 0;
-        size_t words = 0;
-        for (size_t k = first; k < end; ++k) {
-            right = std::max(right, lines_[k].right);
-            words += lines_[k].words.size();
-        }
-        constexpr size_t kLeastWords = 5;  // on a line: those of a program are short
-        if (words < kLeastWords * (end - first)) return HUGE_VAL;
-        int pairs = 0, full = 0, capitals = 0;
-        for (size_t k = first + 1; k < end; ++k) {
-            const char16_t letter = TextOfWord(sheet_, lines_[k].words[0])[0];
-            ++pairs;
-            full += right - lines_[k - 1].right < NeedOf(lines_[k]) + kLeftFree * lines_[k].size;
-            capitals += base::FoldCase(letter) != letter;  // as the lines of poems have
-        }
-        return pairs >= kLeastPairs && 5 * full >= 4 * pairs && 3 * capitals < 2 * pairs ? right : HUGE_VAL;
-    }
-
-    bool Begins(size_t first, size_t i) const {
+    LinePlace PlaceOf(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
-        if (marks_[i].isMark || WordAt(line, 0).isInitial || AreTaggedApart(before, line)) return true;
-        if (std::abs(line.size - before.size) > 0.1 * larger) return true;
-        const double usual = std::max(pitches_.Of(before.size), TaggedPitchAt(i));
-        if (pitch > usual + std::max(0.13 * larger, 1.0) || pitch < 0) return true;
-        if (StandsAtEnd(before) && !IsAtEnd(line) && line.left < before.left - 3 * line.size) return true;
-        const double need = NeedOf(line);
-        if (RoomAt(i - 1) > need + 0.5) return true;
-        if (IsWholeBold(sheet_, before) && !LookOfWord(sheet_, line.words[0]).isBold && RoomAt(i - 1) > line.size)
-            return true;
+        LinePlace place;
+        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        const size_t count = i - first;
+        if (count > 1) {
+            constexpr double kSame = 0.3;
+            const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
+            place.isAsFar = std::abs(pitch - own) < kSame;
+        }
+        if (AreCentered(i, i - 1) || (IsAtEnd(line) && IsAtEnd(before))) return place;
+        // The text of an item, or behind a tab, may go on below its beginning or below the number.
+        const auto startsAtTab = [&](size_t tab) {
+            return std::abs(WordAt(before, tab).left - before.shift - line.left) < kSameEdge;
+        };
+        const bool isBelowMark = marks_[first].isThere && std::abs(line.left - before.left) < kSameEdge;
+        if (count == 1 && (isBelowMark || std::ranges::any_of(before.tabs, startsAtTab))) return place;
+        const double base = count > 1               ? lines_[first + 1].left
+                            : marks_[first].isThere ? marks_[first].textLeft
+                                                    : before.left;
+        const double indent = line.left - base, least = 0.7 * larger;
+        // The first line may begin before all others of its paragraph, so that the next ones stay where this one is.
+        const bool goesBack = i + 1 < lines_.size() && lines_[i + 1].left < line.left - least;
+        constexpr double kWidestIndent = 4;  // of the size of letters
+        place.isHanging = indent > least && indent < kWidestIndent * larger && count == 1 && !goesBack;
+        place.isIndented = indent > least && !place.isHanging;
+        place.isBehindIndent =
+            indent < -least && count == 1 && !marks_[first].isThere && indent > -kWidestIndent * larger;
+        place.isOutdented = indent < -least && !place.isBehindIndent;
+        return place;
+    }
+
+    // How far the closest of the lines around are apart: those of the same size that belong to one paragraph, if any
+    // do.
+    double PitchAround(size_t i) const {
+        constexpr size_t kNear = 3;
+        constexpr double kFarthest = 3;  // of the size of letters
+        double least = HUGE_VAL;
+        const auto isAlike = [&](size_t k) { return std::abs(lines_[k].size - lines_[i].size) < 0.5; };
+        for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            const double pitch = lines_[k].y - lines_[k - 1].y;
+            if (pitch > 0 && isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
+        }
+        return least < kFarthest * lines_[i].size ? least : 0;
+    }
+
+    // Whether the paragraph that begins with the line `first` has ended before this one.
+    bool Ends(size_t first, size_t i) const {
+        const SheetLine &line = lines_[i], &before = lines_[i - 1];
+        if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsWithNumber(before)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
-        if (AreCentered(i, i - 1)) return false;
-
-        const double indent = 0.7 * line.size;
-        const bool isFirst = i - 1 == first;
-        const double base = marks_[first].isMark ? marks_[first].textLeft
-                            : isFirst            ? before.left
-                                                 : lines_[first + 1].left;
-        if (marks_[first].isMark) return line.left < base - indent;  // back at the side
-        if (!isFirst) return line.left > base + indent || line.left < base - indent;
-        if (line.left <= before.left + indent) return false;
-        // The first line of a paragraph that hangs, or one line followed by an indented paragraph.
-        if (!before.tabs.empty()) {
-            for (const size_t tab : before.tabs) {
-                if (std::abs(WordAt(before, tab).left - before.shift - line.left) < kSameEdge) return false;
-            }
-        }
-        return i + 1 >= lines_.size() || std::abs(lines_[i + 1].left - line.left) > kSameEdge ||
-               lines_[i + 1].y - line.y > usual + 0.13 * larger;
+        return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
         const int32_t last = BlockOf(sheet_.words[before.words.back()]), next = BlockOf(WordAt(line, 0));
         return last && next && last != next;
-    }
-
-    // The least distance of the lines around this one that are tagged as one paragraph with it and the line before, or
-    // 0.
-    double TaggedPitchAt(size_t i) const {
-        constexpr size_t kNear = 3;
-        constexpr double kFarthest = 2.2;  // of the size of letters
-        const int32_t block = BlockOf(WordAt(lines_[i], 0));
-        if (block == 0) return 0;
-        double least = HUGE_VAL;
-        for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear, lines_.size()); ++k) {
-            const bool isInBlock =
-                BlockOf(WordAt(lines_[k], 0)) == block && BlockOf(sheet_.words[lines_[k - 1].words.back()]) == block;
-            if (isInBlock) least = std::min(least, lines_[k].y - lines_[k - 1].y);
-        }
-        return least < kFarthest * lines_[i].size ? least : 0;
     }
 
     // As in a list of contents without dots.
@@ -310,14 +269,14 @@ class ParagraphFinder {
         PlacedParagraph made;
         ParagraphBlock& block = made.block;
         const SheetLine &line = lines_[first], &last = lines_[end - 1];
-        const LineMark& mark = marks_[first];
+        const ItemMark& mark = marks_[first];
         made.top = line.y;
+        made.pictureTop = line.pictureTop;
         made.bottom = last.y;
         made.lines = end - first;
         made.size = line.size;
-        made.lastReach = last.right - column_.left;
-        made.room = RoomAt(end - 1);
-        made.firstWord = NeedOf(line);
+        made.end = EndOf(end - 1);
+        made.start = starts_[first];
         const SheetWord& word = WordAt(line, line.words.size() - 1);
         made.firstTag = BlockOf(word);
         made.lastTag = BlockOf(sheet_.words[last.words.back()]);
@@ -330,7 +289,7 @@ class ParagraphFinder {
             end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);
         SetLayout(first, end, made);
         PieceWriter writer(sheet_, block.pieces);
-        if (mark.isMark) {
+        if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
             writer.AddLine(line, 1);
@@ -387,10 +346,18 @@ class ParagraphFinder {
             block.tabs.push_back({line.right - column_.left, true, true});
     }
 
+    // Where the text begins whose number or the like has a tab behind it; 0 without one.
+    double TextBehindLabel(const SheetLine& line) const {
+        if (line.tabs.size() != 1 || line.tabs[0] > 2) return 0;
+        std::u16string label(TextOfWord(sheet_, line.words[0]));
+        if (line.tabs[0] == 2) label.append(u" ").append(TextOfWord(sheet_, line.words[1]));
+        return IsLabel(label) ? WordAt(line, line.tabs[0]).left - line.shift : 0;
+    }
+
     void SetLayout(size_t first, size_t end, PlacedParagraph& made) const {
         ParagraphBlock& block = made.block;
         const SheetLine& line = lines_[first];
-        const LineMark& mark = marks_[first];
+        const ItemMark& mark = marks_[first];
         double left = HUGE_VAL, right = -HUGE_VAL, body = HUGE_VAL;
         size_t atRight = 0, centered = 0, atLeft = 0;
         for (size_t i = first; i < end; ++i) {
@@ -398,15 +365,14 @@ class ParagraphFinder {
             left = std::min(left, one.left);
             right = std::max(right, one.right);
             if (i > first) body = std::min(body, one.left);
-            centered +=
-                IsCentered(one) || (i > first && AreCentered(i, i - 1)) || (i + 1 < end && AreCentered(i, i + 1));
+            centered += IsCentered(i) || (i > first && AreCentered(i, i - 1)) || (i + 1 < end && AreCentered(i, i + 1));
         }
         const size_t count = end - first;
         for (size_t i = first; i < end; ++i) {
             atRight += std::abs(lines_[i].right - right) < 0.7;
             atLeft += std::abs(lines_[i].left - (i > first ? body : lines_[i].left)) < kSameEdge;
         }
-        if (mark.isMark) {
+        if (mark.isThere) {
             block.start = mark.textLeft - column_.left;
             block.indent = line.left - mark.textLeft;
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
@@ -415,6 +381,10 @@ class ParagraphFinder {
         } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
             block.align = Align::End;
             return;
+        } else if (const double text = count == 1 ? TextBehindLabel(line) : 0; text > 0) {
+            // As it is among its neighbours, which have more lines
+            block.start = text - column_.left;
+            block.indent = line.left - text;
         } else {
             const double base = count > 1 ? body : line.left;
             block.start = base - column_.left;
@@ -427,9 +397,9 @@ class ParagraphFinder {
         if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
-        } else if (const double ragged = RaggedEndAt(first);
-                   count > 2 && ragged < column_.right - kNarrower * line.size && right < ragged + kSameEdge) {
-            block.end = column_.right - ragged;
+        } else if (const double textEnd = ends_.Of(first).right;
+                   count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
+            block.end = column_.right - textEnd;
         }
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
@@ -464,15 +434,15 @@ class ParagraphFinder {
     const std::vector<SheetLine>& lines_;
     const TextColumn column_;
     const LinePitches& pitches_;
-    std::vector<LineMark> marks_;
+    std::vector<LineStart> starts_;
+    const TextEnds ends_;
+    std::vector<ItemMark> marks_;
     std::vector<bool> areInItem_;  // lines
 };
 
 }  // namespace
 
 void LinePitches::Add(const std::vector<SheetLine>& lines) {
-    for (const SheetLine& line : lines) ++ends_[std::llround(line.right)];
-    lines_ += lines.size();
     for (size_t i = 1; i < lines.size(); ++i) {
         const SheetLine &before = lines[i - 1], &line = lines[i];
         const double pitch = line.y - before.y;
@@ -503,16 +473,6 @@ void LinePitches::Finish() {
     }
     if (!ratios.empty()) ratio_ = base::MedianOf(std::move(ratios));
     samples_.clear();
-}
-
-bool LinePitches::IsCommonEnd(double x) const {
-    constexpr size_t kLeastLines = 10, kLeastPart = 12;  // one in so many
-    size_t count = 0;
-    for (const int64_t place : {std::llround(x - 0.5), std::llround(x + 0.5)}) {
-        const auto found = ends_.find(place);
-        if (found != ends_.end()) count += found->second;
-    }
-    return count >= kLeastLines && kLeastPart * count >= lines_;
 }
 
 double LinePitches::Of(double size) const {

@@ -1,30 +1,26 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <vector>
 
+#include "engine/content/reading/blocks/paragraph_ends.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 
 namespace tavro {
 
-// How far lines of a size are apart within a paragraph, all over a document, and where they end.
+// How far lines of a size are apart within a paragraph, all over a document.
 class LinePitches {
   public:
     void Add(const std::vector<SheetLine>& lines);
     void Finish();
     double Of(double size) const;
-    // Whether many lines end there, as those of justified text do.
-    bool IsCommonEnd(double x) const;
 
   private:
     struct Sample {
         double size, pitch, weight;
     };
     std::vector<Sample> samples_;
-    std::vector<Sample> usual_;       // by size
-    std::map<int64_t, size_t> ends_;  // lines by theirs, in points
-    size_t lines_ = 0;
+    std::vector<Sample> usual_;  // by size
     double ratio_ = 1.2;
 };
 
@@ -36,11 +32,11 @@ struct TextColumn {
 struct PlacedParagraph {
     ParagraphBlock block;
     double top = 0, bottom = 0;  // the first and the last baseline
+    double pictureTop = 0;       // of the highest picture in its first line
     double size = 0;             // of most of its letters
-    double lastReach = 0;        // how far its last line goes into the column, and how much room that leaves
-    double room = 0;
-    double firstWord = 0;     // how much room its first word needs on a line
-    bool isIndented = false;  // its first line, against the others or the column
+    LineStart start = {};        // of its first line
+    LineEnd end = {};            // of its last one
+    bool isIndented = false;     // its first line, against the others or the column
     size_t lines = 0;
     int32_t firstTag = 0, lastTag = 0;  // the tagged blocks in which it begins and ends
 };

@@ -4,471 +4,440 @@
 #include <cmath>
 #include <iterator>
 #include <map>
-#include <numeric>
 #include <optional>
+#include <utility>
 
+#include "engine/content/reading/blocks/page_margins.h"
 #include "platform/base/median.h"
-#include "platform/base/numbers.h"
-#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
-using base::IsDigit;
+using Field = BlockPiece::Field;
 
-constexpr size_t kMostRows = 3;  // of a head or a foot
+constexpr size_t kNone = SIZE_MAX;
 
-constexpr char16_t kRomanKey[] = u"#i";
-
-bool IsRoman(std::u16string_view text) {
-    return !text.empty() && text.find_first_not_of(u"ivxlc") == std::u16string::npos;
-}
-
-int64_t RomanValue(std::u16string_view text) {
-    constexpr std::pair<char16_t, int64_t> kDigits[] = {{u'i', 1}, {u'v', 5}, {u'x', 10}, {u'l', 50}, {u'c', 100}};
-    int64_t value = 0, last = 0;
-    for (size_t i = text.size(); i-- > 0;) {
-        const auto digit = std::ranges::find(kDigits, text[i], &std::pair<char16_t, int64_t>::first);
-        if (digit == std::end(kDigits)) return 0;
-        value += digit->second < last ? -digit->second : digit->second;
-        last = std::max(last, digit->second);
-    }
-    return value;
-}
-
-// The small Roman number with which a row begins or ends.
-std::u16string_view RomanAtEnds(std::u16string_view text) {
-    const std::u16string_view first = text.substr(0, text.find_first_of(u" \t"));
-    if (IsRoman(first)) return first;
-    const std::u16string_view last = text.substr(text.find_last_of(u" \t") + 1);
-    return IsRoman(last) ? last : std::u16string_view();
-}
-
-// The text with "#" in place of every number, and another sign for small Roman ones at its ends.
-std::u16string KeyOf(const std::u16string& text) {
-    std::u16string key;
-    const std::u16string_view roman = RomanAtEnds(text);
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (!roman.empty() && text.data() + i == roman.data()) {
-            key += kRomanKey;
-            i += roman.size() - 1;
-        } else if (!IsDigit(text[i])) {
-            key += text[i];
-        } else if (!key.ends_with(u'#')) {
-            key += u'#';
-        }
-    }
-    return key;
-}
-
-struct EdgeRow {
-    SheetLine line;
-    std::u16string key;
-    double gap = 0;  // to the next row, away from the edge
-    bool isRunning = false;
-};
-struct PageEdges {
-    std::vector<EdgeRow> top, bottom;  // from the edge of the paper
-    double height = 0;
+// What all pages of a kind have in their margins: all of a part but the first, or every other one.
+struct CommonThings {
+    static constexpr int32_t kUnknown = -2;
+    struct Common {
+        size_t index;                 // of the first page's things
+        int32_t counting = kUnknown;  // which of its numbers does, or kNoNumber
+    };
+    size_t page = kNone, pages = 0;  // the first one, and how many there are
+    std::vector<Common> things;
 };
 
 class HeadFinder {
   public:
-    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches) : sheets_(sheets), pitches_(pitches) {
-        std::vector<base::WeightedValue> sizes;
-        for (const PageSheet& sheet : sheets) {
-            edges_.push_back(EdgesOf(sheet));
-            for (const SheetWord& word : sheet.words) sizes.push_back({word.size, word.right - word.left});
-        }
-        usualSize_ = base::MedianOf(std::move(sizes));
-    }
+    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches)
+        : sheets_(sheets), pitches_(pitches), margins_(FindMargins(sheets, pitches)) {}
 
-    PageHeads Take(DocumentBlocks& document) {
-        if (sheets_.size() == 1) FindOnSinglePage();
-        for (size_t page = 0; page < edges_.size(); ++page) {
-            FindRepeated(page, &PageEdges::top);
-            FindRepeated(page, &PageEdges::bottom);
-        }
-        FindAtKnownPlaces(&PageEdges::top);
-        FindAtKnownPlaces(&PageEdges::bottom);
+    HeadsOfPages Take() {
         FindNumbers();
-        Tell(document);
-        TakePictures(document);
-        for (size_t page = 0; page < sheets_.size(); ++page) Remove(page);
-        return {std::move(heads_), static_cast<int32_t>(std::clamp<int64_t>(firstNumber_.value_or(1), -99999, 99999)),
-                document.areEvenOthers};
+        heads_.areEvenOthers = DoSidesDiffer();
+        FindParts();
+        heads_.texts.resize(sheets_.size());
+        heads_.pictures.resize(sheets_.size());
+        heads_.bottoms.resize(sheets_.size());
+        for (size_t i = 0; i < parts_.size(); ++i) TakePart(i);
+        return std::move(heads_);
     }
 
   private:
-    using Edge = std::vector<EdgeRow> PageEdges::*;
+    struct Part {
+        size_t first, end;
+        CommonThings sides[2];  // of all pages but the first one
+    };
 
-    static PageEdges EdgesOf(const PageSheet& sheet) {
-        PageEdges edges;
-        edges.height = sheet.height;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        if (words.empty()) return edges;
-        std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
-        const size_t count = std::min(kMostRows, lines.size());
-        const auto isInTable = [&](const SheetLine& line) {
-            const ContentTag* tag = sheet.words[line.words[0]].tag;
-            return tag && tag->cell.table;
-        };
-        const auto add = [&](std::vector<EdgeRow>& rows, size_t line, double gap) {
-            rows.push_back({lines[line], KeyOf(TextOfLine(sheet, lines[line])), gap});
-        };
-        for (size_t i = 0; i < count && !isInTable(lines[i]); ++i) {
-            add(edges.top, i, i + 1 < lines.size() ? lines[i + 1].y - lines[i].y : HUGE_VAL);
-        }
-        for (size_t i = 0; i < count; ++i) {
-            const size_t line = lines.size() - 1 - i;
-            if (isInTable(lines[line])) break;
-            add(edges.bottom, line, line > 0 ? lines[line].y - lines[line - 1].y : HUGE_VAL);
-        }
-        return edges;
-    }
+    // ---- Numbers of pages
 
-    bool IsApart(const EdgeRow& row) const { return row.gap > 1.3 * pitches_.Of(row.line.size); }
-
-    static bool IsAlike(const PageEdges& page, const EdgeRow& row, const PageEdges& otherPage, const EdgeRow& other,
-                        bool isTop) {
-        constexpr double kSamePlace = 2.5;
-        const double place = isTop ? row.line.y : page.height - row.line.y;
-        const double otherPlace = isTop ? other.line.y : otherPage.height - other.line.y;
-        return std::abs(place - otherPlace) < kSamePlace && std::abs(row.line.size - other.line.size) < 0.3;
-    }
-
-    void FindRepeated(size_t page, Edge edge) {
-        constexpr size_t kNear = 2;
-        const bool isTop = edge == &PageEdges::top;
-        std::vector<EdgeRow>& rows = edges_[page].*edge;
-        size_t running = 0;
-        for (size_t i = 0; i < rows.size(); ++i) {
-            const auto isRepeated = [&](size_t other) {
-                return std::ranges::any_of(edges_[other].*edge, [&](const EdgeRow& one) {
-                    return one.key == rows[i].key && IsAlike(edges_[page], rows[i], edges_[other], one, isTop);
-                });
-            };
-            bool isFound = false;
-            for (size_t other = page > kNear ? page - kNear : 0; other < std::min(page + kNear + 1, edges_.size());
-                 ++other)
-                isFound |= other != page && isRepeated(other);
-            // "Chapter 1" above the text of a short chapter is its title.
-            constexpr double kTitle = 1.3, kNumberedHead = 1.5;
-            if (!isFound || rows[i].line.size > (HasOuterNumber(page, rows[i]) ? kNumberedHead : kTitle) * usualSize_)
-                break;
-            if (IsApart(rows[i])) running = i + 1;
-        }
-        for (size_t i = 0; i < running; ++i) rows[i].isRunning = true;
-    }
-
-    // Whether the page's number stands at the outer side of a row.
-    bool HasOuterNumber(size_t page, const EdgeRow& row) const {
-        constexpr double kMargin = 0.2;  // of the page
-        const PageSheet& sheet = sheets_[page];
-        const auto isNumber = [&](uint32_t word) { return std::ranges::all_of(TextOfWord(sheet, word), IsDigit); };
-        return row.line.words.size() > 1 &&
-               ((isNumber(row.line.words.front()) && row.line.left < kMargin * sheet.width) ||
-                (isNumber(row.line.words.back()) && row.line.right > (1 - kMargin) * sheet.width));
-    }
-
-    // The head of a short chapter comes only once, but where all others stand.
-    void FindAtKnownPlaces(Edge edge) {
-        const bool isTop = edge == &PageEdges::top;
-        struct Place {
-            const PageEdges* page;
-            const EdgeRow* row;
-            size_t count;
-        };
-        std::vector<Place> places;
-        const auto find = [&](const PageEdges& page, const EdgeRow& row) {
-            return std::ranges::find_if(
-                places, [&](const Place& place) { return IsAlike(page, row, *place.page, *place.row, isTop); });
-        };
-        for (const PageEdges& page : edges_) {
-            if ((page.*edge).empty() || !(page.*edge)[0].isRunning) continue;
-            const auto place = find(page, (page.*edge)[0]);
-            if (place == places.end())
-                places.push_back({&page, &(page.*edge)[0], 1});
-            else
-                ++place->count;
-        }
-        for (PageEdges& page : edges_) {
-            if ((page.*edge).empty()) continue;
-            EdgeRow& row = (page.*edge)[0];
-            const auto known = find(page, row);
-            if (known != places.end() && 5 * known->count > edges_.size() && known->count > 2 && IsApart(row))
-                row.isRunning = true;
-        }
-    }
-
-    // One page has nothing to compare with: a number 1 by itself at its end tells.
-    void FindOnSinglePage() {
-        PageEdges& page = edges_[0];
-        if (page.bottom.size() < 2) return;
-        EdgeRow& foot = page.bottom[0];
-        const std::u16string text = TextOfLine(sheets_[0], foot.line);
-        const auto number = text.find(u'1');
-        const bool isNumber = foot.key.find(u'#') != foot.key.npos && foot.key.size() < 12 && number != text.npos &&
-                              (number + 1 == text.size() || !IsDigit(text[number + 1])) && foot.line.words.size() <= 3;
-        if (!isNumber || foot.gap < 1.8 * pitches_.Of(foot.line.size) || foot.line.y < 0.85 * page.height) return;
-        foot.isRunning = true;
-        EdgeRow& head = page.top[0];
-        if (std::abs(head.line.size - foot.line.size) < 0.3 && IsApart(head) && head.line.y < 0.12 * page.height)
-            head.isRunning = true;
-    }
-
-    // Pages may begin to count anywhere.
+    // Pages may begin to count anywhere, and anew.
     void FindNumbers() {
-        std::map<int64_t, size_t> offsets;
-        for (size_t page = 0; page < edges_.size(); ++page) {
-            ForEachRunning(page, [&](const EdgeRow& row) {
-                for (const uint32_t word : row.line.words) {
-                    if (const std::optional<int64_t> value = NumberIn(TextOfWord(sheets_[page], word)))
-                        ++offsets[*value - static_cast<int64_t>(page)];
+        constexpr size_t kNear = 2;
+        std::vector<std::vector<int64_t>> found(
+            margins_.size());  // how much more the number of a page is than its index
+        std::map<int64_t, size_t> counts;
+        for (size_t page = 0; page < margins_.size(); ++page) {
+            for (const MarginThing& thing : margins_[page].things) {
+                for (size_t other = page > kNear ? page - kNear : 0;
+                     other < std::min(page + kNear + 1, margins_.size()); ++other) {
+                    const std::optional<int32_t> same =
+                        other == page ? std::nullopt : FindSame(thing, margins_[other].things, Between(page, other));
+                    if (same.value_or(kNoNumber) != kNoNumber) AddNumber(page, thing.numbers[*same], found[page]);
                 }
-            });
-        }
-        size_t most = 0;
-        for (const auto& [offset, count] : offsets) {
-            if (count <= most || (count == 1 && sheets_.size() > 1)) continue;
-            most = count;
-            firstNumber_ = offset;
-        }
-    }
-
-    template <class Do>
-    void ForEachRunning(size_t page, Do act) {
-        for (Edge edge : {&PageEdges::top, &PageEdges::bottom}) {
-            for (const EdgeRow& row : edges_[page].*edge) {
-                if (row.isRunning) act(row);
+                if (found[page].empty() && !thing.numbers.empty() && thing.numbers[0].isPlain &&
+                    thing.numbers[0].value == static_cast<int64_t>(page) + 1)
+                    AddNumber(page, thing.numbers[0], found[page]);
             }
+            for (const int64_t offset : found[page]) ++counts[offset];
+        }
+        for (const std::vector<int64_t>& offsets : found) {
+            offsets_.push_back(offsets.empty() ? std::nullopt
+                                               : std::optional(*std::ranges::max_element(
+                                                     offsets, {}, [&](int64_t offset) { return counts[offset]; })));
         }
     }
-
-    static std::optional<int64_t> NumberIn(std::u16string_view word) {
-        std::string digits;
-        for (const char16_t unit : word) {
-            if (IsDigit(unit)) digits += static_cast<char>(unit);
-        }
-        constexpr size_t kLongest = 5;
-        return digits.empty() || digits.size() > kLongest ? std::nullopt : base::ParseInteger(digits);
+    static void AddNumber(size_t page, const PageNumber& number, std::vector<int64_t>& offsets) {
+        const int64_t offset = number.value - static_cast<int64_t>(page);
+        if (std::ranges::count(offsets, offset) == 0) offsets.push_back(offset);
     }
 
-    // Numbers may stand at the outer side of facing pages.
-    std::u16string SignatureOf(size_t page) {
-        constexpr double kMiddle = 0.08;  // of the page
-        std::u16string text;
-        ForEachRunning(page, [&](const EdgeRow& row) {
-            const double place = (row.line.left + row.line.right) / 2 / sheets_[page].width - 0.5;
-            text += row.key + (place < -kMiddle ? u'<' : place > kMiddle ? u'>' : u'|') + u'\n';
-        });
-        return text;
+    static int64_t Between(size_t page, size_t other) {
+        return static_cast<int64_t>(other) - static_cast<int64_t>(page);
     }
 
-    void Tell(DocumentBlocks& document) {
-        std::vector<std::u16string> signatures;
-        std::map<std::u16string, std::vector<size_t>> all, bySide[2];
-        size_t count = 0;
-        for (size_t page = 0; page < edges_.size(); ++page) {
-            const std::u16string& signature = signatures.emplace_back(SignatureOf(page));
-            if (signature.empty()) continue;
-            all[signature].push_back(page);
-            bySide[(static_cast<int64_t>(page) + firstNumber_.value_or(1)) % 2 == 0][signature].push_back(page);
-            ++count;
-        }
-        if (all.empty()) return;
-        const auto usual = [](const std::map<std::u16string, std::vector<size_t>>& pages) {
-            return std::ranges::max_element(pages, {}, [](const auto& entry) { return entry.second.size(); });
-        };
-        document.firstNumber = static_cast<int32_t>(std::clamp<int64_t>(firstNumber_.value_or(1), 0, 99999));
-        // Facing pages have heads of their own when both are common.
-        constexpr double kMost = 0.8;
-        const auto odd = usual(bySide[0]), even = usual(bySide[1]);
-        const bool areOthers =
-            odd != bySide[0].end() && even != bySide[1].end() && odd->first != even->first && odd->second.size() > 1 &&
-            even->second.size() > 1 && !bySide[0].contains(even->first) && !bySide[1].contains(odd->first) &&
-            static_cast<double>(odd->second.size() + even->second.size()) > kMost * static_cast<double>(count);
-        document.areEvenOthers = areOthers || DoSidesDiffer(signatures);
-        document.running = TextOf(areOthers ? odd->second[0] : usual(all)->second[0]);
-        if (areOthers) document.runningOnEven = TextOf(even->second[0]);
-        const auto& ownSide = firstNumber_.value_or(1) % 2 == 0 ? even : odd;
-        document.isFirstOther =
-            edges_.size() > 1 && (signatures[0].empty() || (areOthers && signatures[0] != ownSide->first));
-        if (document.isFirstOther && !signatures[0].empty()) document.runningOnFirst = TextOf(0);
-        if (!areOthers && all.size() > 1) TellChapters(signatures, document);
+    // How the other page has the same, with the number of that page.
+    std::optional<int32_t> FindOn(size_t page, const MarginThing& thing, size_t other) const {
+        const std::optional<int32_t> same = FindSame(thing, margins_[other].things, Between(page, other));
+        if (same.value_or(kNoNumber) == kNoNumber) return same;
+        return offsets_[page] == thing.numbers[*same].value - static_cast<int64_t>(page) ? same : std::nullopt;
     }
+
+    // ---- Parts
 
     // Whether heads come again on every other page, and not on the next one.
-    static bool DoSidesDiffer(const std::vector<std::u16string>& signatures) {
+    bool DoSidesDiffer() const {
         size_t onNext = 0, onNextButOne = 0;
-        for (size_t page = 0; page + 1 < signatures.size(); ++page) {
-            if (signatures[page].empty() || signatures[page + 1].empty()) continue;
-            const bool isSame = signatures[page] == signatures[page + 1];
-            onNext += isSame;
-            onNextButOne += !isSame && page + 2 < signatures.size() && signatures[page] == signatures[page + 2];
+        for (size_t page = 0; page + 2 < margins_.size(); ++page) {
+            for (const MarginThing& thing : margins_[page].things) {
+                if (!thing.isKnown || thing.picture) continue;
+                const bool isOnNext = FindOn(page, thing, page + 1).has_value();
+                onNext += isOnNext;
+                onNextButOne += !isOnNext && FindOn(page, thing, page + 2) && !margins_[page + 1].things.empty();
+            }
         }
-        return onNextButOne > 1 && onNextButOne > 3 * onNext;
+        return onNextButOne > 2 && 3 * onNextButOne > onNext;
+    }
+    size_t SideOf(size_t page) const {
+        return heads_.areEvenOthers && (static_cast<int64_t>(page) + offsets_[page].value_or(nearest_[page])) % 2 == 0;
     }
 
-    // Heads that change with the chapter.
-    void TellChapters(const std::vector<std::u16string>& signatures, DocumentBlocks& document) {
-        std::map<std::u16string, int32_t> known;
-        for (size_t page = 0; page < signatures.size(); ++page) {
-            heads_.push_back(-1);
-            if (signatures[page].empty()) continue;
-            const auto [place, isNew] = known.try_emplace(signatures[page], static_cast<int32_t>(known.size()));
-            if (isNew) document.chapterHeads.push_back(TextOf(page));
-            heads_.back() = place->second;
+    // Whether a page begins there because it is meant to: there was room on the one before, or there is a title.
+    std::vector<bool> FindBeginnings() const {
+        std::vector<double> bottoms, tops;
+        std::vector<base::WeightedValue> sizes;
+        for (const PageMargins& page : margins_) {
+            if (page.top >= page.bottom) continue;
+            bottoms.push_back(page.bottom);
+            tops.push_back(page.top);
+            sizes.push_back({page.firstSize, 1});
+        }
+        std::vector<bool> begins(margins_.size(), true);
+        if (bottoms.empty()) return begins;
+        std::ranges::sort(bottoms);
+        std::ranges::sort(tops);
+        const double lowest = bottoms[bottoms.size() * 95 / 100], highest = tops[tops.size() / 2];
+        const double usualSize = base::MedianOf(std::move(sizes));
+        constexpr double kRoom = 60, kLowered = 30, kTitle = 1.15;
+        for (size_t i = 1; i < margins_.size(); ++i) {
+            const PageMargins &before = margins_[i - 1], &page = margins_[i];
+            const bool isAnother = std::abs(before.width - page.width) > 1 ||
+                                   std::abs(before.height - page.height) > 1 ||
+                                   sheets_[i].look != PageSheet::Look::Text ||
+                                   sheets_[i - 1].look != PageSheet::Look::Text || !before.hasContent;
+            begins[i] = isAnother || lowest - before.bottom > kRoom || page.top - highest > kLowered ||
+                        page.firstSize > kTitle * usualSize;
+        }
+        return begins;
+    }
+
+    // Where numbers begin anew, a part has to.
+    std::vector<bool> FindRestarts(const std::vector<bool>& begins) {
+        std::vector<bool> restarts(margins_.size());
+        size_t last = kNone;
+        nearest_.assign(margins_.size(), 1);
+        for (size_t page = 0; page < margins_.size(); ++page) {
+            if (!offsets_[page]) continue;
+            const int64_t offset = *offsets_[page];
+            const size_t first = last == kNone ? 0 : last + 1;
+            // The first pages may have none. Word processors count from 0 on.
+            size_t start = first;
+            while (start < page && static_cast<int64_t>(start) + offset < 0) ++start;
+            if (last == kNone || *offsets_[last] != offset) {
+                while (start < page && last != kNone && !begins[start]) ++start;
+                restarts[start] = start > 0;
+                std::fill(nearest_.begin() + static_cast<ptrdiff_t>(start), nearest_.end(), offset);
+            }
+            // An empty page counts, but isn't there any more.
+            for (size_t i = first; i < page; ++i) {
+                if (!margins_[i].hasContent) restarts[i + 1] = true;
+            }
+            last = page;
+        }
+        return restarts;
+    }
+
+    void Add(CommonThings& common, size_t page) const {
+        if (common.pages++ == 0) {
+            common.page = page;
+            for (size_t i = 0; i < margins_[page].things.size(); ++i) common.things.push_back({i});
+            return;
+        }
+        std::erase_if(common.things, [&](CommonThings::Common& one) {
+            const std::optional<int32_t> same = FindOn(common.page, margins_[common.page].things[one.index], page);
+            if (!same || (one.counting != CommonThings::kUnknown && one.counting != *same)) return true;
+            one.counting = *same;
+            return false;
+        });
+    }
+    void AddPages(Part& part, size_t first, size_t end) const {
+        for (size_t page = first; page < end; ++page) {
+            if (margins_[page].hasContent) Add(part.sides[SideOf(page)], page);
+        }
+    }
+    // How many things of its pages would be in the heads of a part.
+    size_t Share(const Part& part) const {
+        const auto known = [&](size_t page) {
+            return static_cast<size_t>(std::ranges::count_if(margins_[page].things, &MarginThing::isKnown));
+        };
+        size_t share = known(part.first);
+        for (const CommonThings& side : part.sides) {
+            share += side.pages * static_cast<size_t>(std::ranges::count_if(side.things, [&](const auto& one) {
+                         return margins_[side.page].things[one.index].isKnown;
+                     }));
+        }
+        return share;
+    }
+
+    // A part begins where another page does, unless the heads of the part before are as good there.
+    void FindParts() {
+        const std::vector<bool> begins = FindBeginnings(), restarts = FindRestarts(begins);
+        for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
+            for (end = first + 1; end < margins_.size() && !begins[end] && !restarts[end];) ++end;
+            Part next{first, end, {}};
+            AddPages(next, first + 1, end);
+            if (!parts_.empty() && !restarts[first]) {
+                Part joined = parts_.back();
+                joined.end = end;
+                AddPages(joined, first, end);
+                if (Share(joined) >= Share(parts_.back()) + Share(next)) {
+                    parts_.back() = std::move(joined);
+                    continue;
+                }
+            }
+            parts_.push_back(std::move(next));
         }
     }
 
-    RunningText TextOf(size_t page) {
+    // ---- Heads
+
+    void TakePart(size_t index) {
+        Part& part = parts_[index];
+        while (part.first < part.end && !margins_[part.first].hasContent) ++part.first;
+        if (part.first == part.end) return;
+        SectionHeads heads;
+        CommonThings first;
+        Add(first, part.first);
+        // The first page is like the others if it has all that they have, and no more than they have by themselves.
+        CommonThings& own = part.sides[SideOf(part.first)];
+        CommonThings all = own;
+        Add(all, part.first);
+        const bool isAlone = part.sides[0].pages + part.sides[1].pages == 0;
+        if (isAlone ||
+            (own.pages > 0 && all.things.size() == own.things.size() &&
+             (all.things.size() == first.things.size() || margins_[own.page].things.size() > own.things.size()))) {
+            own = all;
+        } else {
+            heads.isFirstOther = true;
+        }
+        const CommonThings* sides[] = {&part.sides[0], &part.sides[1]};
+        for (const size_t side : {0u, 1u}) {
+            if (sides[side]->pages == 0) sides[side] = sides[1 - side];
+        }
+        SetNumbers(part, heads);
+        heads.usual = TextOf(part, *sides[0]);
+        if (heads_.areEvenOthers) heads.onEven = TextOf(part, *sides[1]);
+        if (heads.isFirstOther) heads.onFirst = TextOf(part, first);
+        for (size_t page = part.first; page < part.end; ++page) {
+            if (margins_[page].hasContent)
+                TakeFrom(page, heads.isFirstOther && page == part.first ? first : part.sides[SideOf(page)]);
+        }
+        heads_.parts.push_back({part.first, std::move(heads)});
+    }
+
+    void SetNumbers(const Part& part, SectionHeads& heads) {
+        int64_t count = 0;
+        std::optional<int64_t> offset;
+        for (size_t page = part.first; page < part.end; ++page) {
+            count += margins_[page].hasContent;
+            if (!offset) offset = offsets_[page];
+        }
+        if (!offset && heads_.areEvenOthers) offset = nearest_[part.first];
+        if (offset && static_cast<int64_t>(part.first) + *offset != nextNumber_) {
+            nextNumber_ = static_cast<int64_t>(part.first) + *offset;
+            heads.firstNumber = static_cast<int32_t>(std::max<int64_t>(nextNumber_, 0));
+        }
+        nextNumber_ += count;
+    }
+
+    static int32_t CountingIn(const CommonThings::Common& common, const MarginThing& thing, int64_t number) {
+        if (common.counting != CommonThings::kUnknown) return common.counting;
+        for (size_t i = 0; i < thing.numbers.size(); ++i) {
+            if (thing.numbers[i].isPlain && thing.numbers[i].value == number) return static_cast<int32_t>(i);
+        }
+        return kNoNumber;
+    }
+
+    RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
-        const PageSheet& sheet = sheets_[page];
+        if (common.pages == 0) return text;
+        const PageSheet& sheet = sheets_[common.page];
         TextColumn sides{HUGE_VAL, -HUGE_VAL};
         for (const SheetWord& word : sheet.words) {
             sides.left = std::min<double>(sides.left, word.left);
             sides.right = std::max<double>(sides.right, word.right);
         }
-        const auto tell = [&](Edge edge, std::vector<ParagraphBlock>& into) {
-            for (const EdgeRow& row : edges_[page].*edge) {
-                if (!row.isRunning) continue;
-                // What stands at its end is set to that side.
-                TextColumn own = sides;
-                if (row.line.right > sides.right - 0.1 * sheet.width) own.right = row.line.right;
-                for (PlacedParagraph& paragraph : ParagraphsOf(sheet, {row.line}, own, pitches_)) {
-                    ParagraphBlock& block = paragraph.block;
-                    if (block.kind == ParagraphBlock::Kind::Item) {
-                        block.kind = ParagraphBlock::Kind::Text;
-                        block.pieces.insert(block.pieces.begin(),
-                                            {block.mark + u" ", LookOfWord(sheet, row.line.words[0])});
-                        block.mark.clear();
-                    }
-                    InsertNumber(block.pieces, static_cast<int64_t>(page) + firstNumber_.value_or(INT32_MIN));
-                    text.hasRomanNumbers |= InsertRomanNumber(block.pieces, page, edge, row);
-                    into.push_back(std::move(block));
-                }
+        std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            if (thing.picture)
+                text.pictures.push_back(PictureOf(sheet, thing));
+            else
+                rows[{thing.isAtTop, thing.row}].push_back(one);
+        }
+        for (const auto& [place, things] : rows) {
+            WordIndices words;
+            for (const CommonThings::Common& one : things) {
+                const WordIndices& own = margins_[common.page].things[one.index].words;
+                words.insert(words.end(), own.begin(), own.end());
             }
-        };
-        tell(&PageEdges::top, text.head);
-        tell(&PageEdges::bottom, text.foot);
+            const SheetLine line = LineOfWords(sheet, std::move(words));
+            // What stands at its end is set to that side.
+            TextColumn own = sides;
+            if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
+            ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
+            InsertNumbers(part, common, things, paragraph.pieces);
+            const auto [isAtTop, row] = place;
+            (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
+            if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
+            if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
+        }
         std::ranges::reverse(text.foot);
-        if (!text.head.empty()) text.headTop = edges_[page].top[0].line.y - 0.9 * edges_[page].top[0].line.size;
-        if (!text.foot.empty())
-            text.footBottom = sheet.height - edges_[page].bottom[0].line.y - 0.25 * edges_[page].bottom[0].line.size;
         return text;
     }
 
-    // A letter such as "c" is a number only when it counts on with the pages.
-    bool InsertRomanNumber(std::vector<BlockPiece>& pieces, size_t page, Edge edge, const EdgeRow& row) const {
-        const std::u16string text = TextOfLine(sheets_[page], row.line);
-        const std::u16string number(RomanAtEnds(text));
-        if (number.empty()) return false;
-        const int64_t first = RomanValue(number) - static_cast<int64_t>(page);
-        const auto countsOn = [&](size_t other) {
-            return other != page && other < edges_.size() &&
-                   std::ranges::any_of(edges_[other].*edge, [&](const EdgeRow& one) {
-                       const int64_t value = RomanValue(RomanAtEnds(TextOfLine(sheets_[other], one.line)));
-                       return value > 0 && value - static_cast<int64_t>(other) == first;
+    ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {
+        ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
+        if (block.kind == ParagraphBlock::Kind::Item) {
+            block.kind = ParagraphBlock::Kind::Text;
+            block.pieces.insert(block.pieces.begin(), {block.mark + u" ", LookOfWord(sheet, line.words[0])});
+            block.mark.clear();
+        }
+        return block;
+    }
+
+    static PictureBlock PictureOf(const PageSheet& sheet, const MarginThing& thing) {
+        PictureBlock picture;
+        picture.page = sheet.page;
+        picture.picture = thing.picture - 1;
+        picture.width = thing.box.Width();
+        picture.height = thing.box.Height();
+        picture.start = thing.box.x0;
+        picture.offset = thing.box.y0;
+        return picture;
+    }
+
+    // The numbers of a row in their order, and what word processors put in their places.
+    void InsertNumbers(const Part& part, const CommonThings& common, const std::vector<CommonThings::Common>& things,
+                       std::vector<BlockPiece>& pieces) const {
+        const auto pagesOf = [&](size_t first, size_t end) {
+            return std::count_if(margins_.begin() + static_cast<ptrdiff_t>(first),
+                                 margins_.begin() + static_cast<ptrdiff_t>(end),
+                                 [](const PageMargins& page) { return page.hasContent; });
+        };
+        const int64_t number =
+            static_cast<int64_t>(common.page) + offsets_[common.page].value_or(nearest_[common.page]);
+        size_t from = 0;
+        for (const CommonThings::Common& one : things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            const int32_t counting = CountingIn(one, thing, number);
+            for (size_t i = 0; i < thing.numbers.size(); ++i) {
+                const PageNumber& own = thing.numbers[i];
+                Field field = Field::None;
+                if (static_cast<int32_t>(i) == counting) field = Field::PageNumber;
+                // "Page 1 of 3"
+                if (counting != kNoNumber && static_cast<int32_t>(i) == counting + 1) {
+                    if (own.value == pagesOf(0, margins_.size()))
+                        field = Field::PageCount;
+                    else if (own.value == pagesOf(part.first, part.end))
+                        field = Field::SectionPageCount;
+                }
+                from = InsertField(pieces, thing.text.substr(own.start, own.length), field, own.format, from);
+            }
+        }
+    }
+
+    // Behind this place in the text. Returns where the number ends.
+    static size_t InsertField(std::vector<BlockPiece>& pieces, const std::u16string& number, Field field,
+                              NumberFormat format, size_t from) {
+        size_t start = 0;  // of a piece
+        for (size_t i = 0; i < pieces.size(); start += pieces[i++].text.size()) {
+            const std::u16string text = pieces[i].text;
+            if (start + text.size() <= from) continue;
+            for (const PageNumber& one : PageNumbersIn(text)) {
+                const size_t end = one.start + one.length;
+                if (start + one.start < from || text.compare(one.start, one.length, number) != 0) continue;
+                if (field == Field::None) return start + end;
+                const BlockPiece own{number, pieces[i].look, 0, field, format}, rest{text.substr(end), pieces[i].look};
+                pieces[i].text.resize(one.start);
+                pieces.insert(pieces.begin() + static_cast<ptrdiff_t>(i) + 1, {own, rest});
+                std::erase_if(pieces, [](const BlockPiece& piece) { return piece.text.empty(); });
+                return start + end;
+            }
+        }
+        return from;
+    }
+
+    // ---- Pages
+
+    // What is in the heads goes out of the sheet; what else stands in its margins hangs on the text.
+    void TakeFrom(size_t page, const CommonThings& common) {
+        PageSheet& sheet = sheets_[page];
+        const std::vector<MarginThing>& things = margins_[page].things;
+        if (things.empty()) return;
+        const auto isCommon = [&](const MarginThing& thing) {
+            return std::ranges::any_of(common.things, [&](const CommonThings::Common& one) {
+                const MarginThing& known = margins_[common.page].things[one.index];
+                return &known == &thing ||
+                       (page != common.page && FindSame(known, {thing}, Between(common.page, page)).has_value());
+            });
+        };
+        // What comes again elsewhere by chance is text.
+        const auto isInHeads = [&](const MarginThing& thing) {
+            return isCommon(thing) || thing.isAtUsualPlace ||
+                   std::ranges::any_of(things, [&](const MarginThing& other) {
+                       return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
+                              isCommon(other);
                    });
         };
-        if (!countsOn(page - 1) && !countsOn(page + 1) && !countsOn(page - 2) && !countsOn(page + 2)) return false;
-        const bool isFirst = text.starts_with(number);
-        BlockPiece& piece = isFirst ? pieces.front() : pieces.back();
-        if (isFirst ? !piece.text.starts_with(number) : !piece.text.ends_with(number)) return false;
-        BlockPiece field{number, piece.look};
-        field.field = BlockPiece::Field::PageNumber;
-        piece.text.erase(isFirst ? 0 : piece.text.size() - number.size(), number.size());
-        pieces.insert(isFirst ? pieces.begin() : pieces.end(), std::move(field));
-        std::erase_if(pieces, [](const BlockPiece& one) { return one.text.empty(); });
-        return true;
-    }
-
-    // Logos that stand at the same place on all pages.
-    void TakePictures(DocumentBlocks& document) {
-        constexpr double kSame = 1.5, kEdge = 0.2;  // points, and of the page
-        const auto isAlike = [](const Rect& one, const Rect& other) {
-            return std::abs(one.x0 - other.x0) < kSame && std::abs(one.y0 - other.y0) < kSame &&
-                   std::abs(one.x1 - other.x1) < kSame && std::abs(one.y1 - other.y1) < kSame;
-        };
-        std::vector<std::vector<bool>> isRunning(sheets_.size());
-        for (size_t page = 0; page < sheets_.size(); ++page) {
-            const PageSheet& sheet = sheets_[page];
-            for (const SheetPicture& picture : sheet.pictures) {
-                const bool isAtEdge =
-                    picture.box.y1 < kEdge * sheet.height || picture.box.y0 > (1 - kEdge) * sheet.height;
-                const auto isOn = [&](size_t other) {
-                    return other < sheets_.size() &&
-                           std::ranges::any_of(sheets_[other].pictures,
-                                               [&](const SheetPicture& one) { return isAlike(one.box, picture.box); });
-                };
-                isRunning[page].push_back(isAtEdge && sheet.look == PageSheet::Look::Text &&
-                                          (isOn(page + 1) || isOn(page - 1) || isOn(page + 2) || isOn(page - 2)));
-            }
-        }
-        // The lines of tables may stand at one place on two pages, too.
-        constexpr double kLeastPages = 0.4;
-        const auto pages = static_cast<double>(std::ranges::count_if(
-            isRunning, [](const std::vector<bool>& pictures) { return std::ranges::count(pictures, true) > 0; }));
-        if (pages < kLeastPages * static_cast<double>(sheets_.size())) return;
-        for (size_t page = 0; page < sheets_.size(); ++page) {
-            PageSheet& sheet = sheets_[page];
-            for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-                if (!isRunning[page][i]) continue;
-                Rect& box = sheet.pictures[i].box;
-                const auto isKnown = [&](const PictureBlock& known) {
-                    return isAlike({known.start, known.offset, known.start + known.width, known.offset + known.height},
-                                   box);
-                };
-                if (std::ranges::none_of(document.running.pictures, isKnown)) {
-                    PictureBlock& picture = document.running.pictures.emplace_back();
-                    picture.page = sheet.page;
-                    picture.picture = static_cast<int32_t>(i);
-                    picture.width = box.Width();
-                    picture.height = box.Height();
-                    picture.start = box.x0;
-                    picture.offset = box.y0;
-                }
-                box = {};  // the others keep their numbers
-            }
-        }
-    }
-
-    static void InsertNumber(std::vector<BlockPiece>& pieces, int64_t number) {
-        const std::u16string digits = base::IntToWide(number);
-        for (size_t i = 0; i < pieces.size(); ++i) {
-            const std::u16string text = pieces[i].text;
-            for (size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
-                const size_t end = at + digits.size();
-                // "Name2" has no page number.
-                const auto goesOn = [&](size_t k) {
-                    constexpr char16_t kLastOfAlphabets = 0x590;
-                    return k < text.size() && text[k] < kLastOfAlphabets && base::IsLetterOrDigit(text[k]);
-                };
-                if (goesOn(at - 1) || goesOn(end)) continue;
-                BlockPiece field{digits, pieces[i].look};
-                field.field = BlockPiece::Field::PageNumber;
-                const BlockPiece rest{text.substr(end), pieces[i].look};
-                pieces[i].text.resize(at);
-                const auto place = pieces.begin() + static_cast<ptrdiff_t>(i) + 1;
-                pieces.insert(place, {std::move(field), rest});
-                std::erase_if(pieces, [](const BlockPiece& piece) { return piece.text.empty(); });
-                return;
-            }
-        }
-    }
-
-    void Remove(size_t page) {
-        PageSheet& sheet = sheets_[page];
         std::vector<bool> isGone(sheet.words.size());
-        bool hasAny = false;
         double top = 0, bottom = sheet.height;
-        ForEachRunning(page, [&](const EdgeRow& row) {
-            for (const uint32_t word : row.line.words) isGone[word] = hasAny = true;
-            (row.line.y < sheet.height / 2 ? top : bottom) = row.line.y;
-        });
-        if (!hasAny) return;
+        for (const MarginThing& thing : things) {
+            if (thing.picture) {
+                // A number on a drawn ground is another picture on each page.
+                if (!isCommon(thing)) {
+                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
+                    picture.isBeside = picture.isOnPaper = true;
+                }
+                sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
+                continue;
+            }
+            if (!isInHeads(thing)) continue;
+            for (const uint32_t word : thing.words) isGone[word] = true;
+            if (thing.isAtTop)
+                top = std::max(top, thing.box.y1);
+            else
+                bottom = std::min(bottom, thing.box.y1);
+            if (isCommon(thing)) {
+                if (thing.isAtTop)
+                    heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
+                continue;
+            }
+            const SheetLine line = LineOfWords(sheet, thing.words);
+            ParagraphBlock& text = heads_.texts[page].emplace_back(ParagraphOf(sheet, line, {line.left, line.right}));
+            text.margin = MarginPlace{line.left, line.Width(), line.y - line.size, true};
+        }
         std::vector<SheetWord> kept;
         for (size_t i = 0; i < sheet.words.size(); ++i) {
             if (!isGone[i]) kept.push_back(sheet.words[i]);
@@ -477,23 +446,24 @@ class HeadFinder {
         // With the lines that part them from the text.
         constexpr double kNear = 14;
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            return rule.Width() > rule.Height() &&
-                   ((top > 0 && rule.y0 < top + kNear) || (bottom < sheet.height && rule.y1 > bottom - kNear - 6));
+            return (top > 0 && rule.y1 < top + kNear) || (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
         });
     }
 
     std::vector<PageSheet>& sheets_;
     const LinePitches& pitches_;
-    std::vector<PageEdges> edges_;
-    double usualSize_ = 0;                // of letters
-    std::optional<int64_t> firstNumber_;  // of the first page
-    std::vector<int32_t> heads_;          // PageHeads::texts
+    const std::vector<PageMargins> margins_;
+    std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
+    std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
+    std::vector<Part> parts_;
+    HeadsOfPages heads_;
+    int64_t nextNumber_ = 1;
 };
 
 }  // namespace
 
-PageHeads TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, DocumentBlocks& document) {
-    return sheets.empty() ? PageHeads() : HeadFinder(sheets, pitches).Take(document);
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
+    return sheets.empty() ? HeadsOfPages() : HeadFinder(sheets, pitches).Take();
 }
 
 }  // namespace tavro

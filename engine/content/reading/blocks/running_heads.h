@@ -6,14 +6,21 @@
 
 namespace tavro {
 
-struct PageHeads {
-    std::vector<int32_t> texts;  // of DocumentBlocks::chapterHeads, for each page; empty where they are all alike
-    int32_t firstNumber = 1;     // of the first page, if all counted alike
-    bool areEvenOthers = false;  // facing pages have heads of their own
+struct HeadsOfPages {
+    struct Part {
+        size_t page;  // with which it begins, from 0
+        SectionHeads heads;
+    };
+    std::vector<Part> parts;
+    // For each page: what stands in its margins and on no other page of its part. It hangs on the text.
+    std::vector<std::vector<ParagraphBlock>> texts;
+    std::vector<std::vector<PictureBlock>> pictures;
+    std::vector<double> bottoms;  // of the heads of the pages, or 0
+    bool areEvenOthers = false;   // facing pages have heads of their own
 };
 
-// Takes the heads and feet that come again on each page out of the sheets, with the numbers of the pages, and tells
-// them once.
-PageHeads TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, DocumentBlocks& document);
+// Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
+// page still says what it said.
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches);
 
 }  // namespace tavro

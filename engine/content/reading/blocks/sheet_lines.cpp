@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
@@ -12,10 +13,31 @@ namespace {
 
 using base::IsDigit, base::IsLetter, base::IsLowerCase;
 
+constexpr char16_t kWideForms = 0xFF01, kIdeographicComma = 0x3001;
 constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kDashes = u"\u2013\u2014/";
-constexpr std::u16string_view kBullets =
-    u"\u2022\u25E6\u25AA\u25AB\u25CF\u25CB\u25A0\u25A1\u2013\u2014-*\u00B7\u25BA\u25B8\u27A2\u2713\u2714\u2023\u2043"
-    u"\u2219\u25C6\u25C7\u2756\u2794\u2192\u25B6\u203A\u2752\u2751";
+
+// Signs that stand in front of items: arrows, blocks, shapes, ticks and the like, and some of those for text.
+bool IsBullet(char16_t sign) {
+    constexpr std::u16string_view kOthers = u"\u2022\u2023\u2043\u203A\u203B\u2013\u2014-*\u00B7\u2219\u30FB\uFF65";
+    const auto isWithin = [&](char16_t first, char16_t last) { return sign >= first && sign <= last; };
+    return isWithin(0x2190, 0x21FF) || isWithin(0x2580, 0x2775) || isWithin(0x2794, 0x27BF) ||
+           isWithin(0x2B00, 0x2BFF) || kOthers.find(sign) != kOthers.npos;
+}
+
+// The values of "\u4E8C" and "\u5341\u4E8C", as Chinese and Japanese write 2 and 12; 0 for others.
+int32_t ValueOfIdeographs(std::u16string_view number) {
+    constexpr std::u16string_view kDigits = u"\u4E00\u4E8C\u4E09\u56DB\u4E94\u516D\u4E03\u516B\u4E5D";
+    constexpr char16_t kTen = 0x5341;
+    const size_t ten = number.find(kTen);
+    const auto digit = [&](std::u16string_view part, int32_t none) {
+        if (part.empty()) return none;
+        const size_t place = kDigits.find(part[0]);
+        return part.size() > 1 || place == kDigits.npos ? -1000 : static_cast<int32_t>(place) + 1;
+    };
+    const int32_t value =
+        ten == number.npos ? digit(number, 0) : 10 * digit(number.substr(0, ten), 1) + digit(number.substr(ten + 1), 0);
+    return std::max(value, 0);
+}
 
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {
@@ -70,6 +92,10 @@ SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
     Finish(sheet, line);
     for (const uint32_t word : line.words) {
         if (std::abs(sheet.words[word].size - line.size) < 0.1) line.y = sheet.words[word].y;
+    }
+    for (const uint32_t word : line.words) {
+        if (const int32_t picture = sheet.words[word].picture; picture >= 0)
+            line.pictureTop = std::min(line.pictureTop, sheet.pictures[static_cast<size_t>(picture)].box.y0);
     }
     return line;
 }
@@ -141,19 +167,55 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
     return std::ranges::all_of(line.words, [&](uint32_t word) { return LookOfWord(sheet, word).isBold; });
 }
 
+namespace {
+
+bool IsWide(char16_t unit) {
+    return unit == kIdeographicComma || (unit >= kWideForms && unit < kWideForms + 0x5E);
+}
+// Chinese and Japanese write letters, digits and brackets as wide as their own signs.
+std::u16string Narrowed(std::u16string_view text) {
+    std::u16string narrow(text);
+    for (char16_t& unit : narrow) {
+        if (unit == kIdeographicComma) unit = u'.';
+        if (IsWide(unit)) unit = static_cast<char16_t>(unit - kWideForms + u'!');
+    }
+    return narrow;
+}
+
+}  // namespace
+
+size_t MarkLengthOf(std::u16string_view word) {
+    constexpr std::u16string_view kEnds = u".)\u3001\uFF0E\uFF09";
+    constexpr size_t kLongest = 6;
+    if (word.size() < 2) return 0;
+    const bool isSign = IsIdeographic(word[1]) && !base::IsLetterOrDigit(word[0]) && ParseListMark(word.substr(0, 1));
+    const size_t end = isSign ? 0 : word.find_first_of(kEnds);
+    if (end >= std::min(word.size() - 1, kLongest) || !ParseListMark(word.substr(0, end + 1))) return 0;
+    const char16_t next = word[end + 1];
+    if (IsDigit(next) && IsDigit(word[0])) return 0;  // "1.1"
+    return base::IsLetterOrDigit(next) || IsIdeographic(next) ? end + 1 : 0;
+}
+
 std::optional<ListMark> ParseListMark(std::u16string_view word) {
     constexpr size_t kLongest = 6;
-    if (word.size() == 1 && kBullets.find(word[0]) != kBullets.npos) return ListMark{};
+    if (word.size() == 1 && IsBullet(word[0])) return ListMark{};
+    constexpr char16_t kCircledOne = 0x2460, kCircledTwenty = 0x2473;
+    if (word.size() == 1 && word[0] >= kCircledOne && word[0] <= kCircledTwenty)
+        return ListMark{ListMark::Kind::Circled, word[0] - kCircledOne + 1};
     if (word.size() < 2 || word.size() > kLongest) return {};
+    const bool isWide = IsWide(word.back());
+    const std::u16string narrow = Narrowed(word);
+    word = narrow;
     if (word.front() == u'(' && word.back() == u')') word.remove_prefix(1);
     if (word.back() != u'.' && word.back() != u')') return {};
     word.remove_suffix(1);
     if (word.empty()) return {};
     if (std::ranges::all_of(word, IsDigit) && word.size() <= 3) {
-        ListMark mark{ListMark::Kind::Number, 0};
+        ListMark mark{isWide ? ListMark::Kind::WideNumber : ListMark::Kind::Number, 0};
         for (const char16_t digit : word) mark.value = mark.value * 10 + digit - u'0';
         return mark;
     }
+    if (const int32_t value = ValueOfIdeographs(word); value > 0) return ListMark{ListMark::Kind::Ideograph, value};
     if (std::ranges::all_of(
             word, [](char16_t c) { return std::u16string_view(u"ivxIVX").find(c) != std::u16string_view::npos; }) &&
         (word.size() > 1 || base::FoldCase(word[0]) == u'i')) {
@@ -172,8 +234,22 @@ std::optional<ListMark> ParseListMark(std::u16string_view word) {
     return {};
 }
 
+bool IsLabel(std::u16string_view text) {
+    constexpr size_t kLongest = 8;
+    if (text == u"o" || ParseListMark(text)) return true;
+    if (text.empty() || text.size() > kLongest) return false;
+    const size_t word = text.find(u' ');
+    if (word != text.npos) {
+        const bool isShort = text[word - 1] == u'.' || !base::IsLetterOrDigit(text[word - 1]);
+        return isShort && std::ranges::all_of(text.substr(word + 1), IsDigit);
+    }
+    return text.find(u'.') != text.npos && IsDigit(text.front()) &&
+           std::ranges::all_of(text, [](char16_t unit) { return unit == u'.' || IsDigit(unit); });
+}
+
 void PieceWriter::AddText(char16_t unit) {
     if (pieces_.empty()) return;
+    if (!pieces_.back().IsText()) pieces_.push_back({u"", pieces_.back().look});
     pieces_.back().text += unit;
 }
 
@@ -183,12 +259,12 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
         const auto next = std::ranges::upper_bound(sheet_.lookStarts, unit, {}, &SheetLook::start);
         const uint32_t end = next == sheet_.lookStarts.end() ? word.end : std::min(next->start, word.end);
         const BlockLook& look = sheet_.looks[std::prev(next)->look];
-        const bool isSame = !pieces_.empty() && pieces_.back().look == look && !pieces_.back().footnote;
+        const bool isSame = !pieces_.empty() && pieces_.back().look == look && pieces_.back().IsText();
         if (withBlank && !pieces_.empty()) {
             // The blank has the look that both have, or the plainer one.
             const BlockLook& last = pieces_.back().look;
             const bool isMarked = last.isBold || last.isItalic || last.isUnderlined || last.highlight >= 0 ||
-                                  !last.link.empty() || last.linkedPage || last.isRaised || pieces_.back().footnote;
+                                  !last.link.empty() || last.linkedPage || last.isRaised || !pieces_.back().IsText();
             if (isSame || !isMarked) {
                 pieces_.back().text += u' ';
             } else {
@@ -196,7 +272,14 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
             }
             withBlank = false;
         }
-        if (pieces_.empty() || !(pieces_.back().look == look) || pieces_.back().footnote)
+        if (word.picture >= 0) {
+            const Rect& box = sheet_.pictures[static_cast<size_t>(word.picture)].box;
+            pieces_.push_back({.text = std::u16string(1, kPictureSign),
+                               .look = look,
+                               .picture = {sheet_.page, word.picture, box.Width(), box.Height(), box.y1 - word.y}});
+            return;
+        }
+        if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())
             pieces_.push_back({u"", look});
         pieces_.back().text.append(sheet_.text, unit, end - unit);
         std::erase(pieces_.back().text, kNoLetter);
@@ -222,9 +305,10 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
         before = pieces[pieces.size() - 2].text.back();
     }
     if (kHyphens.find(last) != kHyphens.npos && IsLetter(before)) {
+        if (last == kWordHyphen) text.back() = u'-';
         const std::u16string_view word = next.substr(0, next.find_first_of(u" \t"));
         if (last != 0x00AD && std::ranges::count(kAnd, word)) return true;
-        if (last == 0x00AD || IsLowerCase(next[0])) text.pop_back();
+        if (last == 0x00AD || (last != kWordHyphen && IsLowerCase(next[0]))) text.pop_back();
         return false;
     }
     if (kHyphens.find(last) != kHyphens.npos && IsDigit(before)) return false;
@@ -245,7 +329,9 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             constexpr double kWordGap = 0.12;
             withBlank = isNext ? word.followsBlank
                                : word.left - before.right > kWordGap * line.size || before.left > word.right;
-            if (word.blanks == 0 && IsIdeographic(TextOfWord(sheet_, line.words[i])[0])) withBlank = false;
+            const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
+                                      next = TextOfWord(sheet_, line.words[i]);
+            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) withBlank = false;
             if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');
                 withBlank = false;
@@ -262,8 +348,14 @@ void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {
         return;
     }
     // The mark of a footnote is no place for a blank.
-    if (JoinsWithBlank(pieces, next[0].text)) next[0].text.insert(0, 1, u' ');
-    if (pieces.back().look == next[0].look && !pieces.back().footnote && !next[0].footnote) {
+    if (JoinsWithBlank(pieces, next[0].text)) {
+        if (next[0].IsText()) {
+            next[0].text.insert(0, 1, u' ');
+        } else {
+            next.insert(next.begin(), {u" ", next[0].look});
+        }
+    }
+    if (pieces.back().look == next[0].look && pieces.back().IsText() && next[0].IsText()) {
         pieces.back().text += next[0].text;
         next.erase(next.begin());
     }

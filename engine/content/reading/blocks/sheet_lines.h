@@ -14,6 +14,7 @@ namespace tavro {
 // Words of a sheet that stand on one line of a column.
 struct SheetLine {
     double left = 0, right = 0, y = 0, size = 0;
+    double pictureTop = 1e9;      // of the highest picture among its words
     std::vector<uint32_t> words;  // in the order in which they are read
     std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
     double limit = 1e9;           // where a picture beside it ends its room
@@ -46,10 +47,14 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
 
 // How an item of a list begins.
 struct ListMark {
-    enum class Kind : uint8_t { Bullet, Number, Letter, Roman } kind = Kind::Bullet;
+    enum class Kind : uint8_t { Bullet, Number, Letter, Roman, WideNumber, Ideograph, Circled } kind = Kind::Bullet;
     int32_t value = 0;
 };
 std::optional<ListMark> ParseListMark(std::u16string_view word);
+// Of the mark that a word begins with when the text of the item touches it; or 0.
+size_t MarkLengthOf(std::u16string_view word);
+// Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
+bool IsLabel(std::u16string_view text);
 
 // Words in the order in which they are read become the pieces of a paragraph.
 class PieceWriter {

@@ -8,16 +8,19 @@
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
+#include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/content/reading/placed_words.h"
+#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
 constexpr int32_t kTurns = 4;
+constexpr double kWordGap = 0.12;  // of the size of letters
 
 // By how many quarters a page has to be turned to the right for a line with this direction, y down, to run along.
 int32_t TurnOf(Point direction) {
@@ -105,12 +108,15 @@ class SheetMaker {
             }
             AddWord(word, box, start.y);
         }
+        LevelLines();
         LevelInitials();
         LevelMarks();
+        ReadItemSigns();
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
         KeepGrounds();
+        AddPictureWords();
         StoreLooks();
         return std::move(sheet_);
     }
@@ -120,15 +126,17 @@ class SheetMaker {
     void TakeWord(const PageWord& word) {
         words_.push_back(word);
         if (word.place > 0 && flow_.text[word.place - 1] != u'\n') return;
-        const size_t length = std::min(word.text.find_first_not_of(u"0123456789"), word.text.size() - 1) + 1;
-        if (length < 2 || length >= word.text.size() || !ParseListMark(word.text.substr(0, length)) ||
-            !base::IsLetterOrDigit(word.text[length]))
-            return;
+        const size_t length = MarkLengthOf(word.text);
+        if (length == 0) return;
         const TextPlace &last = flow_.places[word.place + length - 1], &next = flow_.places[word.place + length];
-        if (last.run < 0 || next.run < 0 || last.run == next.run || next.unit != 0) return;
+        if (last.run < 0 || next.run < 0) return;
+        // Ideographs have no blank in front of them. Other text is drawn for itself.
+        const bool isApart = last.run != next.run && next.unit == 0;
+        if (!isApart && !IsIdeographic(word.text[length])) return;
         PageWord &mark = words_.back(), text = word;
         mark.text = word.text.substr(0, length);
-        mark.end = text.start = page_.Run(next.run).At(0, 0);
+        const TextRun& run = page_.Run(next.run);
+        mark.end = text.start = run.At(CharOffsetInRun(run, static_cast<size_t>(next.unit)).start, 0);
         text.text.remove_prefix(length);
         text.place += length;
         text.followsBlank = false;
@@ -196,7 +204,7 @@ class SheetMaker {
                 const TextRun& run = page_.Run(place.run);
                 if (place.run != lastRun) look = finder_.Of(run);
                 lastRun = place.run;
-                sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
+                sheet_.text[i] = MeaningOfSign(run.font->face->Description().signs, sheet_.text[i]);
                 if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
@@ -287,6 +295,25 @@ class SheetMaker {
         return finder_.Index(look);
     }
 
+    // Those of a page that was scanned askew run up or down. Else each would be cut into several.
+    void LevelLines() {
+        constexpr double kMost = 0.1, kLeast = 0.001;
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<base::WeightedValue> slopes;
+        for (size_t i = 1; i < words.size(); ++i) {
+            const double along = words[i].left - words[i - 1].left;
+            if (words[i].followsBlank && along > 0) slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
+        }
+        const double slope = base::MedianOf(std::move(slopes));
+        if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
+        for (SheetWord& word : words) {
+            const double down = slope * word.left, along = slope * word.y;
+            word.y -= static_cast<float>(down);
+            word.left += static_cast<float>(along);
+            word.right += static_cast<float>(along);
+        }
+    }
+
     // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the
     // lines begin below it.
     void LevelInitials() {
@@ -313,6 +340,28 @@ class SheetMaker {
             initial.y = next.y;
             initial.size = next.size;
             initial.right = next.left - (next.blanks > 0 ? next.blankWidth : 0);
+        }
+    }
+
+    // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
+    // those of Wingdings.
+    void ReadItemSigns() {
+        constexpr double kLeastGap = 0.42;                           // of the size of letters
+        constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
+        const std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i + 1 < words.size(); ++i) {
+            const SheetWord &sign = words[i], &next = words[i + 1];
+            const char16_t unit = flow_.text[sign.start];
+            const bool isAlone = sign.end == sign.start + 1 && unit >= 0xF020 && unit <= 0xF0FF && unit != kBullet &&
+                                 (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) &&
+                                 std::abs(next.y - sign.y) < sign.size / 2;
+            const int32_t run = flow_.places[sign.start].run;
+            if (!isAlone || run < 0 ||
+                page_.Run(run).font->face->Description().baseName.find("OpenSymbol") == std::string::npos)
+                continue;
+            char16_t& shown = sheet_.text[sign.start];
+            if (next.left - sign.right > kLeastGap * sign.size) shown = MeaningOfSign(SignFont::Wingdings, unit);
+            if (shown == unit) shown = kPlainBullet;
         }
     }
 
@@ -386,6 +435,35 @@ class SheetMaker {
         }
     }
 
+    void AddPictureWords() {
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_);
+        std::vector<SheetWord>& words = sheet_.words;
+        for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
+            SheetPicture& picture = sheet_.pictures[inlined->picture];
+            picture.isWord = true;
+            SheetWord word;
+            word.left = static_cast<float>(picture.box.x0);
+            word.right = static_cast<float>(picture.box.x1);
+            word.y = static_cast<float>(inlined->y);
+            word.size = static_cast<float>(inlined->size);
+            word.start = static_cast<uint32_t>(sheet_.text.size());
+            word.end = word.start + 1;
+            word.mark = picture.mark;
+            word.picture = static_cast<int32_t>(inlined->picture);
+            sheet_.text += kPictureSign;
+            looks_.push_back(inlined->like < words.size()
+                                 ? looks_[words[inlined->like].start]
+                                 : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
+            const auto place = words.insert(words.begin() + static_cast<ptrdiff_t>(inlined->word), word);
+            const auto followsBlank = [&](auto one) {
+                return one != words.begin() && one != words.end() &&
+                       std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+            };
+            place->followsBlank = followsBlank(place);
+            if (std::next(place) != words.end()) std::next(place)->followsBlank = followsBlank(std::next(place));
+        }
+    }
+
     static bool IsLight(uint32_t color) {
         constexpr uint32_t kLight = 0xC8;
         return (color & 0xFF) >= kLight && (color >> 8 & 0xFF) >= kLight && (color >> 16 & 0xFF) >= kLight;
@@ -447,6 +525,7 @@ class SheetMaker {
     void StoreLooks() {
         for (size_t w = 1; w < sheet_.words.size(); ++w) {
             const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
+            if (before.picture >= 0 || word.picture >= 0) continue;
             if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
             const uint32_t last = looks_[before.end - 1], next = looks_[word.start];
             const BlockLook& look = sheet_.looks[last];

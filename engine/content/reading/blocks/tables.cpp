@@ -25,19 +25,97 @@ Point MiddleOf(const SheetWord& word) {
 
 // ---- Tables with cells between lines
 
-PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
-                        const LinePitches& pitches) {
-    CellGrid cells{grid.xs, grid.ys, {}, {}};
-    for (const TableGrid::Cell& cell : grid.Cells()) {
-        const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
-                       grid.ys[cell.row + cell.rows]};
-        CellGrid::Cell& made = cells.cells.emplace_back(CellGrid::Cell{cell.row, cell.column, cell.rows, cell.columns});
-        for (const uint32_t i : words) {
-            if (box.Contains(MiddleOf(sheet.words[i]))) made.words.push_back(i);
+// Where rows begin that no line parts, by the first baselines of their texts: as on many invoices, where a column of
+// numbers and another one of short texts tell them. Empty where there is one row.
+std::vector<double> RowsWithoutLines(const PageSheet& sheet,
+                                     const std::vector<std::pair<Rect, const WordIndices*>>& cells) {
+    constexpr double kSameLine = 2, kShort = 0.8;  // points, and of a cell's width
+    constexpr size_t kLeastRows = 3;
+    std::vector<std::vector<double>> columns;
+    bool hasNumbers = false;
+    for (const auto& [box, words] : cells) {
+        if (words->empty()) continue;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet, *words);
+        const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
+        if (lines.size() < kLeastRows || !std::ranges::all_of(lines, isShort)) continue;
+        std::vector<double>& column = columns.emplace_back();
+        for (const SheetLine& line : lines) column.push_back(line.y);
+        hasNumbers |= std::ranges::all_of(lines, [&](const SheetLine& line) {
+            const std::u16string text = TextOfLine(sheet, line);
+            return std::ranges::any_of(text, base::IsDigit) && std::ranges::count_if(text, base::IsLetter) < 4;
+        });
+    }
+    const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
+        return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
+    };
+    for (size_t i = 0; hasNumbers && i < columns.size(); ++i) {
+        for (size_t k = i + 1; k < columns.size(); ++k) {
+            if (isSame(columns[i], columns[k])) return columns[i];
         }
     }
-    PlacedTable table = TableOfCells(sheet, cells, pitches);
-    table.block.hasOuterLines = table.block.hasLevelLines = table.block.hasUprightLines = true;
+    return {};
+}
+
+PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
+                        const LinePitches& pitches) {
+    const std::vector<TableGrid::Cell> cells = grid.Cells();
+    const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
+    std::vector<size_t> owners(rows * columns);  // the cell at each place
+    std::vector<std::vector<size_t>> cellsOf(rows);
+    std::vector<bool> areJoined(rows);  // with others, by cells that reach over them
+    for (size_t i = 0; i < cells.size(); ++i) {
+        cellsOf[cells[i].row].push_back(i);
+        for (size_t row = cells[i].row; row < cells[i].row + cells[i].rows; ++row) {
+            if (cells[i].rows > 1) areJoined[row] = true;
+            std::fill_n(owners.begin() + static_cast<ptrdiff_t>(row * columns + cells[i].column), cells[i].columns, i);
+        }
+    }
+    const auto indexOf = [](const std::vector<double>& edges, double place) {
+        return static_cast<size_t>(std::ranges::upper_bound(edges, place) - edges.begin()) - 1;
+    };
+    std::vector<WordIndices> inside(cells.size());
+    for (const uint32_t i : words) {
+        const Point middle = MiddleOf(sheet.words[i]);
+        const size_t row = indexOf(grid.ys, middle.y), column = indexOf(grid.xs, middle.x);
+        if (row < rows && column < columns) inside[owners[row * columns + column]].push_back(i);
+    }
+    const auto boxOf = [&](const TableGrid::Cell& cell) {
+        return Rect{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+                    grid.ys[cell.row + cell.rows]};
+    };
+
+    CellGrid made{grid.xs, {}, {}, {}};
+    std::vector<size_t> firsts;  // of the rows between lines, among all
+    bool areLinesMissing = false;
+    for (size_t row = 0; row < rows; ++row) {
+        firsts.push_back(made.ys.size());
+        made.ys.push_back(grid.ys[row]);
+        std::vector<std::pair<Rect, const WordIndices*>> own;
+        for (const size_t i : cellsOf[row]) own.emplace_back(boxOf(cells[i]), &inside[i]);
+        const std::vector<double> lines = areJoined[row] ? std::vector<double>() : RowsWithoutLines(sheet, own);
+        for (size_t i = 1; i < lines.size(); ++i) made.ys.push_back(lines[i] - 0.9 * (lines[i] - lines[i - 1]));
+        areLinesMissing |= !lines.empty();
+    }
+    firsts.push_back(made.ys.size());
+    made.ys.push_back(grid.ys.back());
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const TableGrid::Cell& cell = cells[i];
+        const size_t first = firsts[cell.row], end = firsts[cell.row + cell.rows];
+        if (cell.rows > 1) {
+            made.cells.push_back({first, cell.column, end - first, cell.columns, std::move(inside[i])});
+            continue;
+        }
+        const size_t next = made.cells.size();
+        for (size_t row = first; row < end; ++row) made.cells.push_back({row, cell.column, 1, cell.columns, {}});
+        for (const uint32_t word : inside[i]) {
+            const size_t row =
+                std::clamp(indexOf(made.ys, sheet.words[word].y - 0.3 * sheet.words[word].size), first, end - 1);
+            made.cells[next + row - first].words.push_back(word);
+        }
+    }
+    PlacedTable table = TableOfCells(sheet, made, pitches);
+    table.block.hasOuterLines = table.block.hasUprightLines = true;
+    table.block.hasLevelLines = !areLinesMissing;
     return table;
 }
 
@@ -66,18 +144,38 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     return ArrangeTextItems(std::move(items));
 }
 
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do
+// the blanks of a justified line with few words.
+bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
+    constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
+    double covered = line.Width();
+    for (const size_t tab : line.tabs)
+        covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
+    const char16_t last = TextOfWord(sheet, line.words.back()).back();
+    const bool isFull =
+        covered > kFull * (column.right - column.left) || std::abs(line.right - column.right) < kSameEdge;
+    return isFull && next.y - line.y < kFarthest * line.size &&
+           base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
+}
+
 // Where lines stand that belong to no table: in those of a list of contents dots lead to a number, and those of titles
-// are much larger than others.
-std::vector<double> FindOtherLines(const PageSheet& sheet, const WordIndices& words) {
+// are much larger than others. Running text may only look like one.
+struct OtherLines {
+    std::vector<double> apart, running;
+};
+OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
     constexpr double kLarge = 1.6;
-    std::vector<double> found;
+    OtherLines found;
     if (words.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     std::vector<base::WeightedValue> sizes;
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
-    for (const SheetLine& line : lines) {
-        if (line.size > kLarge * usual || !LeaderOf(sheet, line).IsEmpty()) found.push_back(line.y);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty()) found.apart.push_back(lines[i].y);
+        if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
+            (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column)))
+            found.running.push_back(lines[i].y);
     }
     return found;
 }
@@ -153,18 +251,18 @@ bool AreApart(const PageSheet& sheet, const Rows& rows) {
 // Lists, outlines with numbers and texts beside a heading are no tables.
 bool IsTable(const PageSheet& sheet, const Rows& rows, const std::vector<TextColumn>& columns,
              const TextColumn& sides) {
-    size_t shared = 0, marks = 0, longTexts = 0, rowsOfThree = 0;
+    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;
         rowsOfThree += row->cells.size() > 2;
         if (row->cells.size() < 2) continue;
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        marks += ParseListMark(first).has_value();
+        labels += IsLabel(first);
         const double width = row->cells.back().right - row->cells.back().left;
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * marks > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
+    if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
         return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && 3 * longTexts < shared;
@@ -351,7 +449,9 @@ class PlainTable {
             while (first > next && extent.left < edges_[first] - kReach) --first;
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
-            cell.paragraphs = TextOf(lines, std::max(extent.right, columns_[end - 1].right));
+            const TextColumn sides{std::min(extent.left, columns_[first].left),
+                                   std::max(extent.right, columns_[end - 1].right)};
+            FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_);
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)
@@ -361,28 +461,21 @@ class PlainTable {
         while (next < texts.size()) add(next + 1);
     }
 
-    // Where the next word would have fitted into a line, it ends a paragraph: those of an address stay apart.
-    std::vector<ParagraphBlock> TextOf(const std::vector<SheetLine>& lines, double right) const {
-        constexpr double kBlank = 0.3;  // of the size of letters
-        std::vector<ParagraphBlock> texts;
-        for (size_t i = 0; i < lines.size(); ++i) {
-            const SheetLine& line = lines[i];
-            const SheetWord& word = sheet_.words[line.words[0]];
-            if (i == 0 || (right - lines[i - 1].right > word.right - word.left + kBlank * line.size &&
-                           !IsWordDivided(sheet_, lines[i - 1], &line))) {
-                ParagraphBlock& text = texts.emplace_back();
-                text.readsLeft = sheet_.isMirrored;
-                text.pitch = linePitch_;
-            }
-            PieceWriter(sheet_, texts.back().pieces).AddLine(line);
-        }
-        return texts;
+    // What stands in several columns may be one line.
+    std::vector<SheetLine> WholeLines(std::vector<SheetLine> parts) const {
+        WordIndices words;
+        for (const SheetLine& part : parts) words.insert(words.end(), part.words.begin(), part.words.end());
+        return LinesOfWords(sheet_, std::move(words));
     }
 
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            const double between = std::max(columns_[i].left - columns_[i - 1].right, 0.0);
+            table.sidePadding = std::min(table.sidePadding, between / 2);
+        }
         edges_ = std::move(edges);
     }
 
@@ -449,11 +542,11 @@ std::vector<Rows> PartsOf(const Rows& rows, const std::vector<TextColumn>& colum
 class PlainTableFinder {
   public:
     PlainTableFinder(const PageSheet& sheet, const TextColumn& column, const LinePitches& pitches,
-                     std::vector<double> otherLines)
+                     OtherLines otherLines)
         : sheet_(sheet), column_(column), pitches_(pitches), otherLines_(std::move(otherLines)) {}
 
     std::vector<PlacedTable> Find(const WordIndices& words) {
-        FindAmong(WithoutLines(sheet_, words, otherLines_));
+        FindAmong(WithoutLines(sheet_, words, otherLines_.apart));
         return std::move(tables_);
     }
 
@@ -469,10 +562,19 @@ class PlainTableFinder {
             std::vector<TextColumn> columns;
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
             RemoveStray(rows, columns);
-            if (rows.size() < 2 || columns.size() < 2) continue;
+            Widen(columns, rows);
+            if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
             const bool isTable = IsTable(sheet_, rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
         }
+    }
+
+    bool IsRunningText(const Rows& rows) const {
+        const auto running = std::ranges::count_if(rows, [&](const PageTextRow* row) {
+            return std::ranges::any_of(otherLines_.running,
+                                       [&](double y) { return std::abs(y + row->y) < 0.4 * row->height; });
+        });
+        return 3 * running > std::ssize(rows);
     }
 
     // A heading next to a table may be taken for its last column.
@@ -484,6 +586,17 @@ class PlainTableFinder {
         if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
         rows.erase(stray);
         columns.pop_back();
+    }
+
+    // By texts that stand on lines of their own.
+    static void Widen(std::vector<TextColumn>& columns, const Rows& rows) {
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) {
+                const auto column = static_cast<size_t>(cell.column);
+                if (column < columns.size() && (column + 1 == columns.size() || cell.right < columns[column + 1].left))
+                    columns[column].right = std::max(columns[column].right, cell.right);
+            }
+        }
     }
 
     // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
@@ -514,7 +627,7 @@ class PlainTableFinder {
 
     void Add(const Rows& rows, const std::vector<TextColumn>& columns) {
         const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
-        std::vector<double> between = otherLines_;
+        std::vector<double> between = otherLines_.apart;
         for (const SheetPicture& picture : sheet_.pictures) {
             constexpr double kLeastHeight = 12;
             if (picture.box.Height() > kLeastHeight && picture.box.x0 < columns.back().right &&
@@ -550,7 +663,7 @@ class PlainTableFinder {
     const PageSheet& sheet_;
     const TextColumn column_;
     const LinePitches& pitches_;
-    const std::vector<double> otherLines_;
+    const OtherLines otherLines_;
     std::vector<PlacedTable> tables_;
     std::set<int32_t> taken_;  // words
 };
@@ -568,7 +681,7 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
 
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
                                          const LinePitches& pitches) {
-    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words)).Find(words);
+    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words, column)).Find(words);
 }
 
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,

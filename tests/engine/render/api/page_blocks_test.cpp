@@ -79,8 +79,14 @@ std::string TextOf(const ParagraphBlock& paragraph) {
     for (const BlockPiece& piece : paragraph.pieces) {
         if (piece.footnote) {
             text += '^' + std::to_string(piece.footnote);
+        } else if (piece.picture.page) {
+            text += '*';
         } else {
-            text += piece.field == BlockPiece::Field::PageNumber ? "#" : base::EncodeUtf8(piece.text);
+            constexpr const char* kFields[] = {"", "#", "##", "###"};
+            const bool isRoman = piece.format != NumberFormat::Digits;
+            text += piece.field == BlockPiece::Field::None
+                        ? base::EncodeUtf8(piece.text)
+                        : std::string(isRoman ? "i" : "") + kFields[static_cast<size_t>(piece.field)];
         }
     }
     return text;
@@ -115,6 +121,25 @@ DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std::vector
     std::vector<ContentTag> tags;
     EXPECT_EQ(pdfReadTags(opened.document, &tags), -1);
     return ArrangeSheets(std::move(sheets), tags);
+}
+
+// What stands in the margins, for each section that has heads of its own: head, foot, and the number of its first page.
+std::string HeadsOf(const DocumentBlocks& document) {
+    std::string text;
+    const auto add = [&](const RunningText& running) {
+        for (const ParagraphBlock& line : running.head) text += TextOf(line) + '/';
+        text += '_';
+        for (const ParagraphBlock& line : running.foot) text += '/' + TextOf(line);
+    };
+    for (const DocumentSection& section : document.sections) {
+        if (!section.heads) continue;
+        if (section.heads->firstNumber) text += std::to_string(*section.heads->firstNumber) + ": ";
+        if (section.heads->isFirstOther) add(section.heads->onFirst), text += " then ";
+        add(section.heads->usual);
+        if (document.areEvenOthers) text += " or ", add(section.heads->onEven);
+        text += '\n';
+    }
+    return text;
 }
 
 std::string Described(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {}) {
@@ -196,6 +221,62 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "The temperature of the harbour was measured by the whole ci"},
           {72, 564, "ty."}},
          "No. 63\nTHE HARBOUR COURT\nThe temperature of the harbour was measured by the whole ci ty.\n"},
+        {"lines further apart than those of a table on the same page",
+         {{72, 600, "The temperature of the harbour was measured by the whole"},
+          {72, 582, "committee of residents, who went there on many a Saturday."},
+          {72, 558, "Nobody came, so that it closed after no more than an hour,"},
+          {72, 540, "and the trains went on."},
+          {72, 500, "Place"},
+          {200, 500, "Degrees"},
+          {300, 500, "Hour"},
+          {72, 488, "Harbour"},
+          {200, 488, "5"},
+          {300, 488, "9:30"},
+          {72, 476, "Library"},
+          {200, 476, "20"},
+          {300, 476, "9:50"}},
+         "The temperature of the harbour was measured by the whole committee of residents, who went there on many a "
+         "Saturday.\nNobody came, so that it closed after no more than an hour, and the trains went on.\n"
+         "|Place|Degrees|Hour|\n|Harbour|5|9:30|\n|Library|20|9:50|\n"},
+        {"justified text, whose last lines may be nearly full",
+         {{72, 600, "The temperature of the harbour was measured by one committee"},
+          {72, 588, "of residents, who went there on the trains of a few Saturdays"},
+          {72, 576, "when nobody came and the library had closed for the day."},
+          {72, 564, "Measuring takes an hour at the harbour and two more of them a"},
+          {72, 552, "t the library, where it is done by others who also have to be"},
+          {72, 540, "there."}},
+         "The temperature of the harbour was measured by one committee of residents, who went there on the trains of "
+         "a few Saturdays when nobody came and the library had closed for the day.\n"
+         "Measuring takes an hour at the harbour and two more of them a t the library, where it is done by others who "
+         "also have to be there.\n"},
+        {"an item may go on below its number",
+         {{72, 600, "1."},
+          {100, 600, "The temperature of the harbour is measured on Saturdays"},
+          {72, 588, "by the committee. Nobody else is allowed to go there alone."},
+          {72, 576, "2."},
+          {100, 576, "The library is closed whenever that is done, and for an"},
+          {72, 564, "hour more."}},
+         "1. The temperature of the harbour is measured on Saturdays by the committee. Nobody else is allowed to go "
+         "there alone.\n2. The library is closed whenever that is done, and for an hour more.\n"},
+        {"lines to write on",
+         {{72, 600, "Name: __________________________________________________"},
+          {72, 582, "city: __________________________________________________"},
+          {72, 564, "year: __________________________________________________"}},
+         "Name: __________________________________________________\n"
+         "city: __________________________________________________\n"
+         "year: __________________________________________________\n"},
+        {"hyphens that belong to their words, as other lines show",
+         {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
+         "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
+        {"several blanks behind the sentences of a text",
+         {{72, 600, "It is cold."},
+          {180, 600, "The harbour is closed, and so is all of the old"},
+          {72, 588, "town."},
+          {126, 588, "Nobody knows why."},
+          {252, 588, "The trains had left long before it was"},
+          {72, 576, "open again."}},
+         "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
+         "long before it was open again.\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
@@ -247,6 +328,45 @@ TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
     EXPECT_EQ(BlocksOf({""}, {}, kNote).comments.size(), 1u);
 }
 
+// A number in a margin is the page's only if it counts with all of them, and what differs in another way is no head.
+TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
+    const struct {
+        const char* what;
+        std::vector<std::string> feet;  // of the pages
+        const char* heads;
+    } cases[] = {
+        {"a version", {"Version 1.0", "Version 1.0", "Version 1.0"}, "_/Version 1.0\n"},
+        {"a number that is the first page's", {"Sheet 1 of March", "Sheet 1 of March"}, "_/Sheet 1 of March\n"},
+        {"how many pages there are", {"Page 1 of 3", "Page 2 of 3", "Page 3 of 3"}, "_/Page # of ##\n"},
+        {"pages of a longer paper", {"Page 8 of 30", "Page 9 of 30", "Page 10 of 30"}, "8: _/Page # of 30\n"},
+        {"small Roman numbers", {"i", "ii", "iii"}, "_/i#\n"},
+        {"a title page without its number", {"", "1", "2"}, "0: _ then _/#\n"},
+        {"numbers that begin anew", {"Page 1", "Page 2", "Page 1", "Page 2"}, "_/Page #\n1: _/Page #\n"},
+        {"sums", {"Paid 1,457.13", "Paid 1,803.04", "Paid 697.32"}, "_\n"},
+        {"days", {"3 March 2026", "4 March 2026", "5 March 2026"}, "_\n"},
+        {"certificates", {"No. 2100", "No. 2101", "No. 2102"}, "_\n"},
+    };
+    for (const auto& [what, feet, heads] : cases) {
+        std::vector<std::string> pages;
+        for (size_t i = 0; i < feet.size(); ++i) {
+            // Some of the pages are full.
+            std::vector<Line> lines = TextFrom(640 - 3 * static_cast<double>(i), i % 2 ? 6 : 40);
+            if (!feet[i].empty()) lines.push_back({200, 40, feet[i], 8});
+            pages.push_back(ShownLines(lines));
+        }
+        const DocumentBlocks document = BlocksOf(pages);
+        EXPECT_EQ(HeadsOf(document), heads) << what;
+        std::string all = HeadsOf(document);
+        for (const DocumentSection& section : document.sections) {
+            for (const DocumentBlock& block : section.blocks) all += Describe(block);
+        }
+        for (const std::string& foot : feet) {
+            const bool isText = std::string(heads) == "_\n";
+            EXPECT_TRUE(!isText || all.find(foot) != all.npos) << what;
+        }
+    }
+}
+
 // Each chapter begins on a page of its own.
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
@@ -259,14 +379,8 @@ TEST(Blocks, HeadsMayChangeWithTheChapter) {
         pages.push_back(ShownLines(lines));
     }
     const DocumentBlocks document = BlocksOf(pages);
-    ASSERT_EQ(document.sections.size(), 2u);
-    std::string heads;
-    for (const DocumentSection& section : document.sections) {
-        const RunningText& text = document.chapterHeads.at(static_cast<size_t>(section.heads));
-        heads += TextOf(text.head.at(0)) + TextOf(text.foot.at(0)) + (text.hasRomanNumbers ? " i" : " 1") + " from " +
-                 std::to_string(section.firstNumber) + '\n';
-    }
-    EXPECT_EQ(heads, "HarboursWater # i from 1\nLibrariesWater # 1 from 1\n");
+    EXPECT_EQ(document.sections.size(), 2u);
+    EXPECT_EQ(HeadsOf(document), "Harbours/_/Water i#\n1: Libraries/_/Water #\n");
 }
 
 // Even pages name the book and have their numbers at the left, odd ones the chapter.
@@ -280,17 +394,8 @@ TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
         lines.push_back({isEven ? 72.0 : 420.0, 40, number, 8});
         pages.push_back(ShownLines(lines));
     }
-    const DocumentBlocks document = BlocksOf(pages);
-    EXPECT_TRUE(document.areEvenOthers);
-    std::string heads;
-    for (const DocumentSection& section : document.sections) {
-        for (const int32_t one : {section.headsOnFirst, section.heads, section.headsOnEven}) {
-            const RunningText& text = document.chapterHeads.at(static_cast<size_t>(one));
-            heads += (text.head.empty() ? "-" : TextOf(text.head[0])) + (one == section.headsOnEven ? '\n' : ',');
-        }
-        EXPECT_TRUE(section.isFirstOther);
-    }
-    EXPECT_EQ(heads, "-,Harbours,On water\n-,Lakes,On water\n");
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)),
+              "7: _/# then Harbours/_/# or On water/_/#\n_/# then Lakes/_/# or On water/_/#\n");
 }
 
 TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
@@ -303,8 +408,16 @@ TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
     }
     const DocumentBlocks document = BlocksOf(pages);
     ASSERT_EQ(document.sections.size(), 1u);
-    const RunningText& text = document.chapterHeads.at(static_cast<size_t>(document.sections[0].heads));
-    EXPECT_EQ(TextOf(text.head.at(0)), "\t#");
+    EXPECT_EQ(HeadsOf(document), "7: #/_\n");
+    // What only one page says hangs there.
+    std::string beside;
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.margin) beside += TextOf(text) + ' ';
+    }
+    EXPECT_EQ(beside,
+              "lamp lamp lamp lamp lampe lampf lampg lamph lampi lampj lampk lampl lampm lampn lampo lampp lampq "
+              "lampr ");
 }
 
 TEST(Blocks, NumbersOfLinesAreNoText) {
@@ -337,6 +450,24 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
         EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
     }
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
+TEST(Blocks, PicturesMayBePartOfATextOrACell) {
+    const auto image = [](double x, double y, double width, double height) {
+        std::string content = "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' +
+                              std::to_string(x) + ' ' + std::to_string(y);
+        return content + " cm BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI Q\n";
+    };
+    const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
+    EXPECT_EQ(Described({lines + image(108, 597, 14, 14) + image(115, 475, 60, 60)}),
+              "Press * to begin.\npicture\nA logo\n")
+        << "an icon stands in its line, a high picture beside one doesn't";
+
+    std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
+    for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
+    EXPECT_EQ(Described({table + image(160, 545, 50, 50) + image(160, 485, 50, 50)}),
+              "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -492,6 +623,20 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// On many invoices only upright lines part the cells.
+TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        lines.insert(lines.end(), {{80, y, std::to_string(i + 1)}, {340, y, std::to_string(i + 3) + ".50"}});
+        lines.push_back({140, y, "thing " + std::string(1, static_cast<char>('a' + i))});
+    }
+    std::string rules = Rule(72, 590, 320, 0.5) + Rule(72, 654, 320, 0.5);
+    for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
@@ -602,10 +747,7 @@ TEST(Blocks, RunningHeadsAreToldOnceAndTextGoesOnBehindThem) {
     const DocumentBlocks document = BlocksOf(pages);
     ASSERT_EQ(document.sections.size(), 1u);
     EXPECT_EQ(document.sections[0].blocks.size(), 1u) << Described(pages);
-    ASSERT_EQ(document.running.head.size(), 1u);
-    ASSERT_EQ(document.running.foot.size(), 1u);
-    EXPECT_EQ(TextOf(document.running.head[0]) + TextOf(document.running.foot[0]), "Annual report#");
-    EXPECT_EQ(document.firstNumber, 7);
+    EXPECT_EQ(HeadsOf(document), "7: Annual report/_/#\n");
 }
 
 TEST(Blocks, FootnotesHangOnTheirMarks) {
@@ -617,7 +759,29 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
     EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)),
               "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
-    EXPECT_EQ(TextOf(document.footnotes[0][0]) + TextOf(document.footnotes[1][0]), "Five degrees.Nobody knows why.");
+    EXPECT_EQ(TextOf(document.footnotes[0].text[0]) + TextOf(document.footnotes[1].text[0]),
+              "Five degrees.Nobody knows why.");
+}
+
+// An exponent that is the same number is no mark, and a page's star is none that is counted.
+TEST(Blocks, EachFootnoteHasOneMark) {
+    std::vector<Line> lines{{72, 600, "The harbour has 38 m"},
+                            {192, 604, "1", 6},
+                            {200, 600, "of water."},
+                            {254, 604, "1", 6},
+                            {72, 588, "It is cold."},
+                            {138, 592, "*", 6},
+                            {72, 100, "1", 5},
+                            {76, 97, "Five degrees.", 8},
+                            {72, 88, "*", 5},
+                            {76, 85, "Nobody knows why.", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    std::string text;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
+    EXPECT_EQ(text, "The harbour has 38 m1 of water.^1 It is cold.^2\n");
+    ASSERT_EQ(document.footnotes.size(), 2u);
+    EXPECT_EQ(document.footnotes[0].mark, u"");
+    EXPECT_EQ(document.footnotes[1].mark, u"*");
 }
 
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
@@ -628,7 +792,7 @@ TEST(Blocks, TextBelowALineStaysText) {
     lines.insert(lines.end(), {{72, 100, "1", 5}, {76, 97, "Five degrees.", 8}});
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
     ASSERT_EQ(document.footnotes.size(), 1u);
-    EXPECT_EQ(TextOf(document.footnotes[0][0]), "Five degrees.");
+    EXPECT_EQ(TextOf(document.footnotes[0].text[0]), "Five degrees.");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -808,6 +972,44 @@ TEST(Blocks, TablesMayReachOverColumns) {
               "|Ask|Somebody may know it already|He may not say it to all|\n"
               "2 columns:\n" +
                   left + right + "\n");
+}
+
+TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
+    constexpr double kSlope = 0.02;
+    std::string content, text;
+    for (const Line& line : TextFrom(600, 4)) {
+        for (size_t first = 0, end = 0; end < line.text.size(); first = end + 1) {
+            end = std::min(line.text.find(' ', first), line.text.size());
+            const double x = line.x + 6 * static_cast<double>(first);
+            content += Line{x, line.y - kSlope * x, line.text.substr(first, end - first)}.Shown();
+        }
+        text += line.text + ' ';
+    }
+    text.back() = '\n';
+    EXPECT_EQ(Described({content}), text);
+}
+
+TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
+    std::vector<Line> lines;
+    std::string columns[3];
+    for (int i = 0; i < 36; ++i) {
+        const std::string word(1, static_cast<char>('a' + i % 12));
+        lines.push_back(
+            {40.0 + 150 * (i / 12), 620.0 - 12 * (i % 12) - i / 12, word + "nd so it all goes on here,", 8});
+        columns[i / 12] += lines.back().text + ' ';
+    }
+    std::string text = columns[0] + columns[1] + columns[2];
+    text.back() = '\n';
+    EXPECT_EQ(Described({ShownLines(lines)}), "3 columns:\n" + text);
+
+    lines.clear();
+    text = "2 columns:\n";
+    for (int i = 0; i < 16; ++i) {
+        const std::string entry = std::string(1, static_cast<char>('a' + i)) + "nchor " + std::to_string(90 - i);
+        lines.push_back({i < 8 ? 72.0 : 260.0, 620.0 - 12 * (i % 8), entry});
+        text += entry + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), text);
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.

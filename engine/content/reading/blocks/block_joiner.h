@@ -1,0 +1,60 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/linked_places.h"
+#include "engine/content/reading/blocks/page_flow.h"
+
+namespace tavro {
+
+// Writes the blocks of pages and their columns behind one another into the last section of a document. What a column
+// ends with may go on in the next.
+class BlockJoiner {
+  public:
+    BlockJoiner(DocumentBlocks& document, const DocumentMeasures& measures, const std::vector<ContentTag>& tags,
+                LinkedPlaces& places)
+        : document_(document), measures_(measures), tags_(tags), places_(places) {}
+
+    // Text may begin at `top`, below the heads; lines and colours do at `inkTop`. `roomScale` is that of the rooms
+    // between its blocks.
+    void BeginPage(double top, double inkTop, double roomScale);
+    // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
+    // before, whatever room that has.
+    void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
+                   const PageSheet& sheet, double bottom);
+    void Close();  // what was added last: nothing goes on with it
+
+    // Whether a page begins with this block because it is meant to: there was room for more on the one before.
+    bool BeginsPage(const FlowColumn& column, size_t i) const;
+    bool HasRoomFor(const FlowColumn& column, size_t i) const;  // on the page or in the column before
+
+    std::vector<std::vector<BlockPiece>*> LastTexts();  // that were added, in their order
+    // Sections and their blocks that stand at the top of a column.
+    const std::vector<std::pair<size_t, size_t>>& Tops() const { return tops_; }
+
+  private:
+    bool IsEmpty() const;
+    bool Continue(FlowBlock& block);  // with the one that the column before ended with; whether it does
+    size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
+    size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
+    void AddPlace(const PageSheet& sheet, const Rect& box);  // of the last block, the next one of its section
+    void Push(FlowBlock block, double before, bool startsPage, bool isOpen);
+    void Write(FlowBlock block);
+
+    DocumentBlocks& document_;
+    const DocumentMeasures& measures_;
+    const std::vector<ContentTag>& tags_;
+    LinkedPlaces& places_;
+    std::vector<std::pair<size_t, size_t>> tops_;
+    size_t into_ = 0;  // the section of the last block
+    double pageBottom_ = 0, pageTop_ = 0, inkTop_ = 0, roomScale_ = 1;
+
+    FlowBlock last_;  // that what comes next may go on with
+    bool hasLast_ = false, isOpen_ = false, startsColumn_ = false;
+    std::vector<FlowBlock> figures_;  // that come after it
+    double roomOfFigures_ = 0;        // below them
+};
+
+}  // namespace tavro

@@ -1,0 +1,137 @@
+#include "engine/content/reading/blocks/common_looks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+#include <utility>
+
+#include "platform/base/median.h"
+
+namespace tavro {
+
+void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_t>> tops, double bodySize) {
+    using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
+    const auto kindOf = [](const DocumentBlock& block) {
+        const auto* text = std::get_if<ParagraphBlock>(&block);
+        if (!text || text->pieces.empty()) return Kind{block.index(), {}, 0, 0, false};
+        const bool isHeading = text->kind == ParagraphBlock::Kind::Heading;
+        return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
+                    !isHeading && text->indent > 0};
+    };
+    const auto roomOf = [](DocumentBlock& block) -> double& {
+        return std::visit([](auto& one) -> double& { return one.before; }, block);
+    };
+    std::ranges::sort(tops);
+    std::map<Kind, std::vector<base::WeightedValue>> rooms;
+    for (size_t section = 0; section < document.sections.size(); ++section) {
+        std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
+        for (size_t i = 1; i < blocks.size(); ++i) {
+            if (std::ranges::binary_search(tops, std::pair(section, i)) ||
+                std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
+                continue;
+            rooms[kindOf(blocks[i])].push_back({roomOf(blocks[i]), 1});
+        }
+    }
+    std::map<Kind, double> usual;
+    for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
+    for (const auto& [section, i] : tops) {
+        std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
+        if (i == 0 || i >= blocks.size()) continue;
+        const auto isFigure = [&](size_t k) {
+            return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
+        };
+        const auto room = usual.find(kindOf(blocks[i]));
+        if (room != usual.end()) roomOf(blocks[i]) = room->second;
+        // With what is written above it
+        if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), bodySize);
+    }
+}
+
+void SetAlignOfShortTexts(DocumentBlocks& document) {
+    std::vector<ParagraphBlock*> shortTexts;
+    size_t even = 0, all = 0;
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text || text->kind == ParagraphBlock::Kind::Heading || text->pieces.empty() ||
+                text->pieces[0].look.font != document.body.font)
+                continue;
+            constexpr size_t kLong = 200;
+            size_t length = 0;
+            for (const BlockPiece& piece : text->pieces) length += piece.text.size();
+            const bool isWhole = text->tabs.empty() && std::ranges::all_of(text->pieces, [](const BlockPiece& piece) {
+                                     return piece.text.find_first_of(u"\t\n") == piece.text.npos;
+                                 });
+            if (length >= kLong) {
+                ++all;
+                even += text->align == ParagraphBlock::Align::Justify;
+            } else if (isWhole && text->align == ParagraphBlock::Align::Start) {
+                shortTexts.push_back(text);
+            }
+        }
+    }
+    if (all == 0 || 5 * even < 4 * all) return;
+    for (ParagraphBlock* text : shortTexts) text->align = ParagraphBlock::Align::Justify;
+}
+
+namespace {
+
+// The looks of texts, and how many letters have them.
+class LookCounter {
+  public:
+    void Add(const BlockPiece& piece, const BlockLook& look) {
+        const auto place = std::ranges::find(looks_, look, &std::pair<BlockLook, size_t>::first);
+        if (place == looks_.end())
+            looks_.emplace_back(look, piece.text.size());
+        else
+            place->second += piece.text.size();
+    }
+    const BlockLook* Most() const {
+        return looks_.empty() ? nullptr
+                              : &std::ranges::max_element(looks_, {}, &std::pair<BlockLook, size_t>::second)->first;
+    }
+
+  private:
+    std::vector<std::pair<BlockLook, size_t>> looks_;
+};
+
+template <class Do>
+void ForEachText(const DocumentBlocks& document, Do act) {
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) {
+            if (const auto* text = std::get_if<ParagraphBlock>(&block)) act(*text);
+        }
+    }
+}
+
+}  // namespace
+
+void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
+    LookCounter looks;
+    ForEachText(document, [&](const ParagraphBlock& text) {
+        for (const BlockPiece& piece : text.pieces)
+            looks.Add(piece, {.font = piece.look.font, .size = piece.look.size, .color = piece.look.color});
+    });
+    document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
+    document.bodyPitch = pitches.Of(document.body.size);
+}
+
+void FindLooksOfHeadings(DocumentBlocks& document) {
+    std::vector<LookCounter> levels;
+    ForEachText(document, [&](const ParagraphBlock& text) {
+        if (text.kind != ParagraphBlock::Kind::Heading || text.level < 1) return;
+        levels.resize(std::max(levels.size(), static_cast<size_t>(text.level)));
+        for (const BlockPiece& piece : text.pieces) {
+            const BlockLook& look = piece.look;
+            levels[static_cast<size_t>(text.level) - 1].Add(piece, {.font = look.font,
+                                                                    .size = look.size,
+                                                                    .color = look.color,
+                                                                    .isBold = look.isBold,
+                                                                    .isItalic = look.isItalic});
+        }
+    });
+    for (const LookCounter& looks : levels) document.headings.push_back(looks.Most() ? *looks.Most() : document.body);
+}
+
+}  // namespace tavro

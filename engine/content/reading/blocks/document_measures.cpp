@@ -1,0 +1,114 @@
+#include "engine/content/reading/blocks/document_measures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+
+#include "platform/base/text.h"
+
+namespace tavro {
+
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
+    DocumentMeasures measures;
+    measures.pages = sheets.size();
+    std::map<double, double> sizes;
+    const size_t step = std::max<size_t>(sheets.size() / 300, 1);
+    for (size_t i = 0; i < sheets.size(); i += step) {
+        WordIndices words(sheets[i].words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        if (words.empty()) continue;
+        measures.pitches.Add(LinesOfWords(sheets[i], std::move(words)));
+        for (const SheetWord& word : sheets[i].words) sizes[std::round(word.size * 2) / 2] += word.end - word.start;
+    }
+    measures.pitches.Finish();
+    if (!sizes.empty())
+        measures.bodySize = std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first;
+    return measures;
+}
+
+namespace {
+
+double At(std::vector<double>& values, double part) {
+    const auto place = values.begin() + static_cast<ptrdiff_t>(part * static_cast<double>(values.size() - 1));
+    std::nth_element(values.begin(), place, values.end());
+    return *place;
+}
+
+// Between which sides the text of a paper runs, with the lines of all its pages.
+TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
+    std::vector<double> lefts, rights;
+    for (const TextColumn& line : lines) {
+        lefts.push_back(line.left);
+        rights.push_back(line.right);
+    }
+    TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
+    // the same margin at both.
+    const double word = 3 * letters, shortest = 15 * letters, hair = 0.5;
+    const double missing = paperWidth - sides.left - sides.right;
+    const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
+    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
+    const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
+    sides.right += isEvenPaper ? missing : hair;
+    return sides;
+}
+
+}  // namespace
+
+// Texts, tables and pictures that a few pages have in their margins don't count.
+void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
+    if (!sheets.empty()) {
+        measures.width = sheets[0].width;
+        measures.height = sheets[0].height;
+    }
+    std::vector<double> tops, bottoms;
+    std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
+    bool goesOn = false;                  // text from one page to the next
+    for (const PageSheet& sheet : sheets) {
+        if (sheet.words.empty() || std::abs(sheet.width - sheets[0].width) > 1) continue;
+        if (sheet.look != PageSheet::Look::Text) continue;
+        WordIndices words(sheet.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
+        const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+        for (const SheetLine& line : lines) (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+        constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
+        double top = lines.front().y - 0.9 * lines.front().size, bottom = lines.back().y + 0.25 * lines.back().size;
+        for (const SheetPicture& picture : sheet.pictures) {
+            if (picture.box.IsEmpty()) continue;
+            top = std::min(top, picture.box.y0);
+            bottom = std::max(bottom, picture.box.y1);
+        }
+        tops.push_back(top);
+        bottoms.push_back(bottom);
+    }
+    if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
+    if (texts.empty()) {
+        const double width = sheets.empty() ? 612 : sheets[0].width, height = sheets.empty() ? 792 : sheets[0].height;
+        constexpr double kNarrow = 24;
+        measures.sides = {kNarrow, width - kNarrow};
+        measures.top = kNarrow;
+        measures.bottom = height - kNarrow;
+        return;
+    }
+    measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    const double middle = At(tops, 0.5);
+    const auto same =
+        std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
+    if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
+    measures.top = At(tops, tops.size() > 10 ? 0.1 : 0);
+    measures.bottom = At(bottoms, bottoms.size() > 10 ? 0.95 : 1);
+    // When hardly a page is full, the longest one must not flow over for a hair.
+    constexpr double kLine = 15, kRoom = 12;
+    const auto full = std::ranges::count_if(bottoms, [&](double bottom) { return bottom > measures.bottom - kLine; });
+    if (full < 2) measures.bottom += kRoom;
+    // Letters to many people and certificates are all as long, and yet none is full.
+    constexpr double kMargin = 72, kWide = 1.5;
+    measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
+    if (measures.arePagesWhole) measures.bottom = measures.height - kMargin;
+}
+
+}  // namespace tavro

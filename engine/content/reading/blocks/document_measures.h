@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/paragraphs.h"
+
+namespace tavro {
+
+// What all pages have in common.
+struct DocumentMeasures {
+    LinePitches pitches;
+    TextColumn sides;              // between which text runs on a page with one column
+    double width = 0, height = 0;  // of the pages for which that holds, as the first one
+    double bodySize = 10;
+    double top = 0, bottom = 0;  // where it begins and ends
+    double usualTop = 0;         // where most pages begin, if they do
+    size_t pages = 0;
+    bool arePagesWhole = false;  // each begins with something new
+};
+
+// Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
+void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures);
+
+}  // namespace tavro

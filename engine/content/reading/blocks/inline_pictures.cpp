@@ -1,0 +1,99 @@
+#include "engine/content/reading/blocks/inline_pictures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/content/reading/blocks/table_rules.h"
+
+namespace tavro {
+namespace {
+
+double MiddleOf(const SheetWord& word) {
+    return word.y - 0.3 * word.size;
+}
+
+// The one line that runs past the picture. Beside a text of several lines it stands for itself, as a high one does that
+// the line only begins or ends at.
+std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
+    constexpr double kHighest = 2.5, kHighestWithin = 4, kNear = 1.5, kSameLine = 0.4;  // of the size of letters
+    bool hasBefore = false, hasBehind = false;
+    size_t nearest = sheet.words.size();
+    double distance = HUGE_VAL;
+    std::vector<double> lines;
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const double middle = MiddleOf(word), gap = std::max(box.x0 - word.right, word.left - box.x1);
+        if (middle < box.y0 || middle > box.y1 || gap > kNear * word.size || box.Height() > kHighestWithin * word.size)
+            continue;
+        if (std::ranges::none_of(lines, [&](double y) { return std::abs(word.y - y) < kSameLine * word.size; }))
+            lines.push_back(word.y);
+        (word.right <= (box.x0 + box.x1) / 2 ? hasBefore : hasBehind) = true;
+        const double own = std::abs(middle - (box.y0 + box.y1) / 2);
+        if (own < distance) {
+            distance = own;
+            nearest = i;
+        }
+    }
+    if (nearest == sheet.words.size()) return {};
+    const SheetWord& word = sheet.words[nearest];
+    if (box.Height() > kHighest * word.size && !(hasBefore && hasBehind)) return {};
+    // An icon may be higher than its line, and reach into those above and below.
+    constexpr double kIcon = 1.6;
+    if (lines.size() > 1 && box.Height() > kIcon * word.size) return {};
+    return InlinePicture{.word = word.right <= (box.x0 + box.x1) / 2 ? nearest + 1 : nearest,
+                         .like = nearest,
+                         .y = word.y,
+                         .size = word.size};
+}
+
+std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box) {
+    constexpr double kReach = 1.5, kUsualSize = 10;
+    const auto cell = std::ranges::find_if(cells, [&](const Rect& one) {
+        return box.x0 > one.x0 - kReach && box.x1 < one.x1 + kReach && box.y0 > one.y0 - kReach &&
+               box.y1 < one.y1 + kReach;
+    });
+    if (cell == cells.end()) return {};
+    InlinePicture found{.word = sheet.words.size(), .like = sheet.words.size()};
+    found.size = std::min(kUsualSize, box.Height());
+    found.y = std::min(box.y1, cell->y1);
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (!cell->Contains({(word.left + word.right) / 2, MiddleOf(word)})) continue;
+        found.word = word.y < found.y ? i + 1 : std::min(found.word, i);
+        if (found.like == sheet.words.size()) found.like = i;
+    }
+    return found;
+}
+
+std::vector<Rect> CellsOf(const PageSheet& sheet) {
+    std::vector<Rect> cells;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        for (const TableGrid::Cell& cell : grid.Cells()) {
+            cells.push_back({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+                             grid.ys[cell.row + cell.rows]});
+        }
+    }
+    return cells;
+}
+
+}  // namespace
+
+std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet) {
+    std::vector<InlinePicture> found;
+    if (sheet.pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
+    const std::vector<Rect> cells = CellsOf(sheet);
+    for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+        const Rect& box = sheet.pictures[i].box;
+        if (box.IsEmpty()) continue;
+        std::optional<InlinePicture> one = InLine(sheet, box);
+        if (!one) one = InCell(sheet, cells, box);
+        if (!one) continue;
+        one->picture = i;
+        found.push_back(*one);
+    }
+    std::ranges::stable_sort(found, {}, &InlinePicture::word);
+    return found;
+}
+
+}  // namespace tavro

@@ -1,0 +1,349 @@
+#include "engine/content/reading/blocks/page_margins.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "engine/content/reading/blocks/table_rules.h"
+#include "platform/base/median.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kSamePlace = 2.5, kSameSize = 0.3, kApart = 1.3;  // points; of the distance between lines
+
+bool IsSamePlace(const Rect& one, const Rect& other) {
+    const auto isNear = [](double a, double b) { return std::abs(a - b) < kSamePlace; };
+    return isNear(one.y1, other.y1) &&
+           (isNear(one.x0, other.x0) || isNear(one.x1, other.x1) || isNear(one.x0 + one.x1, other.x0 + other.x1));
+}
+
+bool IsAsLarge(const Rect& one, const Rect& other) {
+    return std::abs(one.Width() - other.Width()) < kSamePlace && std::abs(one.Height() - other.Height()) < kSamePlace;
+}
+
+std::optional<int32_t> CompareTexts(const MarginThing& one, const MarginThing& other, int64_t pagesBetween) {
+    if (one.text == other.text) return kNoNumber;
+    if (one.key != other.key || one.numbers.size() != other.numbers.size()) return {};
+    std::optional<int32_t> counting;
+    for (size_t i = 0; i < one.numbers.size(); ++i) {
+        const PageNumber &number = one.numbers[i], &next = other.numbers[i];
+        if (number.value == next.value && number.format == next.format) continue;
+        if (counting || number.format != next.format || next.value - number.value != pagesBetween || !number.mayCount ||
+            !next.mayCount)
+            return {};
+        counting = static_cast<int32_t>(i);
+    }
+    return counting;
+}
+
+class MarginFinder {
+  public:
+    MarginFinder(const std::vector<PageSheet>& sheets, const LinePitches& pitches)
+        : sheets_(sheets), pitches_(pitches) {
+        std::vector<base::WeightedValue> sizes;
+        for (const PageSheet& sheet : sheets) {
+            for (const SheetWord& word : sheet.words) sizes.push_back({word.size, word.right - word.left});
+        }
+        usualSize_ = base::MedianOf(std::move(sizes));
+    }
+
+    std::vector<PageMargins> Find() {
+        for (size_t page = 0; page < sheets_.size(); ++page) AddPage(page);
+        for (size_t page = 0; page < sheets_.size(); ++page) FindKnown(page);
+        const std::vector<Place> places = KnownPlaces();
+        FindFootOfLetter();
+        for (size_t page = 0; page < sheets_.size(); ++page) {
+            KeepRunning(page, places);
+            Measure(page);
+        }
+        return std::move(margins_);
+    }
+
+  private:
+    static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
+    static constexpr size_t kMostRows = 5;
+
+    void AddPage(size_t page) {
+        const PageSheet& sheet = sheets_[page];
+        PageMargins& margins = margins_.emplace_back();
+        margins.width = sheet.width;
+        margins.height = sheet.height;
+        std::vector<SheetLine>& lines = lines_.emplace_back();
+        margins.hasContent = !sheet.words.empty() || !sheet.pictures.empty();
+        if (sheet.look != PageSheet::Look::Text) return;
+        WordIndices words(sheet.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        if (!words.empty()) lines = LinesOfWords(sheet, std::move(words));
+        const auto isInTable = [&](const SheetLine& line) {
+            const ContentTag* tag = sheet.words[line.words[0]].tag;
+            return tag && tag->cell.table;
+        };
+        size_t top = 0;
+        for (; top < std::min(kMostRows, lines.size()) && lines[top].y < kTop * sheet.height; ++top) {
+            if (isInTable(lines[top])) break;
+            AddRow(page, top, true, top, top + 1 < lines.size() ? lines[top + 1].y - lines[top].y : HUGE_VAL);
+        }
+        for (size_t row = 0; row < kMostRows && row + top < lines.size(); ++row) {
+            const size_t line = lines.size() - 1 - row;
+            if (lines[line].y < kBottom * sheet.height || isInTable(lines[line])) break;
+            AddRow(page, line, false, row, line > 0 ? lines[line].y - lines[line - 1].y : HUGE_VAL);
+        }
+        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+            const Rect& box = sheet.pictures[i].box;
+            const bool isAtTop = box.y1 < kTop * sheet.height;
+            if (box.IsEmpty() || sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
+            margins.things.push_back({.isAtTop = isAtTop,
+                                      .picture = static_cast<int32_t>(i) + 1,
+                                      .look = sheet.pictures[i].look,
+                                      .box = box});
+        }
+    }
+
+    void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
+        const PageSheet& sheet = sheets_[page];
+        const SheetLine& line = lines_[page][index];
+        std::vector<size_t> starts{0};
+        starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
+        starts.push_back(line.words.size());
+        for (size_t i = 1; i < starts.size(); ++i) {
+            MarginThing thing{.isAtTop = isAtTop, .row = row, .gap = gap, .size = line.size};
+            thing.box = {HUGE_VAL, line.y - line.size, -HUGE_VAL, line.y};
+            for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
+                const SheetWord& word = sheet.words[line.words[k]];
+                thing.words.push_back(line.words[k]);
+                if (!thing.text.empty()) thing.text += u' ';
+                thing.text += TextOfWord(sheet, line.words[k]);
+                if (word.picture >= 0) {
+                    // Another picture is another text.
+                    const uint64_t look = sheet.pictures[static_cast<size_t>(word.picture)].look;
+                    thing.text += static_cast<char16_t>(0xE000 + look % 0x1900);  // of the signs without a meaning
+                }
+                thing.box.x0 = std::min<double>(thing.box.x0, word.left);
+                thing.box.x1 = std::max<double>(thing.box.x1, word.right);
+            }
+            thing.numbers = PageNumbersIn(thing.text);
+            // "Chapter 1" above the text of a short chapter is its title.
+            constexpr double kTitle = 1.02, kHead = 1.3;
+            const bool isTitle = line.size > kHead * usualSize_ ||
+                                 (isAtTop && (line.size > kTitle * usualSize_ || IsWholeBold(sheet, line)));
+            size_t end = 0;
+            for (PageNumber& number : thing.numbers) {
+                // A number that is said to be something else counts no further than the pages do.
+                number.mayCount |= !isTitle && number.value <= static_cast<int64_t>(page) + 1;
+                thing.key.append(thing.text, end, number.start - end).append(u"#");
+                end = number.start + number.length;
+            }
+            thing.key.append(thing.text, end);
+            margins_[page].things.push_back(std::move(thing));
+        }
+    }
+
+    void FindKnown(size_t page) {
+        constexpr size_t kNear = 3;
+        for (MarginThing& thing : margins_[page].things) {
+            for (size_t other = page > kNear ? page - kNear : 0;
+                 other < std::min(page + kNear + 1, margins_.size()) && !thing.isKnown; ++other) {
+                thing.isKnown = other != page && FindSame(thing, margins_[other].things,
+                                                          static_cast<int64_t>(other) - static_cast<int64_t>(page));
+            }
+            const auto isThere = [&](const MarginThing& other) {
+                return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
+            };
+            for (size_t other : {page - 1, page + 1, page - 2, page + 2}) {
+                if (thing.picture && other < margins_.size())
+                    thing.isAtUsualPlace |= std::ranges::any_of(margins_[other].things, isThere);
+            }
+            // A letter's second page has "2" or "Page 2", and its first one nothing.
+            thing.isKnown |= thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
+                             thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
+                             thing.gap > kApart * pitches_.Of(thing.size);
+        }
+    }
+
+    // The head of a short chapter comes only once, but where all others stand.
+    struct Place {
+        bool isAtTop;
+        double y, size;
+        size_t count = 1;
+    };
+    static bool IsAt(const Place& place, const MarginThing& thing) {
+        return place.isAtTop == thing.isAtTop && std::abs(place.y - thing.box.y1) < kSamePlace &&
+               std::abs(place.size - thing.size) < kSameSize;
+    }
+    std::vector<Place> KnownPlaces() const {
+        std::vector<Place> places;
+        for (const PageMargins& page : margins_) {
+            for (const MarginThing& thing : page.things) {
+                if (!thing.isKnown || thing.picture || thing.row > 0) continue;
+                const auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
+                if (place == places.end())
+                    places.push_back({thing.isAtTop, thing.box.y1, thing.size});
+                else
+                    ++place->count;
+            }
+        }
+        std::erase_if(places, [&](const Place& place) { return place.count < 3 || 5 * place.count < margins_.size(); });
+        return places;
+    }
+
+    // The first page has nothing to compare with. What stands far below its text is a foot: an address and a bank
+    // account. On a single page a line above the text is a head when there is a number at the other end.
+    void FindFootOfLetter() {
+        const bool isSingle = margins_.size() == 1;
+        const double lowest = isSingle ? 0.925 : 0.94, far = isSingle ? 3 : kApart;  // of the page, and of a line
+        std::vector<MarginThing>& things = margins_[0].things;
+        const auto find = [&](bool isAtTop, size_t row) {
+            return std::ranges::find_if(things, [&](const MarginThing& thing) {
+                return thing.isAtTop == isAtTop && !thing.picture && thing.row == row;
+            });
+        };
+        const auto foot = find(false, 0), head = find(true, 0);
+        if (foot == things.end()) return;
+        constexpr double kHead = 0.12;
+        if (isSingle && foot->isKnown && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
+            std::abs(head->size - foot->size) < kSameSize)
+            head->isKnown = true;
+        if (foot->box.y1 < lowest * margins_[0].height) return;
+        // Where other pages say something of their own, it is no foot.
+        const auto isThere = [&](const MarginThing& thing) {
+            return !thing.isAtTop && !thing.picture && thing.row == 0 &&
+                   std::abs(thing.box.y1 - foot->box.y1) < kSamePlace;
+        };
+        if (!isSingle && !foot->isKnown && std::ranges::any_of(margins_[1].things, isThere)) return;
+        size_t row = 0;
+        for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
+            next = find(false, ++row);
+        if (find(false, row) == things.end() || AreNotes(row)) return;
+        for (MarginThing& thing : things) thing.isKnown |= !thing.isAtTop && !thing.picture && thing.row <= row;
+    }
+
+    // Footnotes stand there, too.
+    bool AreNotes(size_t lastRow) const {
+        const PageSheet& sheet = sheets_[0];
+        const auto isRaised = [&](uint32_t word) { return LookOfWord(sheet, word).isRaised; };
+        bool hasRaised = false;
+        for (uint32_t i = 0; i < sheet.words.size() && !hasRaised; ++i) hasRaised = isRaised(i);
+        return hasRaised && std::ranges::any_of(margins_[0].things, [&](const MarginThing& thing) {
+                   return !thing.isAtTop && !thing.picture && thing.row <= lastRow &&
+                          (isRaised(thing.words[0]) || !base::IsLetter(thing.text[0]));
+               });
+    }
+
+    // From the edge of the paper on, up to the last row that stands apart.
+    void KeepRunning(size_t page, const std::vector<Place>& places) {
+        std::vector<MarginThing>& things = margins_[page].things;
+        for (const bool isAtTop : {true, false}) {
+            size_t running = 0, first = 0;
+            for (size_t row = 0; row < kMostRows; ++row) {
+                size_t count = 0, known = 0;
+                bool hasNumber = false, isAtPlace = false, isApart = false;
+                for (MarginThing& thing : things) {
+                    if (thing.picture || thing.isAtTop != isAtTop || thing.row != row) continue;
+                    ++count;
+                    known += thing.isKnown;
+                    hasNumber |= thing.isKnown && !thing.numbers.empty();
+                    isApart = thing.gap > kApart * pitches_.Of(thing.size);
+                    thing.isAtUsualPlace = isApart && row == 0 && std::ranges::any_of(places, [&](const Place& place) {
+                                               return IsAt(place, thing);
+                                           });
+                    isAtPlace |= thing.isAtUsualPlace;
+                }
+                // What stands beside the page's number is no text, whatever it says.
+                if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row)) break;
+                if (!isApart) continue;
+                running = row + 1;
+                if (first == 0) first = running;
+            }
+            // Pages may say the same as a whole.
+            if (running >= lines_[page].size() - std::min(lines_[page].size(), kMostRows)) running = first;
+            std::erase_if(things, [&](const MarginThing& thing) {
+                return thing.isAtTop == isAtTop &&
+                       (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= running);
+            });
+        }
+    }
+
+    // The headings of a table come again on each page, too. Some heads are tables by themselves.
+    bool IsInTable(size_t page, bool isAtTop, size_t row) const {
+        const PageSheet& sheet = sheets_[page];
+        const std::vector<SheetLine>& lines = lines_[page];
+        const SheetLine& line = lines[isAtTop ? row : lines.size() - 1 - row];
+        constexpr size_t kLeastLines = 4, kLeastColumns = 3;
+        if (sheet.rules.size() >= kLeastLines) {
+            for (const TableGrid& grid : FindGrids(sheet)) {
+                const Rect box = grid.Box();
+                const bool isInside = line.y > box.y0 && line.y - 0.5 * line.size < box.y1;
+                if (isInside && (isAtTop ? box.y1 > kTop * sheet.height : box.y0 < kBottom * sheet.height)) return true;
+            }
+        }
+        const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
+        return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
+               std::ranges::none_of(margins_[page].things, [&](const MarginThing& thing) {
+                   return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
+               });
+    }
+
+    void Measure(size_t page) {
+        const PageSheet& sheet = sheets_[page];
+        PageMargins& margins = margins_[page];
+        size_t top = 0, bottom = 0;
+        for (const MarginThing& thing : margins.things) {
+            if (!thing.picture) (thing.isAtTop ? top : bottom) = std::max(thing.isAtTop ? top : bottom, thing.row + 1);
+        }
+        const std::vector<SheetLine>& lines = lines_[page];
+        const bool hasText = top + bottom < lines.size();
+        const auto isOther = [&](size_t picture) {
+            return !sheet.pictures[picture].box.IsEmpty() &&
+                   std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
+                       return thing.picture == static_cast<int32_t>(picture) + 1;
+                   });
+        };
+        margins.top = HUGE_VAL;
+        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+            if (!isOther(i)) continue;
+            margins.top = std::min(margins.top, sheet.pictures[i].box.y0);
+            margins.bottom = std::max(margins.bottom, sheet.pictures[i].box.y1);
+        }
+        if (hasText) {
+            const SheetLine &first = lines[top], &last = lines[lines.size() - 1 - bottom];
+            margins.top = std::min(margins.top, first.y - first.size);
+            margins.bottom = std::max(margins.bottom, last.y);
+            margins.firstSize = first.size;
+        } else if (margins.top == HUGE_VAL) {
+            // Nothing else is on the page: then this is what it says.
+            margins.things.clear();
+        }
+    }
+
+    const std::vector<PageSheet>& sheets_;
+    const LinePitches& pitches_;
+    double usualSize_ = 0;  // of letters
+    std::vector<PageMargins> margins_;
+    std::vector<std::vector<SheetLine>> lines_;  // of the pages
+};
+
+}  // namespace
+
+std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others,
+                                int64_t pagesBetween) {
+    for (const MarginThing& other : others) {
+        if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture ||
+            std::abs(thing.size - other.size) > kSameSize || !IsSamePlace(thing.box, other.box))
+            continue;
+        if (thing.picture) {
+            if (IsAsLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
+            continue;
+        }
+        if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
+    }
+    return {};
+}
+
+std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {
+    return MarginFinder(sheets, pitches).Find();
+}
+
+}  // namespace tavro

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/content/reading/blocks/page_numbers.h"
+#include "engine/content/reading/blocks/paragraphs.h"
+
+namespace tavro {
+
+// A text or a picture that stands above or below all that the page has to say. Wide gaps part the texts of a row.
+struct MarginThing {
+    bool isAtTop = false;
+    size_t row = 0;  // from the edge of the paper
+    double gap = 0;  // to the next row, away from the edge
+    WordIndices words = {};
+    std::u16string text = {}, key = {};  // the second one has "#" for each number
+    std::vector<PageNumber> numbers = {};
+    int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
+    uint64_t look = 0;    // of a picture
+    Rect box = {};
+    double size = 0;              // of letters
+    bool isKnown = false;         // pages near by have it as well
+    bool isAtUsualPlace = false;  // of heads
+};
+struct PageMargins {
+    std::vector<MarginThing> things = {};
+    double width = 0, height = 0;
+    bool hasContent = false;
+    // Of the rest: where it begins and ends, and how large the letters of its first line are.
+    double top = 0, bottom = 0, firstSize = 0;
+};
+
+// Two pages have the same thing when it says the same on both, or but for one number that counts on with the pages.
+// Then that is which one, or kNoNumber.
+constexpr int32_t kNoNumber = -1;
+std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others, int64_t pagesBetween);
+
+std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
+
+}  // namespace tavro

@@ -1,0 +1,40 @@
+#include "engine/content/reading/blocks/paragraph_ends.h"
+
+#include <cmath>
+
+namespace tavro {
+
+// No single sign is sure: a last line may be full, a title has no full stop, a quotation has other distances. The
+// weights were fitted to papers whose authors' files tell where the paragraphs end.
+bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place) {
+    constexpr double kLittle = 0.05, kSome = 1.5, kMuch = 5;  // of the size of letters
+    const double size = next.size;
+    const struct {
+        bool isThere;
+        double weight;
+    } signs[] = {
+        {line.room - next.need > kLittle * size, 3.2},          // the next word would have fitted
+        {line.room - next.need > kMuch * size, 2.3},            // and others behind it
+        {line.roomAmongLines - next.need > kSome * size, 1.9},  // as the lines around show
+        {line.isShort, 1.8},
+        {line.isSentenceEnd, 2.1},
+        {line.isFilled, 5.5},
+        {line.isBold != next.isBold, 1.3},
+        {std::abs(line.size - next.size) > 0.05 * size, 2.0},
+        {next.isSmallLetter, -1.6},
+        {next.isIdeograph, -0.6},
+        {next.isMark, 1.7},
+        {next.isSureMark, 1.5},
+        {place.isFarther, 2.8},
+        {place.isAsFar, -1.1},
+        {place.isIndented, 2.3},
+        {place.isHanging, 0.9},
+        {place.isOutdented, 1.4},
+        {place.isBehindIndent, -1.0},
+    };
+    double sum = -2.6;  // most lines are followed by their paragraph's next one
+    for (const auto& [isThere, weight] : signs) sum += isThere ? weight : 0;
+    return sum > 0;
+}
+
+}  // namespace tavro

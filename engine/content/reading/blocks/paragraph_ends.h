@@ -1,0 +1,37 @@
+#pragma once
+
+namespace tavro {
+
+// What shows whether a paragraph goes on from one line to the next: in the text, in cells, and from one column or page
+// to the next one.
+struct LineEnd {
+    double room = 0;            // up to the side of its text
+    double roomAmongLines = 0;  // up to where the longest of the lines around ends
+    bool isShort = false;       // those lines end at one place, and this one before it
+    bool isSentenceEnd = false;
+    bool isFilled = false;  // with dots, or with a line to write on
+    bool isBold = false;
+    double size = 0;  // of its letters
+};
+struct LineStart {
+    double need = 0;  // how much room its first word takes behind another one
+    bool isSmallLetter = false;
+    bool isIdeograph = false;  // which has no case
+    bool isMark = false;       // of an item
+    bool isSureMark = false;   // such as a bullet
+    bool isBold = false;
+    double size = 0;
+};
+// Where the next line stands. Nothing is known of it at the top of a column.
+struct LinePlace {
+    bool isFarther = false;   // than lines are here
+    bool isAsFar = false;     // as the lines of this paragraph are from each other
+    bool isIndented = false;  // against them
+    bool isHanging = false;   // likewise, against the first one alone
+    bool isOutdented = false;
+    bool isBehindIndent = false;  // the line before is the first, and begins further in
+};
+
+bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});
+
+}  // namespace tavro

@@ -1,0 +1,73 @@
+#include "engine/content/reading/blocks/text_ends.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tavro {
+namespace {
+
+constexpr double kSameEdge = 1.5;
+
+// Where the text of a line begins: an indented first line counts to those below it.
+double SideOf(const std::vector<SheetLine>& lines, size_t i) {
+    constexpr double kWidestIndent = 4;  // of the size of letters
+    if (i + 1 == lines.size()) return lines[i].left;
+    const double indent = lines[i].left - lines[i + 1].left;
+    return indent > 0 && indent < kWidestIndent * lines[i].size ? lines[i + 1].left : lines[i].left;
+}
+
+TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
+                 const std::vector<size_t>& alike) {
+    constexpr double kLeftFree = 1.5;  // of the size of letters, by programs that look at the lines below, too
+    constexpr double kSameEnd = 0.6, kShortest = 12, kShortestOfIdeographs = 18;
+    constexpr size_t kLeastPairs = 4, kLeastWords = 3;
+    TextEnd found;
+    for (const size_t i : alike) found.farthest = std::max(found.farthest, lines[i].right);
+    size_t same = 0, pairs = 0, full = 0, words = 0, small = 0;
+    for (const size_t i : alike) {
+        const double free = found.farthest - lines[i].right;
+        // Ideographs are equally wide, and so are short lines of them.
+        const double shortest = starts[i].isIdeograph ? kShortestOfIdeographs : kShortest;
+        same += free < kSameEnd && lines[i].Width() > shortest * lines[i].size;
+        words += lines[i].words.size();
+        if (i + 1 == lines.size()) continue;
+        ++pairs;
+        full += free < starts[i + 1].need + kLeftFree * lines[i + 1].size;
+        small += starts[i + 1].isSmallLetter;
+    }
+    found.isEven = same > 2 && 2 * same >= alike.size();
+    // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.
+    const bool areFull = pairs >= kLeastPairs && 5 * full >= 4 * pairs && words >= kLeastWords * alike.size();
+    const bool arePair = same > 1 && 3 * same >= alike.size();
+    // Those of poems begin with capitals.
+    const bool goOn = 3 * small > pairs;
+    found.right = found.isEven || (goOn && (areFull || arePair)) ? found.farthest : HUGE_VAL;
+    return found;
+}
+
+}  // namespace
+
+TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight) {
+    constexpr size_t kMost = 8, kFarthest = 40;  // lines above and below
+    constexpr double kWidestGap = 3;             // between them, of the size of letters
+    std::vector<double> sides;
+    for (size_t i = 0; i < lines.size(); ++i) sides.push_back(SideOf(lines, i));
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto isAlike = [&](size_t other) {
+            return std::abs(sides[other] - sides[i]) < kSameEdge && std::abs(lines[other].size - lines[i].size) < 0.5;
+        };
+        const auto isNear = [&](size_t k) { return lines[k].y - lines[k - 1].y < kWidestGap * lines[i].size; };
+        std::vector<size_t> alike{i};
+        for (size_t k = i, most = kMost; k > 0 && i - k < kFarthest && most > 0 && isNear(k);) {
+            if (isAlike(--k)) alike.push_back(k), --most;
+        }
+        for (size_t k = i + 1, most = kMost; k < lines.size() && k - i < kFarthest && most > 0 && isNear(k); ++k) {
+            if (isAlike(k)) alike.push_back(k), --most;
+        }
+        TextEnd found = EndAmong(lines, starts, alike);
+        found.right = std::min({found.right, columnRight, lines[i].limit});
+        ends_.push_back(found);
+    }
+}
+
+}  // namespace tavro

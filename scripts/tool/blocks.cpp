@@ -1,0 +1,103 @@
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+#include "engine/api/pages.h"
+#include "opened_file.h"
+#include "platform/base/text.h"
+#include "verbs.h"
+
+using namespace tavro;
+
+namespace {
+
+std::string TextOf(const ParagraphBlock& paragraph) {
+    std::string text;
+    if (!paragraph.mark.empty()) text = base::Utf16ToUtf8(paragraph.mark.data(), paragraph.mark.size()) + " | ";
+    for (const BlockPiece& piece : paragraph.pieces) {
+        if (piece.footnote) {
+            text += "<note " + std::to_string(piece.footnote) + ">";
+        } else if (piece.picture.page) {
+            text += "<picture>";
+        } else if (piece.field != BlockPiece::Field::None) {
+            constexpr const char* kFields[] = {"", "page", "pages", "pages of the section"};
+            text += std::string("<") + kFields[static_cast<size_t>(piece.field)] + ">";
+        } else {
+            text += base::Utf16ToUtf8(piece.text.data(), piece.text.size());
+        }
+    }
+    for (const auto& [sign, name] : {std::pair{'\t', "<tab>"}, {'\n', "<line>"}}) {
+        for (size_t i; (i = text.find(sign)) != std::string::npos;) text.replace(i, 1, name);
+    }
+    return text;
+}
+
+void Print(const ParagraphBlock& paragraph) {
+    using Kind = ParagraphBlock::Kind;
+    constexpr const char* kAligns[] = {"", " at the end", " centred", " justified"};
+    const std::string kind = paragraph.margin                  ? "beside"
+                             : paragraph.kind == Kind::Heading ? "heading " + std::to_string(paragraph.level)
+                             : paragraph.kind == Kind::Item    ? "item " + std::to_string(paragraph.level)
+                                                               : "text";
+    std::printf("%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "", kind.c_str(),
+                kAligns[static_cast<size_t>(paragraph.align)], paragraph.start, paragraph.indent, paragraph.before,
+                TextOf(paragraph).c_str());
+}
+
+void Print(const TableBlock& table) {
+    std::printf("%stable of %zu columns, %d heading rows\n", table.startsPage ? "[page] " : "", table.widths.size(),
+                table.headingRows);
+    for (const TableRowBlock& row : table.rows) {
+        std::string text = "   ";
+        for (const TableCellBlock& cell : row.cells) {
+            text += " |";
+            for (const ParagraphBlock& paragraph : cell.paragraphs) text += " " + TextOf(paragraph) + " ¶";
+        }
+        std::printf("%s\n", text.c_str());
+    }
+}
+
+void Print(const PictureBlock& picture) {
+    std::printf("%spicture of %.0f x %.0f on page %d%s%s\n", picture.startsPage ? "[page] " : "", picture.width,
+                picture.height, picture.page, picture.isBeside ? ", text beside it" : "",
+                picture.isWholePage ? ", the whole page" : "");
+}
+
+void Print(const char* name, const RunningText& running) {
+    for (const ParagraphBlock& line : running.head) std::printf("%s, head: %s\n", name, TextOf(line).c_str());
+    for (const ParagraphBlock& line : running.foot) std::printf("%s, foot: %s\n", name, TextOf(line).c_str());
+    for (const PictureBlock& picture : running.pictures)
+        std::printf("%s, picture of %.0f x %.0f\n", name, picture.width, picture.height);
+}
+
+void Print(const SectionHeads& heads, bool areEvenOthers) {
+    if (heads.firstNumber) std::printf("pages count from %d\n", *heads.firstNumber);
+    if (heads.isFirstOther) Print("first page", heads.onFirst);
+    Print(areEvenOthers ? "odd pages" : "pages", heads.usual);
+    if (areEvenOthers) Print("even pages", heads.onEven);
+}
+
+}  // namespace
+
+void Blocks(Arguments arguments) {
+    const OpenedFile file(arguments[0], arguments.size() > 1 ? arguments[1] : nullptr);
+    std::vector<PageSheet> sheets(static_cast<size_t>(pdfPageCount(file.document)));
+    for (size_t i = 0; i < sheets.size(); ++i) pdfReadSheet(file.document, static_cast<int32_t>(i) + 1, &sheets[i]);
+    std::vector<ContentTag> tags;
+    pdfReadTags(file.document, &tags);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets), tags);
+    for (const DocumentSection& section : document.sections) {
+        std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s\n", section.width,
+                    section.height, section.columns, section.start, section.top, section.end, section.bottom,
+                    section.startsPage ? ", on a new page" : "");
+        if (section.heads) Print(*section.heads, document.areEvenOthers);
+        for (const DocumentBlock& block : section.blocks) std::visit([](const auto& one) { Print(one); }, block);
+    }
+    for (size_t i = 0; i < document.footnotes.size(); ++i) {
+        const std::u16string& mark = document.footnotes[i].mark;
+        for (const ParagraphBlock& text : document.footnotes[i].text)
+            std::printf("note %zu%s%s: %s\n", i + 1, mark.empty() ? "" : ", marked ",
+                        base::Utf16ToUtf8(mark.data(), mark.size()).c_str(), TextOf(text).c_str());
+    }
+}
