@@ -139,7 +139,7 @@ class Neighbours {
 
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
     // `left`.
-    Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) const {
+    Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) {
         constexpr double kSame = 0.2, kNear = 3;  // points, and sizes of letters
         constexpr size_t kLines = 2;
         Edge found = Edge::Alone;
@@ -148,7 +148,8 @@ class Neighbours {
             const Object& first = objects_[lines_[other]];
             if (other == line || first.turn != left.turn || std::abs(first.across - left.across) > kNear * left.size)
                 continue;
-            for (size_t i = lines_[other] + before; i < EndOf(other); ++i) {
+            work_ += EndOf(other) - lines_[other];
+            for (size_t i = lines_[other] + before; i < EndOf(other) && work_ < kMostWork; ++i) {
                 if (std::abs(objects_[i].*edge - place) >= kSame) continue;
                 found = std::max(found, objects_[i - before].text == left.text ? Edge::Repeated : Edge::Shared);
             }
@@ -159,6 +160,8 @@ class Neighbours {
     std::vector<Object>& objects_;
     std::vector<size_t> lines_;  // where they begin
     size_t repeated_ = 0, touching_ = 0;
+    static constexpr size_t kMostWork = 20'000'000;
+    size_t work_ = 0;
 };
 
 }  // namespace
