@@ -25,6 +25,7 @@
 #include "platform/ui/dialog_offers.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -520,7 +521,9 @@ RestWatch::RestWatch() : state_(std::make_unique<State>()) {
 RestWatch::~RestWatch() = default;
 
 bool RestWatch::Rested() {
-    return std::exchange(state_->rested, false);
+    // Behind an open dialog the keys for the window wait for as long as that is there.
+    const bool isDone = Input().IsEmpty() || WaitingForUser().identity;
+    return std::exchange(state_->rested, false) && isDone;
 }
 
 }  // namespace desktop::testing

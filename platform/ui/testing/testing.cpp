@@ -65,10 +65,13 @@ bool IsUnread(const QWidget* frame) {
 // Until the program has dealt with what has arrived.
 void Settle() {
     QCoreApplication::processEvents();
-    for (MSG message; Input().IsTurnAwaited() && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
+    bool hasTaken = false;
+    for (MSG message; Input().IsTurnAwaited() && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); hasTaken = true) {
         if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
         DispatchMessageW(&message);
     }
+    // One of them may have been there to wake the loop around this.
+    if (hasTaken) MessageLoop::Current()->Post({nullptr, WM_NULL, 0, 0, 0, {}});
 }
 
 void SendMouseAt(QPoint screen, Qt::MouseButton button, QEvent::Type type, unsigned modifiers) {

@@ -43,6 +43,7 @@ class InputQueue {
     void AwaitTurn();  // the next one waits for the messages that have been posted so far
     void Pause();      // until a turn is awaited
     bool IsTurnAwaited() const { return isTurnAwaited_; }  // the last event is still being dealt with
+    bool IsEmpty() const { return held_.empty(); }
 
     void BeginWork(HWND window);  // which shows how far it is
     void EndWork(HWND window);

@@ -146,7 +146,7 @@ TEST_F(Watermarks, AnImageIsScaledAndOneThatCannotBeReadLeavesTheOldMark) {
     Run({"command f-watermark-add", "set Type = Image", "set Image file = " + Path("black.png"),
          "set Rotation (degrees) = 90", "set Opacity (%) = 50", "press Add"});
     Run({"command f-watermark-update", "set Image file = " + Path("black.pdf"), "press Update",
-         "expect Could not read the image", "press OK"});
+         "expect This picture could not be read", "press OK", "press Cancel"});
     const Picture marked = PictureOf(Saved(), 1);
     const tavro::Rect mark = Difference(PictureOf(original, 1), marked);
     EXPECT_NEAR(mark.Width(), 153, 2);

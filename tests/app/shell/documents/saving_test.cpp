@@ -113,7 +113,7 @@ TEST_F(Saving, KnowsOfSignaturesThatNoFormLists) {
         Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R]>>",
                        "<</FT/Sig/T(ann)/V 5 0 R/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R>>",
-                       "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents<30>>>",
+                       "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents(a signature of a few bytes)>>",
                        PdfStreamText(std::string(3 << 20, ' '))}),
              isSavedAtOnce ? "b.pdf" : "a.pdf");
         if (isSavedAtOnce) JudgeSignatures();
