@@ -82,7 +82,8 @@ std::u16string Description(const PageTextLayout& layout) {
     for (const PageTextRow& row : layout.rows) {
         for (const PageTextCell& cell : row.cells) {
             if (!text.empty() && !text.ends_with(u'\n')) text += u' ';
-            text += cell.text;
+            // Without the indents of outlines
+            text.append(cell.text, std::min(cell.text.find_first_not_of(u' '), cell.text.size()));
         }
         text += u'\n';
         if (text.size() > kLongestDescription) return text.substr(0, kLongestDescription);

@@ -188,6 +188,12 @@ TEST_F(Writers, SlidesHaveTheFirstPagesSizeAndOthersAreFittedIn) {
     EXPECT_EQ(PixelsOf(package.Part("ppt/media/image1.png")), std::pair(306u, 396u));
 }
 
+TEST_F(Writers, WhatASlideShowsIsToldWithoutIndents) {
+    const OpenedPdf title(SamplePdf({{TextAt(72, 700, "Between:") + TextAt(250, 680, "the owner")}}));
+    ASSERT_TRUE(WritePptx(title.document, target, 10).ok);
+    EXPECT_HAS(ReadPackage(target).Part("ppt/slides/slide1.xml"), "descr=\"Between:\nthe owner\n\"");
+}
+
 TEST_F(Writers, StampsAndBannersGetASlideAndAPaperThatTheFormatsAllow) {
     const struct {
         const char *box, *slide, *paper;
