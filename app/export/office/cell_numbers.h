@@ -24,7 +24,8 @@ struct NumberHabits {
     int prices[2] = {}, wholes[2] = {};   // such as "$1,200", and "1,200": they may be written either way
     int words[2] = {};                    // of languages that have "." there, and ","
     int numbers = 0, plain = 0, powers = 0;
-    int codes = 0;  // digits that are no number
+    int codes = 0;     // digits that are no number
+    int lettered = 0;  // sums that a letter touches
     int inBrackets = 0, groupedByBlanks = 0;
 
     void Add(std::u16string_view text);
@@ -63,7 +64,7 @@ class NumberReader {
   private:
     struct Column {
         NumberHabits all;
-        NumberHabits below;  // its first cell, which may be a heading
+        NumberHabits below;  // its first cell, which may be a heading, and days at its head
     };
     using Place = std::pair<int32_t, int32_t>;  // table and column
 

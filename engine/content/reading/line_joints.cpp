@@ -301,7 +301,7 @@ class LineJoints {
         if (item.cell && (base::IsCurrency(before.text) || base::IsCurrency(item.text))) return Joint::Word;
         if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
         if (IsBlankOfNumber(i)) return Joint::Word;
-        if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
+        if (gap > kCellGap * height || IsNextNumber(i, HasDecimals) || AreTwoNumbers(i)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
@@ -356,6 +356,17 @@ class LineJoints {
         return isWhole(line_[i - (isBehindSign ? 2 : 1)].text);
     }
 
+    // "3400" and "3966.67" can't be one.
+    bool AreTwoNumbers(size_t i) const {
+        const std::u16string &before = line_[i - 1].text, &text = line_[i].text;
+        return (HasDecimals(before) || HasDecimals(text)) && IsNumber(before) && IsNumber(text) &&
+               !IsNumber(before + u' ' + text);
+    }
+    static bool IsNumber(std::u16string_view text) {
+        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
+        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+    }
+
     // Thousands that are as far apart as one character, where all have one width. Some programs leave out that blank.
     bool IsBlankOfNumber(size_t i) const {
         constexpr double kLeast = 0.5, kSame = 0.04;  // of a text height, and of a character
@@ -363,8 +374,7 @@ class LineJoints {
         const double character = (item.right - item.left) / static_cast<double>(item.text.size());
         if (character < kLeast * item.height || std::abs(gaps_[i] - character) > kSame * character) return false;
         if (!(IsDigit(item.text[0]) || item.text == u"%") || !IsDigit(before.text.back())) return false;
-        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(before.text + u' ' + item.text);
-        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+        return IsNumber(before.text + u' ' + item.text);
     }
 
     // Some programs leave out single blanks, also behind a minus.
