@@ -256,6 +256,11 @@ bool IsMonth(std::u16string_view word) {
     return std::ranges::any_of(kMonths, [&](std::u16string_view month) { return base::Folded(month) == folded; });
 }
 
+// "$", "€" and "US$", which belong to a number. "USD" may head its row.
+bool IsCurrencySign(std::u16string_view text) {
+    return base::IsCurrency(text) && !base::IsLetter(text.back()) && text.back() != u'.';
+}
+
 // The joints of a line's items with what stands before them.
 class LineJoints {
   public:
@@ -267,6 +272,10 @@ class LineJoints {
             gaps_.push_back(line[i].left - reach);
             reach = std::max(reach, line[i].right);
         }
+        const auto sign = std::ranges::find_if(line, IsCurrencySign, &PageTextItem::text);
+        signsStandBefore_ = sign != line.end() && std::none_of(line.begin(), sign, [](const PageTextItem& item) {
+                                return IsAmount(item.text);
+                            });
         stretches_.resize(line.size());
         for (size_t first = 1, end = 0; first < line.size(); first = std::max(end, first + 1)) {
             for (end = first; end < line.size() && line[end].blanks == 1 && FreeAt(end) < kMostStretch; ++end) {
@@ -290,8 +299,11 @@ class LineJoints {
         const PageTextItem &item = line_[i], &before = line_[i - 1];
         const double gap = gaps_[i], height = std::max(item.height, before.height);
         if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
-        if (item.opensCell) return Joint::Cell;
         if (gap > kWordGap * height / 2 && HasEdgeBetween(before.right, item.left)) return Joint::Cell;
+        // Accounts have the sign at the left edge of the cell, however far the number stands from it.
+        if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
+        if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text)) return Joint::Cell;
+        if (item.opensCell) return Joint::Cell;
         const bool isNext = item.order == before.order + 1 || (readsLeft_ && item.order + 1 == before.order);
         if (item.cell == before.cell && !(item.followsBlank && isNext) && gap <= kWordGap * height)
             return Joint::Touching;
@@ -403,6 +415,7 @@ class LineJoints {
 
     ItemLine line_;
     const bool readsLeft_;
+    bool signsStandBefore_ = false;  // those of currencies
     const BlankHabits& habits_;
     const std::vector<double>& edges_;
     std::vector<double> gaps_;
