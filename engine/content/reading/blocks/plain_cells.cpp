@@ -26,18 +26,12 @@ class PlainTable {
         FindPitches();
         std::vector<std::vector<TextColumn>> texts(columns_.size());
         std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
-        table.box = {columns_.front().left, HUGE_VAL, columns_.back().right, -HUGE_VAL};
-        std::vector<double> tops, ends;
+        table.box = {columns_.front().left, 0, columns_.back().right, 0};
         for (size_t i = 0; i < lines_.size(); ++i) {
             const PageTextRow& line = *lines_[i];
             if (i == 0 || BeginsRow(i)) {
                 cells.emplace_back(columns_.size());
-                tops.push_back(-line.y);
-                ends.push_back(-line.y);
             }
-            ends.back() = -line.y;
-            table.box.y0 = std::min(table.box.y0, -line.y - line.height);
-            table.box.y1 = std::max(table.box.y1, -line.y + 0.25 * line.height);
             for (const PageTextCell& cell : line.cells) {
                 const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
                 WordIndices words(cell.words.begin(), cell.words.end());
@@ -48,14 +42,16 @@ class PlainTable {
         }
         SetWidths(table.block);
         for (size_t row = 0; row < cells.size(); ++row) {
-            TableRowBlock& made = table.block.rows.emplace_back();
-            made.height = row + 1 < tops.size() ? tops[row + 1] - tops[row] : 0;
-            AddCells(std::move(cells[row]), made);
+            table.block.rows.emplace_back();
+            AddCells(std::move(cells[row]), table.block);
         }
+        const std::vector<double> ys = RowEdges(table.block.rows.size());
+        table.box.y0 = ys.front();
+        table.box.y1 = ys.back();
+        SetLines(table.block, sheet_, BetweenColumns(columns_), BetweenRows(table.block, ys, placed_));
+        FitRows(table.block, sheet_, ys, placed_);
         for (size_t column = 0; column < columns_.size(); ++column)
             SetAlign(table.block, column, AlignOfColumn(texts[column]));
-        table.block.hasLevelLines = rules_.size() > 2 && 2 * rules_.size() > cells.size();
-        table.block.padding = std::clamp((rowPitch_ - linePitch_) / 2, 0.0, 20.0);
         return table;
     }
 
@@ -163,9 +159,10 @@ class PlainTable {
 
     // A heading above several columns, or above a sum and its currency, takes the empty cells that it reaches into. Its
     // lines may begin in several of them.
-    void AddCells(std::vector<std::vector<SheetLine>> texts, TableRowBlock& row) const {
+    void AddCells(std::vector<std::vector<SheetLine>> texts, TableBlock& table) {
         constexpr double kReach = 1, kSameText = 0.5;  // the last of the shorter one's width
         size_t next = 0;                               // column
+        TableRowBlock& row = table.rows.back();
         const auto add = [&](size_t end) -> TableCellBlock& {
             TableCellBlock& cell = row.cells.emplace_back();
             cell.column = static_cast<int32_t>(next);
@@ -196,7 +193,10 @@ class PlainTable {
             TableCellBlock& cell = add(end);
             const TextColumn sides{std::min(extent.left, columns_[first].left),
                                    std::max(extent.right, columns_[end - 1].right)};
-            FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_);
+            CellText& placed =
+                placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
+            placed.row = table.rows.size() - 1;
+            placed.cell = row.cells.size() - 1;
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)
@@ -204,6 +204,24 @@ class PlainTable {
             }
         }
         while (next < texts.size()) add(next + 1);
+    }
+
+    // A line of the page tells where a row ends, or else the middle between two texts does.
+    std::vector<double> RowEdges(size_t rows) const {
+        std::vector<double> tops(rows, HUGE_VAL), letters(rows, HUGE_VAL), bottoms(rows, -HUGE_VAL);
+        for (const CellText& text : placed_) {
+            tops[text.row] = std::min(tops[text.row], text.top);
+            letters[text.row] = std::min(letters[text.row], text.letters);
+            bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+        }
+        std::vector<double> edges{tops[0]};
+        for (size_t row = 1; row < rows; ++row) {
+            const auto rule =
+                std::ranges::find_if(rules_, [&](double y) { return y > bottoms[row - 1] && y < letters[row]; });
+            edges.push_back(rule != rules_.end() ? *rule : (bottoms[row - 1] + tops[row]) / 2);
+        }
+        edges.push_back(bottoms.back());
+        return edges;
     }
 
     // What stands in several columns may be one line.
@@ -230,6 +248,7 @@ class PlainTable {
     const std::vector<double>& rules_;
     const LinePitches& pitches_;
     std::vector<double> edges_;  // of the columns, and the last one's end
+    std::vector<CellText> placed_;
     double linePitch_ = 0, rowPitch_ = 0;
     bool hasPadding_ = false, areRowsDense_ = false;
 };

@@ -72,7 +72,6 @@ PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const Wor
 
     CellGrid made{grid.xs, {}, {}, {}};
     std::vector<size_t> firsts;  // of the rows between lines, among all
-    bool areLinesMissing = false;
     for (size_t row = 0; row < rows; ++row) {
         firsts.push_back(made.ys.size());
         made.ys.push_back(grid.ys[row]);
@@ -80,7 +79,6 @@ PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const Wor
         for (const size_t i : cellsOf[row]) own.emplace_back(boxOf(cells[i]), &inside[i]);
         const std::vector<double> lines = areJoined[row] ? std::vector<double>() : RowsWithoutLines(sheet, own);
         for (size_t i = 1; i < lines.size(); ++i) made.ys.push_back(lines[i] - 0.9 * (lines[i] - lines[i - 1]));
-        areLinesMissing |= !lines.empty();
     }
     firsts.push_back(made.ys.size());
     made.ys.push_back(grid.ys.back());
@@ -99,10 +97,7 @@ PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const Wor
             made.cells[next + row - first].words.push_back(word);
         }
     }
-    PlacedTable table = TableOfCells(sheet, made, pitches);
-    table.block.hasOuterLines = table.block.hasUprightLines = true;
-    table.block.hasLevelLines = !areLinesMissing;
-    return table;
+    return TableOfCells(sheet, made, pitches);
 }
 
 }  // namespace

@@ -32,6 +32,7 @@ bool GoesOn(const TableRowBlock& row, const TableRowBlock& next) {
 }
 
 void Append(TableRowBlock& row, TableRowBlock next) {
+    row.isOverPages = true;
     for (TableCellBlock& cell : next.cells) {
         const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
         if (own == row.cells.end() || cell.paragraphs.empty()) continue;
@@ -54,6 +55,7 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
         ++row;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
     if (row < next.tagRows.size() && next.tagRows[row].row == last.row) {
+        table.block.rows.back().isOverPages = true;
         for (TableCellBlock& cell : next.block.rows[row].cells) {
             const auto own = std::ranges::find(table.block.rows.back().cells, cell.column, &TableCellBlock::column);
             if (own == table.block.rows.back().cells.end() || cell.paragraphs.empty()) continue;
