@@ -7,12 +7,11 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/known_tables.h"
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
-#include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/table_rules.h"
-#include "engine/content/reading/blocks/tagged_tables.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -35,9 +34,8 @@ class PageArranger {
         const WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
-        std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
-        AddTaggedTables(sheet_, words, measures_.pitches, tables);
-        for (PlacedTable& table : tables) AddTable(std::move(table), words);
+        for (const KnownTable& table : FindKnownTables(sheet_, words))
+            AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
         std::vector<PageBand> found = BandsOf(words, sidebar);

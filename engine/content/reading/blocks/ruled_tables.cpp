@@ -42,8 +42,7 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet,
     return {};
 }
 
-PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
-                        const LinePitches& pitches) {
+CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words) {
     const std::vector<TableGrid::Cell> cells = grid.Cells();
     const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
     std::vector<size_t> owners(rows * columns);  // the cell at each place
@@ -97,18 +96,18 @@ PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const Wor
             made.cells[next + row - first].words.push_back(word);
         }
     }
-    return TableOfCells(sheet, made, pitches);
+    return made;
 }
 
 }  // namespace
 
-std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches) {
-    std::vector<PlacedTable> tables;
+std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
+    std::vector<CellGrid> found;
     for (const TableGrid& grid : FindGrids(sheet)) {
-        PlacedTable table = TableOfGrid(sheet, grid, words, pitches);
-        if (!table.words.empty()) tables.push_back(std::move(table));
+        CellGrid cells = CellsOf(sheet, grid, words);
+        if (cells.CountTexts() > 0) found.push_back(std::move(cells));
     }
-    return tables;
+    return found;
 }
 
 }  // namespace tavro

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "engine/content/reading/blocks/tables.h"
+#include "engine/content/reading/blocks/cell_tables.h"
 
 namespace tavro {
 
 // Tables whose cells stand between lines.
-std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches);
+std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words);
 
 }  // namespace tavro
