@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -288,6 +289,16 @@ class LineJoints {
 
     std::vector<Joint> Find() const {
         std::vector<Joint> joints{Joint::Cell};
+        for (size_t i = 1; i < line_.size(); ++i) {
+            const KnownCell &cell = line_[i].known, &before = line_[i - 1].known;
+            joints.push_back(cell != before ? Joint::Cell : cell.table ? WithinCell(i) : JointAt(i, joints.back()));
+        }
+        return joints;
+    }
+
+    // What the places of the words tell by themselves.
+    std::vector<Joint> FindByPlaces() const {
+        std::vector<Joint> joints{Joint::Cell};
         for (size_t i = 1; i < line_.size(); ++i) joints.push_back(JointAt(i, joints.back()));
         return joints;
     }
@@ -304,20 +315,32 @@ class LineJoints {
         if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
         if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text)) return Joint::Cell;
         if (item.opensCell) return Joint::Cell;
-        const bool isNext = item.order == before.order + 1 || (readsLeft_ && item.order + 1 == before.order);
-        if (item.cell == before.cell && !(item.followsBlank && isNext) && gap <= kWordGap * height)
+        if (item.cell == before.cell && !(item.followsBlank && IsNext(i)) && gap <= kWordGap * height)
             return Joint::Touching;
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
         if (item.cell != before.cell && !isFilled) return Joint::Cell;
         if (item.cell && (base::IsCurrency(before.text) || base::IsCurrency(item.text))) return Joint::Word;
-        if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
+        if (isFilled || (item.blanks > 0 && IsNext(i))) return AcrossBlanks(i, height);
         if (IsBlankOfNumber(i)) return Joint::Word;
         if (gap > kCellGap * height || IsNextNumber(i, HasDecimals) || AreTwoNumbers(i)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    Joint WithinCell(size_t i) const {
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        const double height = std::max(item.height, before.height);
+        const bool touches = !(item.followsBlank && IsNext(i)) && gaps_[i] <= kWordGap * height;
+        return item.isRaised || touches || GoesOnAsNumber(before, item, gaps_[i]) ? Joint::Touching : Joint::Word;
+    }
+
+    // Whether it is read behind the item before.
+    bool IsNext(size_t i) const {
+        const int32_t order = line_[i].order, before = line_[i - 1].order;
+        return order == before + 1 || (readsLeft_ && order + 1 == before);
     }
 
     bool HasEdgeBetween(double left, double right) const {
@@ -422,6 +445,34 @@ class LineJoints {
     std::vector<double> stretches_;  // how many text heights a justified line adds to each blank
 };
 
+// Lines may surround several columns of text, or a whole table: these don't tell its cells.
+void ForgetFrames(std::vector<PageTextItem>& items, const std::vector<JoinedLine>& lines, const BlankHabits& habits) {
+    struct Count {
+        int lines = 0, parted = 0;
+        bool areNumbersParted = false;
+    };
+    std::map<int32_t, Count> tables;
+    for (const JoinedLine& line : lines) {
+        if (std::ranges::none_of(line.items, [](const PageTextItem& item) { return item.known.table > 0; })) continue;
+        const std::vector<Joint> joints = LineJoints(line.items, habits, line.edges).FindByPlaces();
+        for (size_t i = 0; i < line.items.size(); ++i) {
+            const PageTextItem& item = line.items[i];
+            Count& table = tables[item.known.table];
+            if (i == 0 || item.known != line.items[i - 1].known) {
+                ++table.lines;
+            } else if (joints[i] == Joint::Cell) {
+                ++table.parted;
+                table.areNumbersParted |= IsAmount(item.text) || IsAmount(line.items[i - 1].text);
+            }
+        }
+    }
+    for (PageTextItem& item : items) {
+        constexpr int kFew = 10;  // one in so many
+        const Count& table = tables[item.known.table];
+        if (table.areNumbersParted || kFew * table.parted > table.lines) item.known = {};
+    }
+}
+
 // ---- Texts
 
 void Trim(std::u16string& text) {
@@ -480,11 +531,11 @@ std::vector<JoinedLine> JoinIntoLines(std::vector<PageTextItem>& items, std::vec
     const Rules upright(std::move(rules));
     std::vector<JoinedLine> lines;
     for (const ItemLine line : SortIntoLines(items)) {
-        std::vector<double> edges;
-        if (lines.size() * upright.Count() < kMostWork) edges = upright.Beside(line);
-        std::vector<Joint> joints = LineJoints(line, habits, edges).Find();
-        lines.push_back({line, std::move(joints), std::move(edges)});
+        const bool areFew = lines.size() * upright.Count() < kMostWork;
+        lines.push_back({line, {}, areFew ? upright.Beside(line) : std::vector<double>()});
     }
+    ForgetFrames(items, lines, habits);
+    for (JoinedLine& line : lines) line.joints = LineJoints(line.items, habits, line.edges).Find();
     return lines;
 }
 

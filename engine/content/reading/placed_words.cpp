@@ -190,7 +190,8 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .blanks = word.blanks,
                                .blankWidth = word.blankWidth,
                                .middle = {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2},
-                               .cell = word.cell});
+                               .cell = word.cell,
+                               .source = run < 0 ? 0 : page.Run(run).OpSeq});
     };
     ForEachWord(page, flow, add, &objects);
     const int32_t quarter = quarterTurn ? *quarterTurn : TurnForReading(items.words, baselines);
