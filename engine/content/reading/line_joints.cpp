@@ -460,10 +460,18 @@ void ForgetFrames(std::vector<PageTextItem>& items, const std::vector<JoinedLine
             Count& table = tables[item.known.table];
             if (i == 0 || item.known != line.items[i - 1].known) {
                 ++table.lines;
-            } else if (joints[i] == Joint::Cell) {
-                ++table.parted;
-                table.areNumbersParted |= IsAmount(item.text) || IsAmount(line.items[i - 1].text);
+                continue;
             }
+            // The words of a text may stand below one another by chance.
+            constexpr double kWide = 0.9;  // text heights
+            const PageTextItem& before = line.items[i - 1];
+            const auto isNumber = [](std::u16string_view text) { return IsAmount(text) || IsCurrencySign(text); };
+            const int numbers = isNumber(item.text) + isNumber(before.text);
+            const bool isApart =
+                numbers > 1 || item.cell != before.cell || item.left - before.right > kWide * item.height;
+            if (joints[i] != Joint::Cell || !isApart) continue;
+            ++table.parted;
+            table.areNumbersParted |= numbers > 0;
         }
     }
     for (PageTextItem& item : items) {
