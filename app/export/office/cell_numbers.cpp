@@ -189,10 +189,9 @@ void NumberHabits::AddWordsOf(std::u16string_view text) {
 }
 
 const NumberHabits& DocumentNumbers::Habits() const {
-    constexpr int32_t kMostPages = 100;
     if (!habits_) {
         habits_.emplace();
-        ForEachPage(document_, {.withText = true, .mostPages = kMostPages}, {}, [&](const ExportedPage& page) {
+        ForEachPage(document_, {.withText = true, .mostPages = mostPages_}, {}, [&](const ExportedPage& page) {
             for (const PageTextRow& row : page.text.rows) {
                 for (const PageTextCell& cell : row.cells) habits_->Add(cell.text);
             }

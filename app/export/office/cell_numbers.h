@@ -38,13 +38,16 @@ struct NumberHabits {
 // asks, which only takes a while then.
 class DocumentNumbers {
   public:
-    explicit DocumentNumbers(tavro::Handle document) : document_(document) {}
+    static constexpr int32_t kManyPages = 100, kFewPages = 10;  // the latter take no time that is felt
+    explicit DocumentNumbers(tavro::Handle document, int32_t mostPages = kManyPages)
+        : document_(document), mostPages_(mostPages) {}
 
     const NumberHabits& Habits() const;
     char16_t PointOfLanguage() const;  // "." or ","; 0 when nothing tells
 
   private:
     const tavro::Handle document_;
+    const int32_t mostPages_;
     mutable std::optional<NumberHabits> habits_;
 };
 
