@@ -101,6 +101,13 @@ bool IsCertain(const DigitsReading& reading) {
     return !reading.groupedByBlanks && (reading.groups > 1 || (reading.groups == 1 && !reading.decimals.empty()));
 }
 
+// "640,82" in a scan whose points mostly were read as such. "12.05" and "12,05" may be a day, or two numbers.
+bool IsSumAlone(const WrittenNumber& number, const std::optional<DigitsReading>& only) {
+    constexpr size_t kCents = 2, kLongestDay = 2;
+    return only && only->decimals.size() == kCents &&
+           (number.hasCurrency || number.sign != WrittenNumber::Sign::None || only->whole.size() > kLongestDay);
+}
+
 // "10" with a raised 6
 bool IsPower(const WrittenNumber& number) {
     const bool isRaised = !number.behind.empty() && number.behind[0] != u'*' &&
@@ -281,9 +288,11 @@ std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageT
     const Readings readings(number->digits);
     const char16_t point = DecimalPointOf(column, row.table, readings.Differ());
     if (readings.Differ() && !point) return {};
-    const std::optional<DigitsReading>& reading = point == u'.'   ? readings.point
-                                                  : point == u',' ? readings.comma
-                                                                  : readings.Any();
+    const std::optional<DigitsReading>& wanted = point == u'.'   ? readings.point
+                                                 : point == u',' ? readings.comma
+                                                                 : readings.Any();
+    const std::optional<DigitsReading>& reading =
+        wanted || !IsSumAlone(*number, readings.Any()) ? wanted : readings.Any();
     if (!reading) return {};
     const bool hasSeparators = reading->groups || !reading->decimals.empty();
     const bool isDressed = number->isPercent || number->hasCurrency || (reading->groups && !reading->decimals.empty());
