@@ -15,7 +15,7 @@ namespace {
 
 // At 96 dpi.
 constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200,
-              kLeastName = 36, kLeastType = 30;
+              kLeastName = 56, kLeastType = 30;
 constexpr int kSemibold = 600;
 constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
 

@@ -110,6 +110,13 @@ class Courier final : public QObject {
     QEvent* const carried_;
 };
 
+// Its own lists and menus are not behind a dialog.
+bool IsBehind(const QWidget& dialog, const QObject* receiver) {
+    const auto* frame = qobject_cast<const QWindow*>(receiver);
+    while (frame && frame != dialog.windowHandle() && frame->type() != Qt::Popup) frame = frame->transientParent();
+    return !frame;
+}
+
 bool IsPointerOnFrameOf(const Window& window) {
     const QPoint pointer = QCursor::pos();
     return window.widget->frameGeometry().contains(pointer) && !window.widget->geometry().contains(pointer);
@@ -313,7 +320,7 @@ bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     if (!receiver) return true;
     if (window && !window->enabled) return false;  // EnableWindow goes on
     const QWidget* modal = QApplication::activeModalWidget();
-    if (!modal || modal->windowHandle() == receiver) {
+    if (!modal || !IsBehind(*modal, receiver)) {
         // Without any window that has it, as while another program is in front, a key goes where it was typed.
         const QWindow* focused = QGuiApplication::focusWindow();
         const bool hasKeyboard =
