@@ -34,7 +34,6 @@ class DocumentArranger {
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
-        FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (!bands.empty() && bands.back().columns.size() > 1) {
@@ -51,7 +50,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        RestoreHyphens(document_);
+        SettleHyphens(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
@@ -135,6 +136,7 @@ class SheetMaker {
         LevelInitials();
         LevelMarks();
         ReadItemSigns();
+        ReadSoftHyphens();
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
@@ -230,6 +232,7 @@ class SheetMaker {
                 lastRun = place.run;
                 sheet_.text[i] = MeaningOfSign(run.font->face->Description().signs, sheet_.text[i]);
                 if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
+                if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
@@ -252,6 +255,21 @@ class SheetMaker {
         const double reach = word.size;
         return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
                box.y0 - reach > clip.y1;
+    }
+
+    // Some fonts call every hyphen a soft one. Within a line that can't be seen.
+    bool IsShownSoftHyphen(const SheetWord& word, size_t i) const {
+        if (sheet_.text[i] != kSoftHyphen || i + 1 == word.end) return false;
+        const TextPlace& place = flow_.places[i];
+        const CharExtent extent = CharOffsetInRun(page_.Run(place.run), static_cast<size_t>(place.unit));
+        return extent.end > extent.start;
+    }
+    void ReadSoftHyphens() {
+        if (!hasShownSoftHyphens_) return;
+        for (const SheetWord& word : sheet_.words) {
+            char16_t& last = sheet_.text[word.end - 1];
+            if (last == kSoftHyphen) last = u'-';
+        }
     }
 
     // Arabic lines are stretched within their words, and some programs don't say what that sign is.
@@ -654,6 +672,7 @@ class SheetMaker {
     std::vector<FormulaFont> formulaFonts_;  // of each word
     static constexpr double kLarge = 1.8;    // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
+    bool hasShownSoftHyphens_ = false;
     std::optional<Rect> lastSideways_;
     double sidewaysRow_ = 0;
 };
