@@ -71,6 +71,7 @@ class WordText {
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+    std::string EmptyCell(double height) const;
 
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);

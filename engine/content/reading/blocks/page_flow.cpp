@@ -9,6 +9,8 @@
 
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
+#include "engine/content/reading/blocks/plain_tables.h"
+#include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
 #include "platform/base/text.h"

@@ -665,6 +665,30 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
 }
 
+TEST(Blocks, CellsHaveTheirHeightsAndLines) {
+    const std::string words =
+        ShownLines({{80, 646, "Name"}, {200, 646, "Harbour"}, {80, 611, "Place"}, {80, 523, "Low"}});
+    // The second row is open at its end, and no line parts the third one.
+    std::string rules = Rule(72, 660, 300, 0.5) + Rule(72, 640, 300, 0.5) + Rule(72, 590, 300, 0.5);
+    rules += Rule(72, 520, 300, 0.5) + Rule(72, 520, 0.5, 140) + Rule(190, 590, 0.5, 70) + Rule(372, 640, 0.5, 20);
+    const DocumentBlocks document = BlocksOf({words + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        found += std::to_string(std::lround(row.height));
+        for (const TableCellBlock& cell : row.cells) {
+            const TableCellBlock::Lines& lines = cell.lines;
+            found += ' ';
+            if (lines.above) found += 'a';
+            if (lines.below) found += 'b';
+            if (lines.before) found += '<';
+            if (lines.behind) found += '>';
+            found += "tmb"[static_cast<size_t>(cell.place)];
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
