@@ -165,6 +165,16 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
 }
 
+BlockLook LookOfNotes(const tavro::DocumentBlocks& document) {
+    BlockLook look = document.body;
+    for (const tavro::NoteBlock& note : document.footnotes) {
+        if (note.text[0].pieces.empty()) continue;
+        look.size = note.text[0].pieces[0].look.size;
+        break;
+    }
+    return look;
+}
+
 std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
     return exports::LookXml(look, style_, readsLeft);
 }
@@ -220,12 +230,14 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     using Kind = ParagraphBlock::Kind;
     std::string xml;
     const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
-    style_ = hasStyle ? document_.headings[static_cast<size_t>(block.level) - 1] : document_.body;
+    style_ = hasStyle                           ? document_.headings[static_cast<size_t>(block.level) - 1]
+             : surroundings.style == kNoteStyle ? LookOfNotes(document_)
+                                                : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them.
         if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
-    } else if (surroundings.style) {
+    } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";

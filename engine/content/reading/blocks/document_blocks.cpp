@@ -328,6 +328,7 @@ class DocumentArranger {
             ParagraphBlock text;
             text.pieces = std::move(note.pieces);
             text.readsLeft = sheet.isMirrored;
+            if (!text.pieces.empty()) text.pitch = measures_.pitches.Of(text.pieces[0].look.size);
             document_.footnotes.push_back({{std::move(text)}, std::move(note.mark), sheet.page});
             note.reference->footnote = static_cast<int32_t>(document_.footnotes.size());
         }

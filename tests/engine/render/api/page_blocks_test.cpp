@@ -956,6 +956,17 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // The numbers of endnotes belong to these.
+    lines = TextFrom(640, 12, 40);
+    for (const char* number : {"i", "ii", "iii", "iv"}) {
+        const double y = lines.back().y - 12;
+        lines.push_back({40, y, number, 6});
+        lines.push_back({60, y, "A remark for patient ones, and for those who read on."});
+    }
+    const DocumentBlocks endnotes = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
+
     // Prices stand beside the things that they are for.
     lines.clear();
     for (int i = 0; i < 10; ++i) {
