@@ -35,10 +35,12 @@ class WordLinks {
     std::map<std::string, std::string> ids_;
 };
 
+inline constexpr char kNoteStyle[] = "FootnoteText";
+
 struct ParagraphSurroundings {
     double after = 0;          // free room below it
     std::string section = {};  // the properties of one that ends with it
-    const char* style = nullptr;
+    std::string style = {};
     bool isAlone = false;    // a heading that no text follows
     bool keepsNext = false;  // on its page
 };
@@ -87,6 +89,7 @@ class WordText {
 
 // What a look has that is other than the one it is based on.
 std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
+tavro::BlockLook LookOfNotes(const tavro::DocumentBlocks& document);
 std::string FontXml(const std::u16string& font);
 std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF
 

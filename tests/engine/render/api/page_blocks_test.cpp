@@ -465,6 +465,27 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
     }
 }
 
+TEST(Blocks, LinesAreCountedAsTheyWere) {
+    const auto page = [](int first) {
+        std::vector<Line> lines = TextFrom(608 + 12 * first, first + 12);
+        lines.erase(lines.begin(), lines.begin() + first - 1);
+        lines.erase(lines.begin() + 6);
+        lines[5].text = lines.back().text = "The end.";
+        for (int i = 0; i < 13; ++i) lines.push_back({50, 620.0 - 12 * i, std::to_string(first + i), 7});
+        lines.push_back({72, 660, first == 1 ? "Minutes" : "Harbours", 16});
+        return ShownLines(lines);
+    };
+    // The seventh line is empty, and the title was left out.
+    const DocumentBlocks document = BlocksOf({page(1), page(14)});
+    EXPECT_EQ(document.lineNumberStep, 1);
+    std::string counted;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        counted += text.isNotCounted ? "- " : text.pieces.empty() ? "empty " : "text ";
+    }
+    EXPECT_EQ(counted, "- text empty text - text empty text ");
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -986,6 +1007,17 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     ASSERT_TRUE(note.margin);
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
+
+    // The numbers of endnotes belong to these.
+    lines = TextFrom(640, 12, 40);
+    for (const char* number : {"i", "ii", "iii", "iv"}) {
+        const double y = lines.back().y - 12;
+        lines.push_back({40, y, number, 6});
+        lines.push_back({60, y, "A remark for patient ones, and for those who read on."});
+    }
+    const DocumentBlocks endnotes = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
     // Prices stand beside the things that they are for.
     lines.clear();
