@@ -857,6 +857,26 @@ TEST(Blocks, EachFootnoteHasOneMark) {
     EXPECT_EQ(document.footnotes[1].mark, u"*");
 }
 
+// As authors and their addresses do.
+TEST(Blocks, MarksMayStandTogether) {
+    const std::vector<Line> lines{{72, 600, "Ann Baker"}, {126, 604, "1", 6},          {150, 600, "Ben Miller"},
+                                  {210, 604, "2,3", 6},   {72, 100, "1", 5},           {76, 97, "Harbour Office", 8},
+                                  {72, 88, "2", 5},       {76, 85, "Town Library", 8}, {72, 76, "3", 5},
+                                  {76, 73, "School", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "Ann Baker^1\tBen Miller^2,^3\n");
+    EXPECT_EQ(document.footnotes.size(), 3u);
+}
+
+TEST(Blocks, ARaisedNumberBelongsToTheCloserWord) {
+    const std::vector<Line> lines{{72, 600, "\\(1\\)"},
+                                  {92.5, 604, "1", 6},
+                                  {96.1, 600, "It is cold."},
+                                  {164.5, 604, "2", 6},
+                                  {168.1, 600, "So it goes."}};
+    EXPECT_EQ(Described({ShownLines(lines)}), "(1) 1It is cold. 2So it goes.\n");
+}
+
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
 TEST(Blocks, TextBelowALineStaysText) {
     std::vector<Line> lines{
