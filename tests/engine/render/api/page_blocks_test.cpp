@@ -278,6 +278,13 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"an address on a line by itself",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "whose papers are here:"},
+          {72, 576, "https://harbour.example.org/papers/of-committee"},
+          {72, 564, "https://harbour.example.org/papers/of-the-train"}},
+         "The temperature of the harbour was measured by a committee, whose papers are here:\n"
+         "https://harbour.example.org/papers/of-committee\nhttps://harbour.example.org/papers/of-the-train\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
