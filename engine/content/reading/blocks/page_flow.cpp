@@ -79,7 +79,8 @@ class PageArranger {
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+                bands.push_back(std::move(band));
         }
         return bands;
     }
@@ -174,7 +175,7 @@ class PageArranger {
         block.picture.start = 0;
         block.picture.isWholePage = true;
         if (words.empty()) return {whole};
-        for (const PageBand& band : FindBands(sheet_, words, {})) {
+        for (const PageBand& band : FindBands(sheet_, words, {}, {})) {
             for (const ColumnPart& part : band.columns) {
                 for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
                     column.blocks.push_back(std::move(text));

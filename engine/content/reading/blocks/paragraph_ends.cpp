@@ -24,7 +24,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
         {next.isSmallLetter, -1.6},
         {next.isIdeograph, -0.5},
-        {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 2.6},  // one more would mostly have fitted
+        {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 4.5},  // one more would mostly have fitted
         {next.isMark, 1.7},
         {next.isSureMark, 1.5},
         {place.isFarther, 2.8},

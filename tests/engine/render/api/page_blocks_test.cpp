@@ -981,6 +981,30 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
+    std::vector<Line> text, list;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        text.insert(text.end(), {{40, y, "left column of thirty letters"}, {260, y, "the right one has thirty, too"}});
+    }
+    for (int i = 0; i < 6; ++i) {
+        const double y = 620.0 - 12 * i;
+        const std::string name = std::string(1, static_cast<char>('F' - i)) + "olk";
+        list.insert(list.end(), {{40, y, name + " at a harbour"}, {260, y, name + " by train"}});
+    }
+    const std::string page = ShownLines(text);
+    const auto endsWith = [](const std::vector<std::string>& pages, std::string_view end) {
+        const std::string described = Described(pages);
+        return described.ends_with(end) ? std::string() : described;
+    };
+    EXPECT_EQ(endsWith({ShownLines(list)}, "|Aolk at a harbour|Aolk by train|\n"), "");
+    EXPECT_EQ(endsWith({page, page, ShownLines(list)},
+                       "Bolk at a harbour\nAolk at a harbour\nFolk by train\n"
+                       "Eolk by train\nDolk by train\nColk by train\n"
+                       "Bolk by train\nAolk by train\n"),
+              "");
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
