@@ -336,6 +336,9 @@ class PageArranger {
             }
             if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
             for (const SheetArea& area : sheet_.areas) {
+                // Behind a single line it is as long as that.
+                constexpr double kOneLine = 1.8;
+                if (area.box.Height() < kOneLine * line.size) continue;
                 if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
                     limit(area.box);
             }

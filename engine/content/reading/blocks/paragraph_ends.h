@@ -22,6 +22,7 @@ struct LineStart {
     bool isMark = false;       // of an item
     bool isSureMark = false;   // such as a bullet
     bool isBold = false;
+    bool isOfProgram = false;  // letters of one width, among others
     double size = 0;
 };
 // Where the next line stands. Hardly anything is known of it at the top of a column.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
@@ -92,14 +93,22 @@ class ParagraphFinder {
         return kBlank * line.size;
     }
 
+    bool IsOfFixedWidth(const SheetLine& line) const {
+        return std::ranges::all_of(line.words,
+                                   [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet_, word).font); });
+    }
+
     std::vector<LineStart> StartsOf(const std::vector<SheetLine>& lines) const {
         std::vector<LineStart> starts;
+        const bool isMixed =
+            std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
             starts.push_back({.need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
+                              .isOfProgram = isMixed && IsOfFixedWidth(line),
                               .size = line.size});
         }
         return starts;

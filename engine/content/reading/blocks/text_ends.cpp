@@ -44,6 +44,12 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
     const bool arePair = same > 1 && 3 * same >= alike.size();
     // Those of poems begin with capitals.
     const bool goOn = 3 * small > pairs;
+    // Lines of a program are as long as whoever wrote it likes.
+    if (starts[alike[0]].isOfProgram) {
+        found.isEven = false;
+        found.right = HUGE_VAL;
+        return found;
+    }
     found.right = found.isEven || (goOn && (areFull || arePair)) ? found.farthest : HUGE_VAL;
     return found;
 }

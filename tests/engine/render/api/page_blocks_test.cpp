@@ -319,6 +319,14 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     }
 }
 
+TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
+    std::vector<Line> lines = TextFrom(600, 2);
+    lines.insert(lines.end(), {{72, 560, "Measure --harbour --degrees"}, {72, 548, "library"}});
+    const std::string grounds = "0.8 g 72 558 162 10 re f 72 546 42 10 re f 0 g\n";
+    const std::string text = Described({grounds + ShownLines(lines)});
+    EXPECT_TRUE(text.ends_with("\nMeasure --harbour --degrees\nlibrary\n")) << text;
+}
+
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
     std::vector<Line> lines{{72, 660, "Minutes", 16, "B"}};
     const auto add = [&](std::vector<Line> more) { lines.insert(lines.end(), more.begin(), more.end()); };
