@@ -116,6 +116,10 @@ std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices)
     return lines;
 }
 
+Point MiddleOfWord(const SheetWord& word) {
+    return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
+}
+
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t index) {
     const SheetWord& word = sheet.words[index];
     return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);

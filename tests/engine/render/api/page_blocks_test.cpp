@@ -480,6 +480,27 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
     }
 }
 
+TEST(Blocks, LinesAreCountedAsTheyWere) {
+    const auto page = [](int first) {
+        std::vector<Line> lines = TextFrom(608 + 12 * first, first + 12);
+        lines.erase(lines.begin(), lines.begin() + first - 1);
+        lines.erase(lines.begin() + 6);
+        lines[5].text = lines.back().text = "The end.";
+        for (int i = 0; i < 13; ++i) lines.push_back({50, 620.0 - 12 * i, std::to_string(first + i), 7});
+        lines.push_back({72, 660, first == 1 ? "Minutes" : "Harbours", 16});
+        return ShownLines(lines);
+    };
+    // The seventh line is empty, and the title was left out.
+    const DocumentBlocks document = BlocksOf({page(1), page(14)});
+    EXPECT_EQ(document.lineNumberStep, 1);
+    std::string counted;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        counted += text.isNotCounted ? "- " : text.pieces.empty() ? "empty " : "text ";
+    }
+    EXPECT_EQ(counted, "- text empty text - text empty text ");
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -678,6 +699,30 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+}
+
+TEST(Blocks, CellsHaveTheirHeightsAndLines) {
+    const std::string words =
+        ShownLines({{80, 646, "Name"}, {200, 646, "Harbour"}, {80, 611, "Place"}, {80, 523, "Low"}});
+    // The second row is open at its end, and no line parts the third one.
+    std::string rules = Rule(72, 660, 300, 0.5) + Rule(72, 640, 300, 0.5) + Rule(72, 590, 300, 0.5);
+    rules += Rule(72, 520, 300, 0.5) + Rule(72, 520, 0.5, 140) + Rule(190, 590, 0.5, 70) + Rule(372, 640, 0.5, 20);
+    const DocumentBlocks document = BlocksOf({words + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        found += std::to_string(std::lround(row.height));
+        for (const TableCellBlock& cell : row.cells) {
+            const TableCellBlock::Lines& lines = cell.lines;
+            found += ' ';
+            if (lines.above) found += 'a';
+            if (lines.below) found += 'b';
+            if (lines.before) found += '<';
+            if (lines.behind) found += '>';
+            found += "tmb"[static_cast<size_t>(cell.place)];
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
@@ -977,6 +1022,17 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     ASSERT_TRUE(note.margin);
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
+
+    // The numbers of endnotes belong to these.
+    lines = TextFrom(640, 12, 40);
+    for (const char* number : {"i", "ii", "iii", "iv"}) {
+        const double y = lines.back().y - 12;
+        lines.push_back({40, y, number, 6});
+        lines.push_back({60, y, "A remark for patient ones, and for those who read on."});
+    }
+    const DocumentBlocks endnotes = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
     // Prices stand beside the things that they are for.
     lines.clear();
