@@ -278,6 +278,13 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"an address on a line by itself",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "whose papers are here:"},
+          {72, 576, "https://harbour.example.org/papers/of-committee"},
+          {72, 564, "https://harbour.example.org/papers/of-the-train"}},
+         "The temperature of the harbour was measured by a committee, whose papers are here:\n"
+         "https://harbour.example.org/papers/of-committee\nhttps://harbour.example.org/papers/of-the-train\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
@@ -310,6 +317,14 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+}
+
+TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
+    std::vector<Line> lines = TextFrom(600, 2);
+    lines.insert(lines.end(), {{72, 560, "Measure --harbour --degrees"}, {72, 548, "library"}});
+    const std::string grounds = "0.8 g 72 558 162 10 re f 72 546 42 10 re f 0 g\n";
+    const std::string text = Described({grounds + ShownLines(lines)});
+    EXPECT_TRUE(text.ends_with("\nMeasure --harbour --degrees\nlibrary\n")) << text;
 }
 
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
@@ -1050,6 +1065,30 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
+    std::vector<Line> text, list;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        text.insert(text.end(), {{40, y, "left column of thirty letters"}, {260, y, "the right one has thirty, too"}});
+    }
+    for (int i = 0; i < 6; ++i) {
+        const double y = 620.0 - 12 * i;
+        const std::string name = std::string(1, static_cast<char>('F' - i)) + "olk";
+        list.insert(list.end(), {{40, y, name + " at a harbour"}, {260, y, name + " by train"}});
+    }
+    const std::string page = ShownLines(text);
+    const auto endsWith = [](const std::vector<std::string>& pages, std::string_view end) {
+        const std::string described = Described(pages);
+        return described.ends_with(end) ? std::string() : described;
+    };
+    EXPECT_EQ(endsWith({ShownLines(list)}, "|Aolk at a harbour|Aolk by train|\n"), "");
+    EXPECT_EQ(endsWith({page, page, ShownLines(list)},
+                       "Bolk at a harbour\nAolk at a harbour\nFolk by train\n"
+                       "Eolk by train\nDolk by train\nColk by train\n"
+                       "Bolk by train\nAolk by train\n"),
+              "");
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
