@@ -34,8 +34,11 @@ class DocumentArranger {
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
+        MeasurePapers();
         FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
+            if (!IsOnPaper(sheet, measures_))
+                measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
@@ -65,6 +68,14 @@ class DocumentArranger {
     }
 
   private:
+    void MeasurePapers() {
+        papers_.push_back(measures_);
+        for (const PageSheet& sheet : sheets_) {
+            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
+                papers_.push_back(MeasureOtherPaper(sheets_, sheet, measures_));
+        }
+    }
+
     static std::vector<std::u16string> WaitingMarksOf(const std::vector<FlowBand>& bands) {
         std::vector<std::u16string> marks;
         std::vector<std::u16string> known;
@@ -100,15 +111,12 @@ class DocumentArranger {
         section.startsPage = document_.sections.empty() || hasNewHeads || beginsPage ||
                              !isSameSize(document_.sections.back()) || band.isWholePage != isPicture_;
         isPicture_ = band.isWholePage;
-        const bool isUsual = std::abs(sheet.width - measures_.width) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
             sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
-        if (isUsual) {
-            const bool isAlone = columns == 1;
-            sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
-            sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
-        }
+        const bool isAlone = columns == 1;
+        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
+        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
@@ -347,7 +355,8 @@ class DocumentArranger {
 
     std::vector<PageSheet> sheets_;
     const std::vector<ContentTag>& tags_;
-    DocumentMeasures measures_;
+    DocumentMeasures measures_;             // for the paper of the page
+    std::vector<DocumentMeasures> papers_;  // for that of most pages, and for others
     DocumentBlocks document_;
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_};
