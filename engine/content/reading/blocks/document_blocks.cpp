@@ -233,6 +233,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (section_ != document_.sections.size()) {
                 joiner_.Close();
@@ -287,6 +288,22 @@ class DocumentArranger {
         const double excess = last - first - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
         return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+    }
+
+    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to letters.
+    static void LimitStarts(const DocumentSection& section, FlowBand& band) {
+        constexpr double kLeast = 0.3;
+        if (section.columns < 2) return;
+        const double width =
+            (section.width - section.start - section.end - (section.columns - 1) * section.gap) / section.columns;
+        for (FlowColumn& column : band.columns) {
+            for (FlowBlock& block : column.blocks) {
+                ParagraphBlock& text = block.text.block;
+                if (width - text.start > kLeast * width) continue;
+                text.start = std::min(text.start, std::max(width / 2, 0.0));
+                text.indent = std::max(text.indent, -text.start);
+            }
+        }
     }
 
     static std::pair<double, double> ExtentOf(const FlowBand& band) {

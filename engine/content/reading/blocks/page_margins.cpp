@@ -211,9 +211,9 @@ class MarginFinder {
         const auto foot = find(false, 0), head = find(true, 0);
         if (foot == things.end()) return;
         constexpr double kHead = 0.12;
-        if (isSingle && foot->isKnown && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
-            std::abs(head->size - foot->size) < kSameSize)
-            head->isKnown = true;
+        const bool hasHead = isSingle && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
+                             std::abs(head->size - foot->size) < kSameSize;
+        if (hasHead && foot->isKnown) head->isKnown = true;
         if (foot->box.y1 < lowest * margins_[0].height) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const MarginThing& thing) {
@@ -234,6 +234,9 @@ class MarginFinder {
         const double top = find(false, row)->box.y0;
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
+        // Browsers print a title and an address above the page, and its number and the day below it.
+        const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
+        if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
 
     // Footnotes stand there, too.
