@@ -86,11 +86,12 @@ struct SheetArea {
 };
 struct SheetPicture {
     Rect box;
-    bool isPhoto = false;  // nothing but images: small without sharp edges
-    int32_t mark = -1;     // as those of words
-    bool isBox = false;    // an empty one, in which something is to be written
-    bool isWord = false;   // it stands in the text like one of its words
-    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
+    bool isPhoto = false;       // nothing but images: small without sharp edges
+    int32_t mark = -1;          // as those of words
+    bool isBox = false;         // an empty one, in which something is to be written
+    bool isWord = false;        // it stands in the text like one of its words
+    uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
+    std::u16string words = {};  // that stand in it
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -201,6 +202,8 @@ struct ParagraphBlock {
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
+    int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
+    bool hasFrame = false;                   // likewise; paragraphs that follow each other share one
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
@@ -217,10 +220,15 @@ struct TableCellBlock {
     std::vector<ParagraphBlock> paragraphs = {};
     double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
     int64_t color = -1;     // of its background
+    struct Lines {
+        bool above = false, below = false, before = false, behind = false;
+    } lines = {};                                                           // around it
+    enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
-    double height = 0;
+    double height = 0;         // at least
+    bool isOverPages = false;  // it began on one and ended on the next
 };
 struct TableBlock {
     double start = 0, before = 0;
@@ -228,9 +236,8 @@ struct TableBlock {
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
-    bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;      // above and below the text of a cell
-    double sidePadding = 4;  // before and behind it
+    double padding = 0;       // above and below the text of a cell
+    double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

@@ -189,8 +189,8 @@ std::string WordText::Run(const BlockPiece& piece) {
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
         const tavro::PictureBlock block{
             .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
-        const std::string id = pictureId_(block);
-        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+        const StoredPicture stored = findPicture_(block);
+        return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
     if (piece.field != BlockPiece::Field::None) {
         constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
@@ -257,6 +257,15 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
     if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
+    if (block.hasFrame) {
+        xml += "<w:pBdr>";
+        for (const char* side : {"top", "left", "bottom", "right"})
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : 1});
+        xml += "</w:pBdr>";
+    }
+    if (block.color >= 0)
+        xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
@@ -336,7 +345,46 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     return widths;
 }
 
+std::string LineXml(const char* side, bool isThere) {
+    return FillXml(
+        isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+}
+
+// Where all cells of a table have the same ones, these are the table's, and rows that are added have them, too.
+struct TableLines {
+    tavro::TableCellBlock::Lines around;
+    bool isLevel = false, isUpright = false;  // between the cells
+};
+std::optional<TableLines> CommonLinesOf(const tavro::TableBlock& block) {
+    struct Common {
+        bool isDrawn = false, isOpen = false;
+        void Add(bool isThere) { (isThere ? isDrawn : isOpen) = true; }
+        bool IsOne() const { return !isDrawn || !isOpen; }
+    } above, below, before, behind, level, upright;
+    for (size_t i = 0; i < block.rows.size(); ++i) {
+        for (const tavro::TableCellBlock& cell : block.rows[i].cells) {
+            (i == 0 ? above : level).Add(cell.lines.above);
+            (i + static_cast<size_t>(cell.rows) >= block.rows.size() ? below : level).Add(cell.lines.below);
+            (cell.column == 0 ? before : upright).Add(cell.lines.before);
+            (cell.column + cell.columns >= std::ssize(block.widths) ? behind : upright).Add(cell.lines.behind);
+        }
+    }
+    for (const Common* one : {&above, &below, &before, &behind, &level, &upright}) {
+        if (!one->IsOne()) return {};
+    }
+    return TableLines{{above.isDrawn, below.isDrawn, before.isDrawn, behind.isDrawn}, level.isDrawn, upright.isDrawn};
+}
+
 }  // namespace
+
+// In a row that is lower than a line of text its letters are small, or it would grow.
+std::string WordText::EmptyCell(double height) const {
+    constexpr double kLine = 1.4, kSmallest = 1;  // of the size of letters, and points
+    const double size = std::max(height / kLine, kSmallest);
+    const bool isLow = height > 0 && size < document_.body.size;
+    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/>{0}</w:pPr></w:p>)",
+                   {isLow ? FillXml(R"(<w:rPr><w:sz w:val="{0}"/></w:rPr>)", {static_cast<int64_t>(2 * size)}) : ""});
+}
 
 std::string WordText::Table(const tavro::TableBlock& block) {
     const std::vector<double> widths = WidthsFor(block);
@@ -350,17 +398,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     if (block.readsLeft) xml += "<w:bidiVisual/>";
     xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
                    {width, Twips(block.start)});
-    const auto border = [&](const char* side, bool isThere) {
-        xml += FillXml(
-            isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)",
-            {side});
-    };
-    border("top", block.hasOuterLines);
-    border("left", block.hasOuterLines);
-    border("bottom", block.hasOuterLines || block.hasLevelLines);
-    border("right", block.hasOuterLines);
-    border("insideH", block.hasLevelLines);
-    border("insideV", block.hasUprightLines);
+    const std::optional<TableLines> lines = CommonLinesOf(block);
+    xml += LineXml("top", lines && lines->around.above) + LineXml("left", lines && lines->around.before) +
+           LineXml("bottom", lines && lines->around.below) + LineXml("right", lines && lines->around.behind) +
+           LineXml("insideH", lines && lines->isLevel) + LineXml("insideV", lines && lines->isUpright);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
                 R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
@@ -372,41 +413,58 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
 
-    std::vector<std::pair<int32_t, int32_t>> spans(
-        widths.size());  // rows that a cell above still takes, and its columns
+    struct Span {
+        int32_t rows = 0;  // that a cell above still takes
+        const tavro::TableCellBlock* cell = nullptr;
+    };
+    std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
-        xml += "<w:tr><w:trPr><w:cantSplit/>";
+        const tavro::TableRowBlock& row = block.rows[i];
+        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        // That of one over two pages was cut off by the end of the first.
+        if (row.height > 0 && !row.isOverPages)
+            xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});
         if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
         xml += "</w:trPr>";
         const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
         auto next = cells.begin();
         for (size_t column = 0; column < widths.size();) {
             const bool isOwn = next != cells.end() && static_cast<size_t>(next->column) <= column;
-            const bool goesOn = !isOwn && spans[column].first > 0;
-            const size_t count = std::min<size_t>(widths.size() - column,
-                                                  static_cast<size_t>(isOwn    ? std::max(next->columns, 1)
-                                                                      : goesOn ? std::max(spans[column].second, 1)
-                                                                               : 1));
+            const bool goesOn = !isOwn && spans[column].rows > 0;
+            const tavro::TableCellBlock* cell = isOwn ? &*next : goesOn ? spans[column].cell : nullptr;
+            const size_t count =
+                std::min<size_t>(widths.size() - column, static_cast<size_t>(cell ? std::max(cell->columns, 1) : 1));
             int64_t cellWidth = 0;
             for (size_t k = column; k < column + count; ++k) cellWidth += Twips(widths[k]);
             xml += FillXml(R"(<w:tc><w:tcPr><w:tcW w:w="{0}" w:type="dxa"/>)", {cellWidth});
             if (count > 1) xml += FillXml(R"(<w:gridSpan w:val="{0}"/>)", {static_cast<int64_t>(count)});
             if (isOwn && next->rows > 1) xml += R"(<w:vMerge w:val="restart"/>)";
             if (goesOn) xml += "<w:vMerge/>";
-            if (isOwn && next->color >= 0)
-                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(next->color)});
+            if (cell && !lines) {
+                const bool isLast = isOwn ? cell->rows == 1 : spans[column].rows == 1;
+                const std::string own = (isOwn && cell->lines.above ? LineXml("top", true) : "") +
+                                        (cell->lines.before ? LineXml("left", true) : "") +
+                                        (isLast && cell->lines.below ? LineXml("bottom", true) : "") +
+                                        (cell->lines.behind ? LineXml("right", true) : "");
+                if (!own.empty()) xml += "<w:tcBorders>" + own + "</w:tcBorders>";
+            }
+            if (cell && cell->color >= 0)
+                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            if (cell && cell->place != tavro::TableCellBlock::Place::Top)
+                xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
+                               {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
                 const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
                 for (const ParagraphBlock& paragraph : next->paragraphs)
                     xml += Paragraph(paragraph, {.keepsNext = keepsNext});
-                spans[column] = {next->rows - 1, next->columns};
+                spans[column] = {next->rows - 1, cell};
                 ++next;
             } else if (goesOn) {
-                --spans[column].first;
+                --spans[column].rows;
             }
-            if (xml.size() == before) xml += R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr></w:p>)";
+            if (xml.size() == before) xml += EmptyCell(row.height - 2 * block.padding);
             xml += "</w:tc>";
             column += count;
         }
@@ -415,19 +473,21 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string& id) {
-    return {++drawings_, id, block.width, block.height, block.alternate};
+// Where nobody has said what it shows, its words do, and can be found.
+WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
+    return {++drawings_, picture.id, block.width, block.height,
+            block.alternate.empty() ? picture.words : block.alternate};
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
     const std::string& section = surroundings.section;
-    const std::string id = pictureId_(block);
-    if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset,
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty() && block.isBeside) {
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
-    if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
@@ -435,7 +495,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, id)) + "</w:p>";
+           PictureRun(Drawn(block, stored)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
@@ -470,22 +530,23 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
     }
     const tavro::PictureBlock picture{
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
-    const std::string id = pictureId_(picture);
-    if (id.empty()) return;
+    const StoredPicture stored = findPicture_(picture);
+    if (stored.id.empty()) return;
     if (ground.isOnPaper) {
-        hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset, Floating::OnPaper);
+        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper);
         return;
     }
     // A paragraph begins with the room above it, and a line with that above its letters.
     const double pitch = text.pitch > 0 ? text.pitch : document_.bodyPitch;
     const double size = text.pieces.empty() ? pitch : text.pieces[0].look.size;
     const double letters = text.before + std::max(pitch - size, 0.0);
-    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset + letters, Floating::BehindText);
+    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset + letters, Floating::BehindText);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
-    const std::string id = pictureId_(block);
-    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, Floating::OnPaper);
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty())
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset, Floating::OnPaper);
 }
 
 }  // namespace rireriredor::exports

@@ -45,13 +45,19 @@ struct ParagraphSurroundings {
     bool keepsNext = false;  // on its page
 };
 
+// A picture of the package.
+struct StoredPicture {
+    std::string id = {};        // of its relationship; empty for none
+    std::u16string words = {};  // that stand in it
+};
+
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
 class WordText {
   public:
-    using PictureId = std::function<std::string(const tavro::PictureBlock&)>;
+    using FindPicture = std::function<StoredPicture(const tavro::PictureBlock&)>;
     // `drawings` counts those of all parts.
-    WordText(const tavro::DocumentBlocks& document, int64_t& drawings, PictureId pictureId)
-        : document_(document), drawings_(drawings), pictureId_(std::move(pictureId)) {}
+    WordText(const tavro::DocumentBlocks& document, int64_t& drawings, FindPicture findPicture)
+        : document_(document), drawings_(drawings), findPicture_(std::move(findPicture)) {}
 
     std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
@@ -73,15 +79,16 @@ class WordText {
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+    std::string EmptyCell(double height) const;
 
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
-    WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
+    WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
 
     const tavro::DocumentBlocks& document_;
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
-    const PictureId pictureId_;
+    const FindPicture findPicture_;
     std::string hanging_;  // pictures, on the next paragraph
     std::string marks_;    // likewise
 };

@@ -35,7 +35,6 @@ class DocumentArranger {
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
         MeasurePapers();
-        FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
@@ -54,7 +53,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        RestoreHyphens(document_);
+        SettleHyphens(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);

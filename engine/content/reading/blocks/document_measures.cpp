@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -76,6 +77,13 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
             if (picture.box.IsEmpty()) continue;
             top = std::min(top, picture.box.y0);
             bottom = std::max(bottom, picture.box.y1);
+        }
+        // A table begins and ends with its lines.
+        constexpr size_t kLeastRules = 4;
+        for (const TableGrid& grid : sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet)) {
+            const Rect box = grid.Box();
+            if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
+            if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
         }
         tops.push_back(top);
         bottoms.push_back(bottom);

@@ -50,9 +50,10 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
 std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
                        const std::string& annotations = {}) {
     std::string kids;
-    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
-                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
-                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
+    std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R>>", "",
+        "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
+        "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
     for (const std::string& page : pages) {
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
@@ -174,8 +175,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "Nord-Bahn, for morning- and evening trains are full of commuters.\n"},
         {"a divided word goes on, whatever room is left behind it",
          {{72, 600, "The temperature of the harbour was mea-"},
-          {72, 588, "sured by a committee, which went there on many a Saturday."}},
-         "The temperature of the harbour was measured by a committee, which went there on many a Saturday.\n"},
+          {72, 588, "sured by a committee, which has measured that of the town."}},
+         "The temperature of the harbour was measured by a committee, which has measured that of the town.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
@@ -282,6 +283,33 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "It says that the city shall measure it ........!\n"},
     };
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
+}
+
+TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
+    const std::vector<Line> usual{{72, 700, "It was shown by the tempera-"}, {72, 688, "ture that there were commit-"},
+                                  {72, 676, "tees for many of the resi-"},   {72, 664, "dents, in trains and by sta-"},
+                                  {72, 652, "tions where the temperatures"}, {72, 640, "of all trains were measured."}};
+    const struct {
+        const char* what;
+        bool isAmongDivided;
+        const char *first, *second, *text;
+    } cases[] = {
+        {"nothing tells", false, "Some of the disks are non-", "bootable.", "non-bootable."},
+        {"another form of the word is there", false, "By measuring it was mea-", "sured.", "was measured."},
+        {"words are divided here", true, "Some of the disks are boot-", "able.", "bootable."},
+        {"an address", true, "It has been put on black-", "box.example.org.", "black-box.example.org."},
+        {"an abbreviation", true, "All of that has to be TIM-", "based.", "TIM-based."},
+        {"a capital", true, "We have seen a new Linux-", "System.", "Linux-System."},
+        {"its first part is used so", true, "A self-made and self-employed man is self-", "reliant.", "self-reliant."},
+        {"a soft hyphen", false, "Some of the disks are boot\\255", "able.", "bootable."},
+        {"soft hyphens that are seen", false, "Self\\255made and non\\255", "bootable.", "Self-made and non-bootable."},
+    };
+    for (const auto& [what, isAmongDivided, first, second, text] : cases) {
+        std::vector<Line> lines = isAmongDivided ? usual : std::vector<Line>();
+        lines.insert(lines.end(), {{72, 600, first}, {72, 588, second}});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
+    }
 }
 
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
@@ -677,6 +705,30 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
 }
 
+TEST(Blocks, CellsHaveTheirHeightsAndLines) {
+    const std::string words =
+        ShownLines({{80, 646, "Name"}, {200, 646, "Harbour"}, {80, 611, "Place"}, {80, 523, "Low"}});
+    // The second row is open at its end, and no line parts the third one.
+    std::string rules = Rule(72, 660, 300, 0.5) + Rule(72, 640, 300, 0.5) + Rule(72, 590, 300, 0.5);
+    rules += Rule(72, 520, 300, 0.5) + Rule(72, 520, 0.5, 140) + Rule(190, 590, 0.5, 70) + Rule(372, 640, 0.5, 20);
+    const DocumentBlocks document = BlocksOf({words + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        found += std::to_string(std::lround(row.height));
+        for (const TableCellBlock& cell : row.cells) {
+            const TableCellBlock::Lines& lines = cell.lines;
+            found += ' ';
+            if (lines.above) found += 'a';
+            if (lines.below) found += 'b';
+            if (lines.before) found += '<';
+            if (lines.behind) found += '>';
+            found += "tmb"[static_cast<size_t>(cell.place)];
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
@@ -936,7 +988,7 @@ TEST(Blocks, TextThatClipsHideStaysOut) {
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>/XObject<</Form 6 0 R>>>>"
          "/Contents 5 0 R>>",
-         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(page),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>", PdfStreamText(page),
          "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 2>>stream\nW \nendstream"}));
     EXPECT_EQ(pdfReadSheet(withForm.document, 1, &sheet), -1);
     EXPECT_EQ(sheet.words.size(), 2u);
@@ -947,7 +999,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
     const OpenedPdf opened(
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
-                  "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
                   PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
