@@ -463,6 +463,25 @@ TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
               "lampr ");
 }
 
+// The middle page has short texts alone: its margins are those of the others, and so are its heads, in other places.
+TEST(Blocks, APageOnItsSideHasTheSameHeadsAndMargins) {
+    const auto page = [](double right, double top, std::vector<Line> lines) {
+        lines.push_back({right / 2 - 36, top, "Harbour plan"});
+        return ShownLines(lines);
+    };
+    const OpenedPdf opened(DocumentOf({page(504, 660, TextFrom(620, 30)), page(700, 670, {{90, 600, "The plan"}}),
+                                       page(504, 660, TextFrom(620, 30))}));
+    std::vector<PageSheet> sheets(3);
+    for (int32_t i = 0; i < 3; ++i)
+        EXPECT_EQ(pdfReadSheet(opened.document, i + 1, &sheets[static_cast<size_t>(i)]), -1);
+    std::swap(sheets[1].width, sheets[1].height);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(document.sections.size(), 3u);
+    EXPECT_NEAR(document.sections[1].start, document.sections[0].start, 1);
+    EXPECT_NEAR(document.sections[1].end, document.sections[0].end, 1);
+    EXPECT_EQ(HeadsOf(document), "Harbour plan/_ then Harbour plan/_\nHarbour plan/_\n");
+}
+
 TEST(Blocks, NumbersOfLinesAreNoText) {
     const auto page = [](int first, bool isCounted) {
         std::vector<Line> lines = TextFrom(620, 20);
