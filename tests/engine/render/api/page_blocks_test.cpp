@@ -661,6 +661,23 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// A frame, every other row in a colour, and no line between the columns
+TEST(Blocks, BackgroundsTellCells) {
+    std::vector<Line> lines;
+    std::string drawn = "0.8 g\n", rows;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string letter(1, static_cast<char>('a' + i));
+        if (i % 2 == 0) drawn += Rule(72, y - 4, 100, 14) + Rule(172, y - 4, 80, 14) + Rule(252, y - 4, 120, 14);
+        if (i % 2 == 0) lines.push_back({76, y, "Lamps of kind " + letter});
+        lines.insert(lines.end(), {{176, y, "harbour " + letter}, {256, y, letter + " b c"}});
+        rows += (i % 2 ? "|" : "|Lamps of kind " + letter) + "|harbour " + letter + '|' + letter + " b c|\n";
+    }
+    drawn +=
+        "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
