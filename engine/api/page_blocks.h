@@ -86,11 +86,12 @@ struct SheetArea {
 };
 struct SheetPicture {
     Rect box;
-    bool isPhoto = false;  // nothing but images: small without sharp edges
-    int32_t mark = -1;     // as those of words
-    bool isBox = false;    // an empty one, in which something is to be written
-    bool isWord = false;   // it stands in the text like one of its words
-    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
+    bool isPhoto = false;       // nothing but images: small without sharp edges
+    int32_t mark = -1;          // as those of words
+    bool isBox = false;         // an empty one, in which something is to be written
+    bool isWord = false;        // it stands in the text like one of its words
+    uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
+    std::u16string words = {};  // that stand in it
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -196,10 +197,13 @@ struct ParagraphBlock {
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
+    bool isNotCounted = false;               // where lines have numbers
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
+    int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
+    bool hasFrame = false;                   // likewise; paragraphs that follow each other share one
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };

@@ -165,6 +165,16 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
 }
 
+BlockLook LookOfNotes(const tavro::DocumentBlocks& document) {
+    BlockLook look = document.body;
+    for (const tavro::NoteBlock& note : document.footnotes) {
+        if (note.text[0].pieces.empty()) continue;
+        look.size = note.text[0].pieces[0].look.size;
+        break;
+    }
+    return look;
+}
+
 std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
     return exports::LookXml(look, style_, readsLeft);
 }
@@ -179,8 +189,8 @@ std::string WordText::Run(const BlockPiece& piece) {
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
         const tavro::PictureBlock block{
             .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
-        const std::string id = pictureId_(block);
-        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+        const StoredPicture stored = findPicture_(block);
+        return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
     if (piece.field != BlockPiece::Field::None) {
         constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
@@ -220,12 +230,14 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     using Kind = ParagraphBlock::Kind;
     std::string xml;
     const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
-    style_ = hasStyle ? document_.headings[static_cast<size_t>(block.level) - 1] : document_.body;
+    style_ = hasStyle                           ? document_.headings[static_cast<size_t>(block.level) - 1]
+             : surroundings.style == kNoteStyle ? LookOfNotes(document_)
+                                                : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them.
         if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
-    } else if (surroundings.style) {
+    } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
@@ -244,6 +256,16 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
+    if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
+    if (block.hasFrame) {
+        xml += "<w:pBdr>";
+        for (const char* side : {"top", "left", "bottom", "right"})
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : 1});
+        xml += "</w:pBdr>";
+    }
+    if (block.color >= 0)
+        xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
@@ -274,9 +296,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
 }
 
 std::string WordText::Nothing(const std::string& section, double after) {
-    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
-                   R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
-                   {Twips(after), section});
+    return FillXml(
+        R"(<w:p><w:pPr><w:suppressLineNumbers/><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
+        {Twips(after), section});
 }
 
 std::string WordText::Anchor() {
@@ -287,7 +310,7 @@ std::string WordText::Anchor() {
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
     if (!block.startsPage && !block.startsColumn) return {};
     return FillXml(
-        R"(<w:p><w:pPr>{0}<w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
         R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
         {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
 }
@@ -450,19 +473,21 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string& id) {
-    return {++drawings_, id, block.width, block.height, block.alternate};
+// Where nobody has said what it shows, its words do, and can be found.
+WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
+    return {++drawings_, picture.id, block.width, block.height,
+            block.alternate.empty() ? picture.words : block.alternate};
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
     const std::string& section = surroundings.section;
-    const std::string id = pictureId_(block);
-    if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset,
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty() && block.isBeside) {
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
-    if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
@@ -470,7 +495,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, id)) + "</w:p>";
+           PictureRun(Drawn(block, stored)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
@@ -505,22 +530,23 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
     }
     const tavro::PictureBlock picture{
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
-    const std::string id = pictureId_(picture);
-    if (id.empty()) return;
+    const StoredPicture stored = findPicture_(picture);
+    if (stored.id.empty()) return;
     if (ground.isOnPaper) {
-        hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset, Floating::OnPaper);
+        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper);
         return;
     }
     // A paragraph begins with the room above it, and a line with that above its letters.
     const double pitch = text.pitch > 0 ? text.pitch : document_.bodyPitch;
     const double size = text.pieces.empty() ? pitch : text.pieces[0].look.size;
     const double letters = text.before + std::max(pitch - size, 0.0);
-    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset + letters, Floating::BehindText);
+    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset + letters, Floating::BehindText);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
-    const std::string id = pictureId_(block);
-    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, Floating::OnPaper);
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty())
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset, Floating::OnPaper);
 }
 
 }  // namespace rireriredor::exports

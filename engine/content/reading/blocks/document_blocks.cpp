@@ -28,13 +28,12 @@ class DocumentArranger {
 
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
-        TakeLineNumbers(sheets_, document_);
+        numberedLines_ = TakeLineNumbers(sheets_, document_);
         measures_ = MeasureLetters(sheets_);
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
-        FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (!bands.empty() && bands.back().columns.size() > 1) {
@@ -51,7 +50,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        RestoreHyphens(document_);
+        SettleHyphens(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);
@@ -156,6 +155,41 @@ class DocumentArranger {
         blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place), std::move(block));
     }
 
+    // Word processors shall count the lines that have been counted.
+    void CountLines(std::vector<FlowBand>& bands) const {
+        const NumberedLines& lines = numberedLines_[page_];
+        if (document_.lineNumberStep == 1) {
+            for (FlowBand& band : bands) {
+                for (FlowColumn& column : band.columns) {
+                    for (FlowBlock& block : column.blocks) {
+                        block.text.block.isNotCounted = std::ranges::none_of(
+                            lines.numbers, [&](double y) { return y > block.top && y < block.bottom; });
+                    }
+                }
+            }
+        }
+        for (const double y : lines.empty) AddEmptyLine(y, bands);
+    }
+    // Between two blocks, or below them where there is room.
+    void AddEmptyLine(double y, std::vector<FlowBand>& bands) const {
+        FlowBlock line;
+        line.text.size = measures_.bodySize;
+        line.text.lines = 1;
+        line.text.block.pitch = measures_.pitches.Of(measures_.bodySize);
+        line.top = y - 0.8 * measures_.bodySize;
+        line.bottom = y + 0.2 * measures_.bodySize;
+        for (FlowBand& band : bands) {
+            if (band.columns.size() > 1) continue;
+            std::vector<FlowBlock>& blocks = band.columns[0].blocks;
+            const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) { return block.bottom > y; });
+            if (next != blocks.end() && next->top < y) return;
+            const bool isLast = &band == &bands.back() && y + 2 * line.text.block.pitch < measures_.bottom;
+            if (next == blocks.end() && !isLast) continue;
+            blocks.insert(next, std::move(line));
+            return;
+        }
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
         if (bands.empty() && heads_.haveTakenAll[page_]) {
             // An empty line keeps a page that has a head and a foot alone.
@@ -166,6 +200,7 @@ class DocumentArranger {
             line.top = line.bottom = measures_.top;
         }
         TakeNotes(bands, sheet);
+        CountLines(bands);
         for (ParagraphBlock& text : heads_.texts[page_]) {
             FlowBlock block;
             block.text.lines = 1;
@@ -292,6 +327,7 @@ class DocumentArranger {
             ParagraphBlock text;
             text.pieces = std::move(note.pieces);
             text.readsLeft = sheet.isMirrored;
+            if (!text.pieces.empty()) text.pitch = measures_.pitches.Of(text.pieces[0].look.size);
             document_.footnotes.push_back({{std::move(text)}, std::move(note.mark), sheet.page});
             note.reference->footnote = static_cast<int32_t>(document_.footnotes.size());
         }
@@ -314,7 +350,8 @@ class DocumentArranger {
     DocumentBlocks document_;
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_};
-    std::vector<TextColumn> columns_;  // with which the last page ended
+    std::vector<NumberedLines> numberedLines_;  // of the pages
+    std::vector<TextColumn> columns_;           // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;

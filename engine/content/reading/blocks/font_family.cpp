@@ -1,6 +1,7 @@
 #include "engine/content/reading/blocks/font_family.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string_view>
 #include <unordered_map>
 
@@ -169,6 +170,24 @@ char16_t MeaningOfSign(SignFont font, char16_t unit) {
     const char32_t meant =
         isWingding ? WingdingToUnicode(code) : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::Symbol)[code]);
     return meant > 0 && meant < 0x10000 ? static_cast<char16_t>(meant) : unit;
+}
+
+char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
+    // What the font of LibreOffice's formulas has there; 0 for none.
+    constexpr char16_t kFirst = 0xE080;
+    constexpr char16_t kFormulaSigns[] = {
+        0x2030, 0x23DF, 0x23DE, u'+',  u'<',   u'>',   0x2264, 0x2265, 0,     0x2208, u'f',   0x2026, 0x2192, 0x221A,
+        0x221A, 0x221A, 0x2016, 0x2C6, 0x2C7,  0x2D8,  0xB4,   u'`',   0x2DC, 0xAF,   0x2192, 0,      0,      0x20DB,
+        0,      0,      u'(',   u')',  0x2221, 0x2259, 0,      0,      0,     0x237,  0x2032, u'|',   u'/',   u'\\',
+        0x2751, u'|',   0x393,  0x394, 0x398,  0x39B,  0x39E,  0x3A0,  0x3A3, 0x3A5,  0x3A6,  0x3A8,  0x3A9,  0x3B1,
+        0x3B2,  0x3B3,  0x3B4,  0x3B5, 0x3B6,  0x3B7,  0x3B8,  0x3B9,  0x3BA, 0x3BB,  0x3BC,  0x3BD,  0x3BE,  0x3BF,
+        0x3C0,  0x3C1,  0x3C3,  0x3C4, 0x3C5,  0x3C6,  0x3C7,  0x3C8,  0x3C9, 0x3B5};
+    static_assert(std::size(kFormulaSigns) == 0xE0D0 - kFirst);
+    if (unit >= kFirst && unit < kFirst + std::size(kFormulaSigns)) {
+        const char16_t meant = kFormulaSigns[unit - kFirst];
+        return meant != 0 && font.baseName.find("OpenSymbol") != std::string::npos ? meant : unit;
+    }
+    return MeaningOfSign(font.signs, unit);
 }
 
 }  // namespace tavro

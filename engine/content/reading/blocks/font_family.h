@@ -16,5 +16,6 @@ FontFamilyLook FamilyOfFont(const FontDescription& font);
 
 // What a code of the private area stands for in fonts of signs: word processors write their bullets as U+F0B7.
 char16_t MeaningOfSign(SignFont font, char16_t unit);
+char16_t MeaningOfSign(const FontDescription& font, char16_t unit);
 
 }  // namespace tavro

@@ -68,6 +68,7 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
 
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
     std::vector<Rect> cells;
+    for (const TableGrid& frame : FindFrames(sheet)) cells.push_back(frame.Box());
     for (const TableGrid& grid : FindGrids(sheet)) {
         for (const TableGrid::Cell& cell : grid.Cells()) {
             cells.push_back({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],

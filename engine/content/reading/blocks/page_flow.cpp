@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
+#include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
 #include "platform/base/text.h"
@@ -35,6 +36,9 @@ class PageArranger {
         const WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (const TableGrid& frame : FindFrames(sheet_)) {
+            if (frame.ys.size() == 2) frames_.push_back(frame.Box());
+        }
         std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
         AddTaggedTables(sheet_, words, measures_.pitches, tables);
         for (PlacedTable& table : tables) AddTable(std::move(table), words);
@@ -401,8 +405,9 @@ class PageArranger {
     }
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
-        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches))
-            column.blocks.push_back(TextBlockOf(std::move(paragraph)));
+        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        ShadeTexts(sheet_, frames_, lines, column.sides, texts);
+        for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
     // A note hangs on the text beside it. The first and the last text of a column may go on elsewhere, so that nothing
@@ -450,6 +455,7 @@ class PageArranger {
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     std::vector<FlowBlock> obstacles_;
+    std::vector<Rect> frames_;  // around text
     bool isPlain_ = false;
 };
 

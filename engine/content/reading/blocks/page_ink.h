@@ -18,6 +18,7 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
+    std::vector<Rect> boxes;     // of areas and rules, those that are drawn by their corners like any polygon
     std::vector<Rect> drawings;  // of the shapes those that comments show, with their words
     std::vector<Rect> fields;    // of a form, when they have frames
     struct Mark {
@@ -44,7 +45,7 @@ class PageInk final : public ContentObserver {
   private:
     struct Part {  // of a path
         Rect box;
-        bool isRectangle = false, isBent = false;
+        bool isRectangle = false, isBent = false, isPolygon = false;
         int32_t points = 0;
     };
 

@@ -181,6 +181,11 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
         PlacedTable table = TableOfGrid(sheet, grid, words, pitches);
         if (!table.words.empty()) tables.push_back(std::move(table));
     }
+    for (const TableGrid& frame : FindFrames(sheet)) {
+        if (frame.ys.size() == 2) continue;  // the border of a text
+        PlacedTable table = TableOfGrid(sheet, frame, words, pitches);
+        if (!table.words.empty()) tables.push_back(std::move(table));
+    }
     return tables;
 }
 

@@ -7,10 +7,12 @@
 #include <unordered_map>
 
 #include "engine/content/reading/blocks/check_boxes.h"
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
+#include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
@@ -28,6 +30,13 @@ constexpr double kWordGap = 0.12;  // of the size of letters
 int32_t TurnOf(Point direction) {
     if (std::abs(direction.x) >= std::abs(direction.y)) return direction.x >= 0 ? 0 : 2;
     return direction.y < 0 ? 1 : 3;
+}
+
+// As watermarks are, and labels of a plan: they don't tell the way up.
+bool IsAslant(Point direction) {
+    constexpr double kLeast = 0.27;  // 15 degrees
+    const auto [least, most] = std::minmax(std::abs(direction.x), std::abs(direction.y));
+    return least > kLeast * most;
 }
 
 double RoundedSize(double size) {
@@ -111,9 +120,13 @@ class SheetMaker {
         MeasureLines();
         for (const PageWord& word : words_) {
             if (word.size <= 0.01 || !std::isfinite(word.start.x + word.start.y + word.end.x + word.end.y)) continue;
-            if (!isTextAlone_ && (IsClippedAway(word) || IsOfDrawing(word))) continue;
+            if (!isTextAlone_ && IsClippedAway(word)) continue;
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
+            if (!isTextAlone_ && IsOfDrawing(word)) {
+                drawnWords_.emplace_back(box, word.text);
+                continue;
+            }
             if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
             if (const bool isAcross = IsAcross(word); isAcross || IsOfWatermark(word)) {
                 if (isTextAlone_) {
@@ -122,12 +135,14 @@ class SheetMaker {
                     AddToWatermark(word, start, end);
                 } else {
                     sideways.push_back(box);  // the labels of an axis
+                    drawnWords_.emplace_back(box, word.text);
                 }
                 continue;
             }
             if (box.Height() > box.Width() && box.Height() > word.size / 2 && word.text.size() > 1) {
                 if (isTextAlone_) AddSideways(word, box);
                 sideways.push_back({box.x0 - word.size * 0.8, box.y0, box.x1 + word.size * 0.3, box.y1});
+                drawnWords_.emplace_back(box, word.text);
                 continue;
             }
             AddWord(word, box, start.y);
@@ -136,10 +151,12 @@ class SheetMaker {
         LevelInitials();
         LevelMarks();
         ReadItemSigns();
+        ReadSoftHyphens();
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
         KeepGrounds();
+        FindHighlights();
         AddPictureWords();
         AddCheckBoxes();
         StoreLooks();
@@ -178,7 +195,7 @@ class SheetMaker {
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            words[TurnOf(direction)] += CountWords(word.text);
+            if (!IsAslant(direction)) words[TurnOf(direction)] += CountWords(word.text);
             for (const char16_t unit : word.text) {
                 if (IsRightToLeft(unit)) {
                     ++rightToLeft;
@@ -230,8 +247,9 @@ class SheetMaker {
                 const TextRun& run = page_.Run(place.run);
                 if (place.run != lastRun) look = finder_.Of(run);
                 lastRun = place.run;
-                sheet_.text[i] = MeaningOfSign(run.font->face->Description().signs, sheet_.text[i]);
+                sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
                 if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
+                if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
@@ -256,6 +274,21 @@ class SheetMaker {
                box.y0 - reach > clip.y1;
     }
 
+    // Some fonts call every hyphen a soft one. Within a line that can't be seen.
+    bool IsShownSoftHyphen(const SheetWord& word, size_t i) const {
+        if (sheet_.text[i] != kSoftHyphen || i + 1 == word.end) return false;
+        const TextPlace& place = flow_.places[i];
+        const CharExtent extent = CharOffsetInRun(page_.Run(place.run), static_cast<size_t>(place.unit));
+        return extent.end > extent.start;
+    }
+    void ReadSoftHyphens() {
+        if (!hasShownSoftHyphens_) return;
+        for (const SheetWord& word : sheet_.words) {
+            char16_t& last = sheet_.text[word.end - 1];
+            if (last == kSoftHyphen) last = u'-';
+        }
+    }
+
     // Arabic lines are stretched within their words, and some programs don't say what that sign is.
     bool IsStretch(const SheetWord& word, size_t i) const {
         const std::u16string_view text = flow_.text;
@@ -276,11 +309,14 @@ class SheetMaker {
 
     // Most lines slope alike, also on a scan that lies askew.
     void MeasureLines() {
+        constexpr double kSteepest = 0.26;  // 15 degrees
         std::vector<base::WeightedValue> slopes, sizes;
         for (const PageWord& word : words_) {
-            const auto length = static_cast<double>(word.text.size());
-            slopes.push_back({AngleOf(word), length});
-            sizes.push_back({word.size, length});
+            const double angle = AngleOf(word);
+            // What is written across the page, or sideways, tells only where there is nothing else.
+            const double weight = static_cast<double>(word.text.size()) * (std::abs(angle) < kSteepest ? 1 : 1e-6);
+            slopes.push_back({angle, weight});
+            sizes.push_back({word.size, weight});
         }
         if (words_.empty()) return;
         slope_ = base::MedianOf(std::move(slopes));
@@ -522,9 +558,18 @@ class SheetMaker {
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
+        std::vector<Rect> boxes;
+        for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
+        for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_), fields);
+        for (const auto& [box, text] : drawnWords_) {
+            const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+            const auto picture = std::ranges::find_if(
+                sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
+            if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
+        }
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
@@ -649,6 +694,38 @@ class SheetMaker {
         });
     }
 
+    // Words that are marked with a colour have an area of their own behind them.
+    void FindHighlights() {
+        constexpr size_t kMostAreas = 2000;
+        struct Extent {
+            double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
+        };
+        if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
+        std::vector<Extent> extents(sheet_.areas.size());
+        std::vector<size_t> behind;  // each word
+        for (const SheetWord& word : sheet_.words) {
+            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            size_t i = sheet_.areas.size();
+            while (i > 0 && !sheet_.areas[i - 1].box.Contains(middle)) --i;
+            behind.push_back(i);
+            if (i == 0) continue;
+            Extent& extent = extents[i - 1];
+            extent = {std::min<double>(extent.left, word.left), std::max<double>(extent.right, word.right),
+                      std::max<double>(extent.size, word.size)};
+        }
+        for (size_t w = 0; w < behind.size(); ++w) {
+            if (behind[w] == 0) continue;
+            const SheetArea& area = sheet_.areas[behind[w] - 1];
+            const Extent& extent = extents[behind[w] - 1];
+            if (area.color == 0xFFFFFF || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
+            for (uint32_t i = sheet_.words[w].start; i < sheet_.words[w].end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                look.highlight = area.color;
+                looks_[i] = finder_.Index(look);
+            }
+        }
+    }
+
     // A blank looks like what stands around it, and is plain between a marked word and others.
     void StoreLooks() {
         for (size_t w = 1; w < sheet_.words.size(); ++w) {
@@ -683,6 +760,8 @@ class SheetMaker {
     static constexpr double kLarge = 1.8;    // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
     std::vector<CheckBox> checkBoxes_;
+    bool hasShownSoftHyphens_ = false;
+    std::vector<std::pair<Rect, std::u16string_view>> drawnWords_;  // that belong to pictures: stamps, slanted labels
     std::optional<Rect> lastSideways_;
     double sidewaysRow_ = 0;
 };

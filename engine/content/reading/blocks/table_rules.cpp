@@ -147,6 +147,17 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
 
 }  // namespace
 
+bool IsClosed(const TableGrid& grid) {
+    const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
+    for (size_t row = 0; row < rows; ++row) {
+        if (!grid.HasUpright(0, row) || !grid.HasUpright(columns, row)) return false;
+    }
+    for (size_t column = 0; column < columns; ++column) {
+        if (!grid.HasLevel(0, column) || !grid.HasLevel(rows, column)) return false;
+    }
+    return true;
+}
+
 bool TableGrid::HasUpright(size_t x, size_t row) const {
     double covered = 0;
     for (const Rect& rule : uprights) {
@@ -201,6 +212,24 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
     return grids;
 }
 
+std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
+    constexpr double kHighest = 0.6;  // of the page
+    std::vector<TableGrid> grids = GroupRules(sheet), frames;
+    for (TableGrid& grid : grids) {
+        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
+        const Rect box = grid.Box();
+        const bool isAround = std::ranges::any_of(grids, [&](const TableGrid& other) {
+            return &other != &grid && !other.xs.empty() && box.Contains({other.xs[0], other.ys[0]}) &&
+                   box.Contains({other.xs.back(), other.ys.back()});
+        });
+        const bool hasWords = std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+        });
+        if (hasWords && !isAround && box.Height() < kHighest * sheet.height) frames.push_back(grid);
+    }
+    return frames;
+}
+
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
     constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
@@ -233,9 +262,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     std::vector<Rect> boxes, tables;
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
-        const bool isClosed = grid.ys.size() == 2 && grid.HasUpright(0, 0) && grid.HasUpright(grid.xs.size() - 1, 0) &&
-                              grid.HasLevel(0, 0) && grid.HasLevel(1, 0);
-        (isClosed ? boxes : tables).push_back(grid.Box());
+        (grid.ys.size() == 2 && IsClosed(grid) ? boxes : tables).push_back(grid.Box());
     }
     for (const Rect& field : fields) {
         const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};

@@ -20,8 +20,12 @@ struct TableGrid {
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;
 };
+bool IsClosed(const TableGrid& grid);  // it has lines all around
+
 // Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
+// Around text, with one column. What is as high as most of the page, or has a table in it, is none.
+std::vector<TableGrid> FindFrames(const PageSheet& sheet);
 // Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 

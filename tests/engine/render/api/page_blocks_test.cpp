@@ -50,9 +50,10 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
 std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
                        const std::string& annotations = {}) {
     std::string kids;
-    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
-                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
-                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
+    std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R>>", "",
+        "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
+        "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
     for (const std::string& page : pages) {
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
@@ -174,8 +175,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "Nord-Bahn, for morning- and evening trains are full of commuters.\n"},
         {"a divided word goes on, whatever room is left behind it",
          {{72, 600, "The temperature of the harbour was mea-"},
-          {72, 588, "sured by a committee, which went there on many a Saturday."}},
-         "The temperature of the harbour was measured by a committee, which went there on many a Saturday.\n"},
+          {72, 588, "sured by a committee, which has measured that of the town."}},
+         "The temperature of the harbour was measured by a committee, which has measured that of the town.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
@@ -282,6 +283,33 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "It says that the city shall measure it ........!\n"},
     };
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
+}
+
+TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
+    const std::vector<Line> usual{{72, 700, "It was shown by the tempera-"}, {72, 688, "ture that there were commit-"},
+                                  {72, 676, "tees for many of the resi-"},   {72, 664, "dents, in trains and by sta-"},
+                                  {72, 652, "tions where the temperatures"}, {72, 640, "of all trains were measured."}};
+    const struct {
+        const char* what;
+        bool isAmongDivided;
+        const char *first, *second, *text;
+    } cases[] = {
+        {"nothing tells", false, "Some of the disks are non-", "bootable.", "non-bootable."},
+        {"another form of the word is there", false, "By measuring it was mea-", "sured.", "was measured."},
+        {"words are divided here", true, "Some of the disks are boot-", "able.", "bootable."},
+        {"an address", true, "It has been put on black-", "box.example.org.", "black-box.example.org."},
+        {"an abbreviation", true, "All of that has to be TIM-", "based.", "TIM-based."},
+        {"a capital", true, "We have seen a new Linux-", "System.", "Linux-System."},
+        {"its first part is used so", true, "A self-made and self-employed man is self-", "reliant.", "self-reliant."},
+        {"a soft hyphen", false, "Some of the disks are boot\\255", "able.", "bootable."},
+        {"soft hyphens that are seen", false, "Self\\255made and non\\255", "bootable.", "Self-made and non-bootable."},
+    };
+    for (const auto& [what, isAmongDivided, first, second, text] : cases) {
+        std::vector<Line> lines = isAmongDivided ? usual : std::vector<Line>();
+        lines.insert(lines.end(), {{72, 600, first}, {72, 588, second}});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
+    }
 }
 
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
@@ -435,6 +463,27 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
         EXPECT_EQ(document.lineNumberStep, 5);
         EXPECT_EQ(document.areLinesCountedByPage, isAnew);
     }
+}
+
+TEST(Blocks, LinesAreCountedAsTheyWere) {
+    const auto page = [](int first) {
+        std::vector<Line> lines = TextFrom(608 + 12 * first, first + 12);
+        lines.erase(lines.begin(), lines.begin() + first - 1);
+        lines.erase(lines.begin() + 6);
+        lines[5].text = lines.back().text = "The end.";
+        for (int i = 0; i < 13; ++i) lines.push_back({50, 620.0 - 12 * i, std::to_string(first + i), 7});
+        lines.push_back({72, 660, first == 1 ? "Minutes" : "Harbours", 16});
+        return ShownLines(lines);
+    };
+    // The seventh line is empty, and the title was left out.
+    const DocumentBlocks document = BlocksOf({page(1), page(14)});
+    EXPECT_EQ(document.lineNumberStep, 1);
+    std::string counted;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        counted += text.isNotCounted ? "- " : text.pieces.empty() ? "empty " : "text ";
+    }
+    EXPECT_EQ(counted, "- text empty text - text empty text ");
 }
 
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
@@ -954,7 +1003,7 @@ TEST(Blocks, TextThatClipsHideStaysOut) {
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>/XObject<</Form 6 0 R>>>>"
          "/Contents 5 0 R>>",
-         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(page),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>", PdfStreamText(page),
          "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 2>>stream\nW \nendstream"}));
     EXPECT_EQ(pdfReadSheet(withForm.document, 1, &sheet), -1);
     EXPECT_EQ(sheet.words.size(), 2u);
@@ -965,7 +1014,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
     const OpenedPdf opened(
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
-                  "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
                   PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
@@ -992,6 +1041,17 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     ASSERT_TRUE(note.margin);
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
+
+    // The numbers of endnotes belong to these.
+    lines = TextFrom(640, 12, 40);
+    for (const char* number : {"i", "ii", "iii", "iv"}) {
+        const double y = lines.back().y - 12;
+        lines.push_back({40, y, number, 6});
+        lines.push_back({60, y, "A remark for patient ones, and for those who read on."});
+    }
+    const DocumentBlocks endnotes = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
     // Prices stand beside the things that they are for.
     lines.clear();
