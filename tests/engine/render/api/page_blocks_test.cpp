@@ -535,6 +535,23 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
 }
 
+// In text and in the cells of a table. The boxes of a row for letters touch each other.
+TEST(Blocks, BoxesToTickAreSignsOfTheText) {
+    const auto box = [](double x, double y) { return std::to_string(x) + ' ' + std::to_string(y) + " 9 9 re s\n"; };
+    const std::string lines = ShownLines({{84, 650, "Yes"},
+                                          {144, 650, "No"},
+                                          {130.5, 650.5, "x"},
+                                          {72, 600, "Lamp"},
+                                          {202, 600, "one"},
+                                          {262, 600, "two"},
+                                          {72, 540, "Code"}});
+    std::string drawn = box(72, 649) + box(129, 649) + box(190, 599) + box(250, 599) + box(110, 539) + box(119, 539);
+    for (const double y : {590, 615}) drawn += Rule(66, y, 300, 0.5);
+    for (const double x : {66, 186, 366}) drawn += Rule(x, 590, 0.5, 25);
+    const std::string text = Described({lines + drawn + "f "});
+    EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const auto image = [](double x, double y, double width, double height) {
         std::string content = "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' +
@@ -742,6 +759,23 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
         found += '\n';
     }
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// A frame, every other row in a colour, and no line between the columns
+TEST(Blocks, BackgroundsTellCells) {
+    std::vector<Line> lines;
+    std::string drawn = "0.8 g\n", rows;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string letter(1, static_cast<char>('a' + i));
+        if (i % 2 == 0) drawn += Rule(72, y - 4, 100, 14) + Rule(172, y - 4, 80, 14) + Rule(252, y - 4, 120, 14);
+        if (i % 2 == 0) lines.push_back({76, y, "Lamps of kind " + letter});
+        lines.insert(lines.end(), {{176, y, "harbour " + letter}, {256, y, letter + " b c"}});
+        rows += (i % 2 ? "|" : "|Lamps of kind " + letter) + "|harbour " + letter + '|' + letter + " b c|\n";
+    }
+    drawn +=
+        "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
 }
 
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
