@@ -9,6 +9,7 @@
 #include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
@@ -33,7 +34,8 @@ class DocumentArranger {
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        MeasureSides(sheets_, measures_);
+        MeasureSides(sheets_, heads_.kinds, measures_);
+        for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
@@ -180,7 +182,8 @@ class DocumentArranger {
             HangOnPage(sheet, std::move(block), bands);
         }
         const double roomScale = RoomScaleOf(bands);
-        joiner_.BeginPage(std::max(measures_.top, heads_.bottoms[page_]), InkTopOf(sheet), roomScale);
+        const PageRoom& room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        joiner_.BeginPage({std::max(room.top, heads_.bottoms[page_]), room.bottom}, InkTopOf(sheet), roomScale);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
         const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
