@@ -198,6 +198,7 @@ struct ParagraphBlock {
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
     bool endsPage = false;                   // what follows has begun the next one
+    bool keepsNext = false;                  // it stays on the page of what follows
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text

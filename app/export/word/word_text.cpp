@@ -236,7 +236,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     } else if (surroundings.style) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
-    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
+    if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no

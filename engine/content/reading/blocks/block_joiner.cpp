@@ -47,6 +47,22 @@ double LeastOf(const FlowBlock& block) {
     return block.text.lines <= kWhole ? height : std::min(height, block.text.first.Height() + block.text.block.pitch);
 }
 
+bool IsShort(const FlowBlock& block) {
+    constexpr size_t kMostLines = 3;
+    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines;
+}
+
+FlowBlock EmptyLineOf(double top, double bottom) {
+    FlowBlock line;
+    line.top = top;
+    line.bottom = bottom;
+    line.text.lines = 1;
+    line.text.first.above = bottom - top;
+    line.text.block.pitch = bottom - top;
+    line.text.block.isPitchExact = true;
+    return line;
+}
+
 // Those of one kind have about the same room above them.
 std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
     return {block.kind, block.text.size, block.text.start.isBold};
@@ -84,10 +100,17 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         const double room = block.top - bottom, before = bottom < 0 ? 0 : room > 0 ? roomScale_ * room : room;
         if (bottom >= 0) rooms_[KindOf(block)] = before;
         const bool isAtTop = i == 0 && startsPage;
-        last_.text.block.endsPage = isAtTop;
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+        if (isAtTop && !isInNewSection && !isNewPage) {
+            last_.text.block.endsPage = true;
+            block.text.block.keepsNext = HasRoomForAlone(block);
+            if (const double empty = EmptyRoomAbove(block); empty > 0) {
+                Push(EmptyLineOf(block.top - empty, block.top), 0, false, false);
+                bottom = last_.bottom;
+            }
+        }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
         Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - pageTop_) : 0) : before, isNewPage,
              i + 1 == column.blocks.size());
@@ -190,17 +213,35 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
 }
 
 bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
-    constexpr double kHair = 2;
+    // Headings stay with what follows, and so may other short texts.
     constexpr size_t kMostHeadings = 4;
+    size_t last = i;
+    while (last + 1 < column.blocks.size() && last < i + kMostHeadings &&
+           (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last])))
+        ++last;
+    return HasRoom(column.blocks[i], column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]));
+}
+
+// Then it is there for the sake of what follows that it stands on the next page.
+bool BlockJoiner::HasRoomForAlone(const FlowBlock& block) const {
+    return IsShort(block) && HasRoom(block, LeastOf(block));
+}
+
+bool BlockJoiner::HasRoom(const FlowBlock& block, double height) const {
+    constexpr double kHair = 2;
     // A document of one page has more room than its text takes.
     double bottom = lastEnd_;
     if (measures_.pages == 1 && !document_.sections.empty())
         bottom = document_.sections.back().height - document_.sections.back().bottom;
-    // Headings stay with what follows.
-    size_t last = i;
-    while (last + 1 < column.blocks.size() && last < i + kMostHeadings && MayBeHeading(column.blocks[last])) ++last;
-    const double need = column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]);
-    return bottom - lastBottom_ > UsualRoomAbove(column.blocks[i]) + need + kHair;
+    return bottom - lastBottom_ > UsualRoomAbove(block) + height + kHair;
+}
+
+// Of lines at the top of a page that nothing stands in. Word processors leave out the room that a text has above it.
+double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
+    constexpr double kLeast = 0.7, kHair = 2;  // of a line
+    const double room = std::min(block.top, inkTop_) - pageTop_;
+    const bool isUsual = measures_.usualTop > 0 && std::abs(block.top - measures_.usualTop) < kHair;
+    return room > kLeast * measures_.pitches.Of(measures_.bodySize) && !isUsual ? room : 0;
 }
 
 bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {

@@ -27,6 +27,8 @@ class BlockJoiner {
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                    const PageSheet& sheet, double bottom);
     void Close();  // what was added last: nothing goes on with it
+    // What comes next begins a page, as it has done behind an empty one.
+    void EndPage() { lastBottom_ = 0; }
 
     // Whether a page begins with this block because it is meant to: there was room for more on the one before.
     bool BeginsPage(const FlowColumn& column, size_t i) const;
@@ -40,6 +42,9 @@ class BlockJoiner {
     bool IsEmpty() const;
     bool MayBeHeading(const FlowBlock& block) const;
     double UsualRoomAbove(const FlowBlock& block) const;
+    bool HasRoom(const FlowBlock& block, double height) const;
+    bool HasRoomForAlone(const FlowBlock& block) const;
+    double EmptyRoomAbove(const FlowBlock& block) const;
     bool Continue(FlowBlock& block);  // with the one that the column before ended with; whether it does
     size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;

@@ -122,7 +122,11 @@ class DocumentArranger {
             section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
         if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
-        if (hasNewHeads) added.heads = std::move(heads_.parts[part_].heads);
+        if (hasNewHeads) {
+            added.heads = std::move(heads_.parts[part_].heads);
+            const RunningText& usual = added.heads->usual;
+            hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
+        }
         return added;
     }
 
@@ -158,8 +162,16 @@ class DocumentArranger {
         blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place), std::move(block));
     }
 
+    bool IsLastWithContent() const {
+        return std::all_of(sheets_.begin() + static_cast<ptrdiff_t>(page_) + 1, sheets_.end(),
+                           [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        if (bands.empty() && heads_.haveTakenAll[page_]) {
+        // An empty page has no heads. Where word processors would write some, it is left out.
+        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && !IsLastWithContent();
+        if (isEmpty && hasHeads_) joiner_.EndPage();
+        if (bands.empty() && (heads_.haveTakenAll[page_] || (isEmpty && !hasHeads_))) {
             // An empty line keeps a page that has a head and a foot alone.
             FlowColumn& column = bands.emplace_back().columns.emplace_back();
             column.sides = measures_.sides;
@@ -321,6 +333,7 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
+    bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 
     HeadsOfPages heads_;
