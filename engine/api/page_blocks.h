@@ -192,12 +192,15 @@ struct ParagraphBlock {
     enum class Align : uint8_t { Start, End, Center, Justify } align = Align::Start;
     bool readsLeft = false;
     double before = 0, pitch = 0;           // free room above, and from one baseline to the next
+    bool isPitchExact = false;              // lines stand closer than their letters ask for
     double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
     bool isNotCounted = false;               // where lines have numbers
+    bool endsPage = false;                   // what follows has begun the next one
+    bool keepsNext = false;                  // it stays on the page of what follows
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
@@ -264,10 +267,12 @@ struct RunningText {
     std::vector<ParagraphBlock> head = {}, foot = {};
     std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
     double headTop = 0, footBottom = 0;       // from the edges of the paper
+    double belowHead = 0, belowFoot = 0;      // free room below their last lines
 };
 struct SectionHeads {
     RunningText usual = {}, onEven = {}, onFirst = {};  // even: of the pages' numbers
     bool isFirstOther = false;
+    double headTop = 0, footBottom = 0;       // from the edges of the paper, of the outermost
     std::optional<int32_t> firstNumber = {};  // of the pages; they count on without it
 };
 struct DocumentSection {
@@ -293,6 +298,7 @@ struct DocumentBlocks {
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
     bool areEvenOthers = false;          // pages with even numbers have heads of their own
+    bool haveLoneLines = false;          // paragraphs, at the ends of pages
     int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;  // and not through the document
     BlockLook body = {};                 // of most of the text

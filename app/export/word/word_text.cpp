@@ -76,6 +76,13 @@ std::vector<std::pair<std::u16string_view, bool>> PartsByDirection(std::u16strin
     return parts;
 }
 
+// People choose halves of a point, which pages hold but roughly.
+double RoundRoom(double room) {
+    constexpr double kRough = 0.15;
+    const double half = std::round(room * 2) / 2;
+    return std::abs(half - room) < kRough ? half : std::round(room * 10) / 10;
+}
+
 // Word writes an item's mark in the look of the paragraph's end.
 BlockLook LookOfMark(const ParagraphBlock& item) {
     const BlockLook& first = item.pieces.front().look;
@@ -235,12 +242,13 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
                                                 : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
-        // Headings stay with what follows, and would pull the lines of a title page after them.
-        if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
+        // Headings stay with what follows, and would pull the lines of a title page after them. Those that have ended a
+        // page may do so again.
+        if (surroundings.isAlone || block.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
     } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
-    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
+    if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
@@ -277,9 +285,9 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
-    xml +=
-        FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
-                {Twips(std::round(block.before * 2) / 2), Twips(std::round(surroundings.after * 2) / 2), Twips(pitch)});
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
+                   {Twips(RoundRoom(block.before)), Twips(RoundRoom(surroundings.after)), Twips(pitch),
+                    block.isPitchExact ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
         (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
@@ -302,8 +310,8 @@ std::string WordText::Nothing(const std::string& section, double after) {
         {Twips(after), section});
 }
 
-std::string WordText::Anchor() {
-    std::string xml = Nothing();
+std::string WordText::Anchor(double after) {
+    std::string xml = Nothing({}, after);
     return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
 }
 

@@ -19,8 +19,6 @@
 namespace tavro {
 namespace {
 
-constexpr double kAscent = 0.8, kDescent = 0.2;  // of the size of letters
-
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
@@ -402,8 +400,8 @@ class PageArranger {
 
     static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
         FlowBlock block;
-        block.top = std::min(paragraph.top - kAscent * paragraph.size, paragraph.pictureTop);
-        block.bottom = paragraph.bottom + kDescent * paragraph.size;
+        block.top = paragraph.top - paragraph.first.above;
+        block.bottom = paragraph.bottom + paragraph.last.below;
         block.text = std::move(paragraph);
         return block;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
@@ -297,7 +298,6 @@ class ParagraphFinder {
         const SheetLine &line = lines_[first], &last = lines_[end - 1];
         const ItemMark& mark = marks_[first];
         made.top = line.y;
-        made.pictureTop = line.pictureTop;
         made.bottom = last.y;
         made.lines = end - first;
         made.size = line.size;
@@ -311,8 +311,7 @@ class ParagraphFinder {
             block.tagLevel = word.tag->listLevel;
         }
         block.readsLeft = sheet_.isMirrored;
-        block.pitch =
-            end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);
+        SetPitch(first, end, made);
         SetLayout(first, end, made);
         PieceWriter writer(sheet_, block.pieces);
         if (mark.isThere) {
@@ -324,6 +323,50 @@ class ParagraphFinder {
         }
         for (size_t i = first + 1; i < end; ++i) AddLine(lines_[i], block, writer, i + 1 == end);
         return made;
+    }
+
+    // Whether lines stand closer than their letters ask for, and all as close.
+    bool AreTight(size_t first, size_t end) const {
+        constexpr double kHair = 0.25, kSame = 0.5;
+        double least = HUGE_VAL, most = 0, missing = 0, below = BoxOfLine(sheet_, lines_[first]).below;
+        for (size_t i = first + 1; i < end; ++i) {
+            const double pitch = lines_[i].y - lines_[i - 1].y;
+            const LineBox box = BoxOfLine(sheet_, lines_[i]);
+            least = std::min(least, pitch);
+            most = std::max(most, pitch);
+            missing = std::max(missing, below + box.above - pitch);
+            below = box.below;
+        }
+        return missing > kHair && most - least < kSame;
+    }
+
+    void SetPitch(size_t first, size_t end, PlacedParagraph& made) const {
+        ParagraphBlock& block = made.block;
+        made.first = BoxOfLine(sheet_, lines_[first]);
+        made.last = BoxOfLine(sheet_, lines_[end - 1]);
+        made.tightest = std::min(made.first.Height(), made.last.Height());
+        block.pitch = end - first > 1 ? PitchWithin(first, end) : pitches_.Of(lines_[first].size);
+        const bool hasPictures =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [](const SheetLine& line) { return line.pictureTop < line.y; });
+        block.isPitchExact = !hasPictures && AreTight(first, end);
+        if (block.isPitchExact) {
+            made.first = made.last = BoxOfTightLine(block.pitch);
+            return;
+        }
+        made.first.SetHeight(std::max(made.first.Height(), block.pitch));
+        made.first.above = std::max(made.first.above, lines_[first].y - lines_[first].pictureTop);
+    }
+
+    // What is higher than the other lines, as one with a large letter or a picture, is so by itself.
+    double PitchWithin(size_t first, size_t end) const {
+        constexpr double kSame = 0.5;
+        std::vector<double> pitches;
+        for (size_t i = first + 1; i < end; ++i) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        std::ranges::sort(pitches);
+        const double usual = pitches[(pitches.size() - 1) / 2];
+        std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });
+        return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
     // Rows of dots lead to a number at the end of the line.
@@ -399,8 +442,11 @@ class ParagraphFinder {
             atLeft += std::abs(lines_[i].left - (i > first ? body : lines_[i].left)) < kSameEdge;
         }
         if (mark.isThere) {
-            block.start = mark.textLeft - column_.left;
-            block.indent = line.left - mark.textLeft;
+            // Some people type the number, and the text goes on below it.
+            const bool goesOnBelowMark = count > 1 && body < std::max(line.left, mark.textLeft - 0.7 * line.size);
+            block.start = (goesOnBelowMark ? body : mark.textLeft) - column_.left;
+            block.indent = line.left - column_.left - block.start;
+            if (goesOnBelowMark) block.tabs.push_back({mark.textLeft - column_.left});
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
             block.align = Align::Center;
             return;

@@ -605,6 +605,49 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     EXPECT_EQ(rooms[1], rooms[0]);
 }
 
+TEST(Blocks, LinesKeepTheirDistances) {
+    const auto blocksOf = [](std::vector<Line> lines) {
+        std::vector<ParagraphBlock> texts;
+        const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+        for (const DocumentBlock& block : document.sections.at(0).blocks)
+            texts.push_back(std::get<ParagraphBlock>(block));
+        return texts;
+    };
+    // Between texts of one size, whatever stands there
+    std::vector<Line> lines = TextFrom(600, 3);
+    lines.push_back({72, 546, "Harbours", 20, "B"});
+    for (const Line& line : TextFrom(510, 3)) lines.push_back(line);
+    const std::vector<ParagraphBlock> texts = blocksOf(lines);
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_NEAR(texts[1].before + texts[1].pitch + texts[2].before + texts[2].pitch, 576 - 510, 0.1);
+    EXPECT_FALSE(texts[2].isPitchExact);
+
+    // Closer than the font asks for
+    lines = TextFrom(600, 4);
+    for (size_t i = 0; i < lines.size(); ++i) lines[i].y = 600 - 9.5 * static_cast<double>(i);
+    const std::vector<ParagraphBlock> tight = blocksOf(lines);
+    ASSERT_EQ(tight.size(), 1u);
+    EXPECT_TRUE(tight[0].isPitchExact);
+    EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
+}
+
+TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
+    std::vector<std::string> pages{ShownLines(TextFrom(660, 26))};
+    for (int i = 2; i < 6; ++i) {
+        const std::string head = Line{72, 670, "Yearbook of the Harbour"}.Shown();
+        pages.push_back(head + ShownLines(TextFrom(600, 26)) + Line{250, 30, std::to_string(i)}.Shown());
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    const DocumentSection& section = document.sections.at(0);
+    ASSERT_TRUE(section.heads && section.heads->isFirstOther);
+    // Where the text of the first page begins, and how much lower that of the others does
+    EXPECT_NEAR(section.top, 700 - 660 - 9, 1.5);
+    const RunningText& usual = section.heads->usual;
+    EXPECT_NEAR(section.heads->headTop + usual.head.at(0).before + usual.head[0].pitch + usual.belowHead,
+                section.top + 60, 0.1);
+    EXPECT_EQ(section.heads->onFirst.belowHead, 0);
+}
+
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
     const std::vector<Line> lines = TextFrom(660, 8);
     std::string content;
