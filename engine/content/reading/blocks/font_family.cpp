@@ -103,6 +103,11 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     return found(description.substituteStyle.family);
 }
 
+bool IsFixedWidth(std::u16string_view family) {
+    constexpr std::u16string_view kNames[] = {u"Courier", u"Mono", u"Consol", u"Typewriter", u"Code", u"Terminal"};
+    return std::ranges::any_of(kNames, [&](std::u16string_view name) { return family.find(name) != family.npos; });
+}
+
 char16_t MeaningOfSign(SignFont font, char16_t unit) {
     // Some programs give the signs of that font as the letters that stand at their codes.
     constexpr char16_t kMiddleDot = 0xB7;
