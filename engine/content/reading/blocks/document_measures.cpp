@@ -135,6 +135,15 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         return;
     }
     measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    // Beside a narrow table, pictures tell how wide the page is.
+    const bool isNarrow = 2 * (measures.sides.right - measures.sides.left) < measures.width;
+    for (const PageSheet& sheet : sheets) {
+        for (const SheetPicture& picture : sheet.pictures) {
+            if (!isNarrow || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            measures.sides.left = std::min(measures.sides.left, picture.box.x0);
+            measures.sides.right = std::max(measures.sides.right, picture.box.x1);
+        }
+    }
     const double middle = At(tops, 0.5);
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });

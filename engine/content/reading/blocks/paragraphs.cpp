@@ -198,7 +198,7 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
-        end.isFilled = IsFilled(last) || HasLeader(line) || EndsWithNumber(line);
+        end.isFilled = IsFilled(last) || HasLeader(line) || EndsApart(i);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
@@ -271,7 +271,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         // Entries of a list of contents, which may take two lines
-        if (HasLeader(before) || EndsWithNumber(before)) return true;
+        if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
@@ -281,13 +281,29 @@ class ParagraphFinder {
         return last && next && last != next;
     }
 
-    // As in a list of contents without dots.
-    bool EndsWithNumber(const SheetLine& line) const {
-        constexpr double kFar = 2.5;  // of the size of letters
-        const size_t last = line.words.size() - 1;
-        if (last == 0 || std::ranges::count(line.tabs, last) == 0) return false;
-        return WordAt(line, last).left - WordAt(line, last - 1).right > kFar * line.size &&
-               std::ranges::all_of(TextOfWord(sheet_, line.words[last]), base::IsDigit);
+    // With a part that stands at the side by itself, as the numbers in a list of contents without dots, or the date
+    // behind a title.
+    bool EndsApart(size_t i) const {
+        const SheetLine& line = lines_[i];
+        constexpr double kFar = 2.5, kNear = 0.5, kWider = 3;  // of the size of letters; of the other gaps
+        if (line.tabs.empty()) return false;
+        const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
+        const size_t last = line.words.size() - 1, tab = line.tabs.back();
+        if (gapBefore(tab) <= kFar * line.size) return false;
+        const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
+        if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
+        for (size_t word = 1; word <= last; ++word) {
+            if (word != tab && kWider * gapBefore(word) > gapBefore(tab)) return false;
+        }
+        // Few words may fill a justified line, and its sentence goes on.
+        const bool isNumber = tab == last && end.size() > 2 && base::IsDigit(end[1]) &&
+                              !base::IsLetterOrDigit(end.front()) && !base::IsLetterOrDigit(end.back());
+        const bool goesOn =
+            i + 1 < lines_.size() && (starts_[i + 1].isSmallLetter ||
+                                      !base::IsLetterOrDigit(TextOfWord(sheet_, lines_[i + 1].words[0]).front()));
+        if (goesOn && !isNumber) return false;
+        return std::abs(ends_.Of(i).right - line.right) < kNear * line.size &&
+               2 * (line.right - WordAt(line, tab).left) < column_.right - column_.left;
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }

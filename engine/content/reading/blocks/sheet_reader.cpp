@@ -564,7 +564,9 @@ class SheetMaker {
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
+        const std::vector<Rect> charts = BoxesOfCharts(sheet_, boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
+        shapes.insert(shapes.end(), charts.begin(), charts.end());
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_), fields);

@@ -177,6 +177,17 @@ TEST(Blocks, LinesBecomeParagraphs) {
          {{72, 600, "The temperature of the harbour was mea-"},
           {72, 588, "sured by a committee, which has measured that of the town."}},
          "The temperature of the harbour was measured by a committee, which has measured that of the town.\n"},
+        {"the number of a formula ends its line, and so does a date behind a title",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "and that of the library, which nobody has measured, follows"},
+          {102, 572, "a + b = c"},
+          {408, 572, "\\(1\\)"},
+          {72, 560, "where a is that of the harbour, and b is what the residents"},
+          {72, 548, "have told the committee, which went there on many Saturdays"},
+          {72, 536, "and has asked everybody who was there."}},
+         "The temperature of the harbour was measured by a committee, and that of the library, which nobody has "
+         "measured, follows\na + b = c\t(1)\nwhere a is that of the harbour, and b is what the residents have told "
+         "the committee, which went there on many Saturdays and has asked everybody who was there.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
@@ -570,6 +581,19 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
+// Its numbers say nothing without the lines.
+TEST(Blocks, AChartIsAPictureWithItsAxes) {
+    std::vector<Line> lines{{72, 640, "The harbour became warmer from year to year."}, {150, 560, "Degrees"}};
+    std::string chart = "72 400 360 180 re S\n";
+    for (int i = 0; i < 5; ++i) {
+        const std::string height = std::to_string(430 + 20 * i);
+        lines.push_back({80, 430.0 + 20 * i, std::to_string(10 * i)});
+        lines.push_back({120.0 + 60 * i, 410, std::to_string(2020 + i)});
+        if (i < 3) chart += "110 " + height + " m 170 460 l 230 500 l 290 480 l 350 520 l 410 530 l S\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
@@ -886,6 +910,20 @@ TEST(Blocks, EachTableIsThereOnce) {
     EXPECT_EQ(text.find("Data4"), text.rfind("Data4")) << text;
 }
 
+// The line below their heads is none of a fraction.
+TEST(Blocks, NumbersInColumnsAreNoFormula) {
+    std::vector<Line> lines;
+    for (int row = 0; row < 4; ++row) {
+        const double y = 600 - 12 * row - (row > 0 ? 4 : 0);
+        const std::string number = std::to_string(row);
+        lines.push_back({100, y, row == 0 ? "x" : number + ".5"});
+        lines.push_back({140, y, row == 0 ? "y" : "<" + number});
+        lines.push_back({180, y, row == 0 ? "z" : number + "0"});
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + Rule(98, 594, 96, 0.5)}),
+              "x\ty\tz\n1.5\t<1\t10\n2.5\t<2\t20\n3.5\t<3\t30\n");
+}
+
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
     std::vector<Line> lines = TextFrom(680, 2);
     lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
@@ -1071,6 +1109,10 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     right.pop_back();
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
+
+    // The title of a figure stands close to both.
+    lines[0] = {150, 632, "Harbours of the northern coast", 8};
+    EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
 
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
