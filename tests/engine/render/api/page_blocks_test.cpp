@@ -1045,6 +1045,19 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, SmallPrintAtTheEndOfAColumnDoesNotPartItsText) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        if (i < 9) lines.push_back({40, y, "left column of thirty letters"}), left += "left column of thirty letters ";
+        lines.push_back({260, y, "the right one has thirty, too"});
+        right += i < 11 ? "the right one has thirty, too " : "the right one has thirty, too\n";
+    }
+    lines.push_back({40, 488, "Write to the harbour at any time.", 8});
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + left + right + "Write to the harbour at any time.\n");
+}
+
 TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
     std::vector<Line> text, list;
     for (int i = 0; i < 12; ++i) {
