@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/fonts/font_description.h"
+#include "engine/fonts/page_font.h"
 
 namespace tavro {
 
@@ -12,8 +12,8 @@ struct FontFamilyLook {
     bool isBold = false, isItalic = false;
 };
 // What a word processor calls the font: "Times New Roman" and bold for "TimesNewRomanPS-BoldMT". Fonts that hardly
-// anybody has beside the program that brings them go by a common one of their kind.
-FontFamilyLook FamilyOfFont(const FontDescription& font);
+// anybody has beside the program that brings them go by a common one that looks like their letters.
+FontFamilyLook FamilyOfFont(const PageFont& font);
 bool IsFixedWidth(std::u16string_view family);
 
 // What a code of the private area stands for in fonts of signs: word processors write their bullets as U+F0B7.

@@ -232,9 +232,9 @@ class PageArranger {
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
-    // Where there is one column, it is that of the other pages, unless its text reaches further.
+    // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
-        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return part.sides;
+        if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         TextColumn sides = measures_.sides;
         for (const SheetLine& line : lines) {

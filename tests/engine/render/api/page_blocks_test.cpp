@@ -470,6 +470,25 @@ TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
               "lampr ");
 }
 
+// The middle page has short texts alone: its margins are those of the others, and so are its heads, in other places.
+TEST(Blocks, APageOnItsSideHasTheSameHeadsAndMargins) {
+    const auto page = [](double right, double top, std::vector<Line> lines) {
+        lines.push_back({right / 2 - 36, top, "Harbour plan"});
+        return ShownLines(lines);
+    };
+    const OpenedPdf opened(DocumentOf({page(504, 660, TextFrom(620, 30)), page(700, 670, {{90, 600, "The plan"}}),
+                                       page(504, 660, TextFrom(620, 30))}));
+    std::vector<PageSheet> sheets(3);
+    for (int32_t i = 0; i < 3; ++i)
+        EXPECT_EQ(pdfReadSheet(opened.document, i + 1, &sheets[static_cast<size_t>(i)]), -1);
+    std::swap(sheets[1].width, sheets[1].height);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(document.sections.size(), 3u);
+    EXPECT_NEAR(document.sections[1].start, document.sections[0].start, 1);
+    EXPECT_NEAR(document.sections[1].end, document.sections[0].end, 1);
+    EXPECT_EQ(HeadsOf(document), "Harbour plan/_ then Harbour plan/_\nHarbour plan/_\n");
+}
+
 TEST(Blocks, NumbersOfLinesAreNoText) {
     const auto page = [](int first, bool isCounted) {
         std::vector<Line> lines = TextFrom(620, 20);
@@ -521,6 +540,23 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
         EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
     }
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
+// In text and in the cells of a table. The boxes of a row for letters touch each other.
+TEST(Blocks, BoxesToTickAreSignsOfTheText) {
+    const auto box = [](double x, double y) { return std::to_string(x) + ' ' + std::to_string(y) + " 9 9 re s\n"; };
+    const std::string lines = ShownLines({{84, 650, "Yes"},
+                                          {144, 650, "No"},
+                                          {130.5, 650.5, "x"},
+                                          {72, 600, "Lamp"},
+                                          {202, 600, "one"},
+                                          {262, 600, "two"},
+                                          {72, 540, "Code"}});
+    std::string drawn = box(72, 649) + box(129, 649) + box(190, 599) + box(250, 599) + box(110, 539) + box(119, 539);
+    for (const double y : {590, 615}) drawn += Rule(66, y, 300, 0.5);
+    for (const double x : {66, 186, 366}) drawn += Rule(x, 590, 0.5, 25);
+    const std::string text = Described({lines + drawn + "f "});
+    EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
 }
 
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
@@ -732,6 +768,23 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// A frame, every other row in a colour, and no line between the columns
+TEST(Blocks, BackgroundsTellCells) {
+    std::vector<Line> lines;
+    std::string drawn = "0.8 g\n", rows;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string letter(1, static_cast<char>('a' + i));
+        if (i % 2 == 0) drawn += Rule(72, y - 4, 100, 14) + Rule(172, y - 4, 80, 14) + Rule(252, y - 4, 120, 14);
+        if (i % 2 == 0) lines.push_back({76, y, "Lamps of kind " + letter});
+        lines.insert(lines.end(), {{176, y, "harbour " + letter}, {256, y, letter + " b c"}});
+        rows += (i % 2 ? "|" : "|Lamps of kind " + letter) + "|harbour " + letter + '|' + letter + " b c|\n";
+    }
+    drawn +=
+        "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
@@ -877,6 +930,26 @@ TEST(Blocks, EachFootnoteHasOneMark) {
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(document.footnotes[0].mark, u"");
     EXPECT_EQ(document.footnotes[1].mark, u"*");
+}
+
+// As authors and their addresses do.
+TEST(Blocks, MarksMayStandTogether) {
+    const std::vector<Line> lines{{72, 600, "Ann Baker"}, {126, 604, "1", 6},          {150, 600, "Ben Miller"},
+                                  {210, 604, "2,3", 6},   {72, 100, "1", 5},           {76, 97, "Harbour Office", 8},
+                                  {72, 88, "2", 5},       {76, 85, "Town Library", 8}, {72, 76, "3", 5},
+                                  {76, 73, "School", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "Ann Baker^1\tBen Miller^2,^3\n");
+    EXPECT_EQ(document.footnotes.size(), 3u);
+}
+
+TEST(Blocks, ARaisedNumberBelongsToTheCloserWord) {
+    const std::vector<Line> lines{{72, 600, "\\(1\\)"},
+                                  {92.5, 604, "1", 6},
+                                  {96.1, 600, "It is cold."},
+                                  {164.5, 604, "2", 6},
+                                  {168.1, 600, "So it goes."}};
+    EXPECT_EQ(Described({ShownLines(lines)}), "(1) 1It is cold. 2So it goes.\n");
 }
 
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
