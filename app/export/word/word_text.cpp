@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <utility>
 
 #include "app/export/office/word_package.h"
@@ -333,22 +334,27 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
-            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            double& column = least[static_cast<size_t>(cell.column)];
+            const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+            if (end > widths.size() || end == first) continue;
+            // Of several columns the last one has to make room.
+            const double others =
+                std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
         }
     }
-    double missing = 0, free = 0;
+    double missing = 0, free = 0, all = 0;
     for (size_t i = 0; i < widths.size(); ++i) {
         missing += std::max(least[i] - widths[i], 0.0);
         free += std::max(widths[i] - least[i], 0.0);
+        all += widths[i];
     }
-    if (missing == 0 || free == 0) return widths;
-    const double share = std::min(free / missing, 1.0);
+    if (missing == 0) return widths;
+    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
+    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
-        widths[i] += more > 0 ? share * more : more * share * missing / free;
+        widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
     }
     return widths;
 }

@@ -198,6 +198,7 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
+        end.isColon = last.ends_with(u':');
         end.isFilled = IsFilled(last) || HasLeader(line) || EndsApart(i);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = text.right - line.right;
@@ -224,6 +225,10 @@ class ParagraphFinder {
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
         place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        const auto ends = [&](size_t k, char16_t sign) {
+            return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
+        };
+        place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
         const size_t count = i - first;
         if (count > 1) {
             constexpr double kSame = 0.3;

@@ -289,6 +289,13 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"parts of an enumeration, each as long as its line",
+         {{72, 600, "On Saturdays they measure:"},
+          {72, 588, "the harbour with each of the libraries that belong to it;"},
+          {72, 576, "the trains that leave the old town for it in the morning;"},
+          {72, 564, "the town."}},
+         "On Saturdays they measure:\nthe harbour with each of the libraries that belong to it;\n"
+         "the trains that leave the old town for it in the morning;\nthe town.\n"},
         {"an address on a line by itself",
          {{72, 600, "The temperature of the harbour was measured by a committee,"},
           {72, 588, "whose papers are here:"},
@@ -974,12 +981,12 @@ TEST(Blocks, RunningHeadsAreToldOnceAndTextGoesOnBehindThem) {
 
 TEST(Blocks, FootnotesHangOnTheirMarks) {
     std::vector<Line> lines{
-        {72, 600, "The harbour"},     {138, 604, "1", 6},     {144, 600, "is cold, and so are both of its libraries"},
-        {390, 604, "2", 6},           {72, 588, "in March."}, {72, 100, "1", 5},
-        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},       {76, 85, "Nobody knows why.", 8}};
+        {72, 600, "The harbour"},     {138, 604, "1", 6},       {144, 600, "is cold, and so are both of its libraries"},
+        {390, 604, "2", 6},           {72, 588, "everywhere."}, {72, 100, "1", 5},
+        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},         {76, 85, "Nobody knows why.", 8}};
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
     EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)),
-              "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
+              "The harbour^1 is cold, and so are both of its libraries^2 everywhere.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]) + TextOf(document.footnotes[1].text[0]),
               "Five degrees.Nobody knows why.");
@@ -1203,6 +1210,19 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, SmallPrintAtTheEndOfAColumnDoesNotPartItsText) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        if (i < 9) lines.push_back({40, y, "left column of thirty letters"}), left += "left column of thirty letters ";
+        lines.push_back({260, y, "the right one has thirty, too"});
+        right += i < 11 ? "the right one has thirty, too " : "the right one has thirty, too\n";
+    }
+    lines.push_back({40, 488, "Write to the harbour at any time.", 8});
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + left + right + "Write to the harbour at any time.\n");
+}
+
 TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
     std::vector<Line> text, list;
     for (int i = 0; i < 12; ++i) {
