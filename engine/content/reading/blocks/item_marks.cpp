@@ -73,8 +73,8 @@ class MarkFinder {
         }
         return false;
     }
-    // Whether the next lines begin below the text behind a mark, and not just with an indent. Below Chinese and Japanese
-    // marks they may begin a little before or behind it.
+    // Whether the next lines begin below the text behind a mark, and not just with an indent. Below Chinese and
+    // Japanese marks they may begin a little before or behind it.
     bool Hangs(size_t i) const {
         const SheetWord& text = WordAt(lines_[i], 1);
         const bool isWide = IsIdeographic(sheet_.text[text.start]);
