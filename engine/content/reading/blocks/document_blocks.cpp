@@ -14,6 +14,7 @@
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
@@ -34,6 +35,7 @@ class DocumentArranger {
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
+        measures_.columnStarts = FindCommonColumns(sheets_);
         MeasurePapers();
         for (PageSheet& sheet : sheets_) {
             if (!IsOnPaper(sheet, measures_))

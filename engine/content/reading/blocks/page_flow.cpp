@@ -87,7 +87,8 @@ class PageArranger {
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+                bands.push_back(std::move(band));
         }
         return bands;
     }
@@ -182,7 +183,7 @@ class PageArranger {
         block.picture.start = 0;
         block.picture.isWholePage = true;
         if (words.empty()) return {whole};
-        for (const PageBand& band : FindBands(sheet_, words, {})) {
+        for (const PageBand& band : FindBands(sheet_, words, {}, {})) {
             for (const ColumnPart& part : band.columns) {
                 for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
                     column.blocks.push_back(std::move(text));
@@ -343,6 +344,9 @@ class PageArranger {
             }
             if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
             for (const SheetArea& area : sheet_.areas) {
+                // Behind a single line it is as long as that.
+                constexpr double kOneLine = 1.8;
+                if (area.box.Height() < kOneLine * line.size) continue;
                 if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
                     limit(area.box);
             }

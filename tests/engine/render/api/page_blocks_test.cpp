@@ -278,6 +278,13 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"an address on a line by itself",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "whose papers are here:"},
+          {72, 576, "https://harbour.example.org/papers/of-committee"},
+          {72, 564, "https://harbour.example.org/papers/of-the-train"}},
+         "The temperature of the harbour was measured by a committee, whose papers are here:\n"
+         "https://harbour.example.org/papers/of-committee\nhttps://harbour.example.org/papers/of-the-train\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
@@ -310,6 +317,14 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+}
+
+TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
+    std::vector<Line> lines = TextFrom(600, 2);
+    lines.insert(lines.end(), {{72, 560, "Measure --harbour --degrees"}, {72, 548, "library"}});
+    const std::string grounds = "0.8 g 72 558 162 10 re f 72 546 42 10 re f 0 g\n";
+    const std::string text = Described({grounds + ShownLines(lines)});
+    EXPECT_TRUE(text.ends_with("\nMeasure --harbour --degrees\nlibrary\n")) << text;
 }
 
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
@@ -541,6 +556,23 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
 }
 
+// In text and in the cells of a table. The boxes of a row for letters touch each other.
+TEST(Blocks, BoxesToTickAreSignsOfTheText) {
+    const auto box = [](double x, double y) { return std::to_string(x) + ' ' + std::to_string(y) + " 9 9 re s\n"; };
+    const std::string lines = ShownLines({{84, 650, "Yes"},
+                                          {144, 650, "No"},
+                                          {130.5, 650.5, "x"},
+                                          {72, 600, "Lamp"},
+                                          {202, 600, "one"},
+                                          {262, 600, "two"},
+                                          {72, 540, "Code"}});
+    std::string drawn = box(72, 649) + box(129, 649) + box(190, 599) + box(250, 599) + box(110, 539) + box(119, 539);
+    for (const double y : {590, 615}) drawn += Rule(66, y, 300, 0.5);
+    for (const double x : {66, 186, 366}) drawn += Rule(x, 590, 0.5, 25);
+    const std::string text = Described({lines + drawn + "f "});
+    EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const auto image = [](double x, double y, double width, double height) {
         std::string content = "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' +
@@ -750,6 +782,23 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// A frame, every other row in a colour, and no line between the columns
+TEST(Blocks, BackgroundsTellCells) {
+    std::vector<Line> lines;
+    std::string drawn = "0.8 g\n", rows;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string letter(1, static_cast<char>('a' + i));
+        if (i % 2 == 0) drawn += Rule(72, y - 4, 100, 14) + Rule(172, y - 4, 80, 14) + Rule(252, y - 4, 120, 14);
+        if (i % 2 == 0) lines.push_back({76, y, "Lamps of kind " + letter});
+        lines.insert(lines.end(), {{176, y, "harbour " + letter}, {256, y, letter + " b c"}});
+        rows += (i % 2 ? "|" : "|Lamps of kind " + letter) + "|harbour " + letter + '|' + letter + " b c|\n";
+    }
+    drawn +=
+        "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
@@ -895,6 +944,26 @@ TEST(Blocks, EachFootnoteHasOneMark) {
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(document.footnotes[0].mark, u"");
     EXPECT_EQ(document.footnotes[1].mark, u"*");
+}
+
+// As authors and their addresses do.
+TEST(Blocks, MarksMayStandTogether) {
+    const std::vector<Line> lines{{72, 600, "Ann Baker"}, {126, 604, "1", 6},          {150, 600, "Ben Miller"},
+                                  {210, 604, "2,3", 6},   {72, 100, "1", 5},           {76, 97, "Harbour Office", 8},
+                                  {72, 88, "2", 5},       {76, 85, "Town Library", 8}, {72, 76, "3", 5},
+                                  {76, 73, "School", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "Ann Baker^1\tBen Miller^2,^3\n");
+    EXPECT_EQ(document.footnotes.size(), 3u);
+}
+
+TEST(Blocks, ARaisedNumberBelongsToTheCloserWord) {
+    const std::vector<Line> lines{{72, 600, "\\(1\\)"},
+                                  {92.5, 604, "1", 6},
+                                  {96.1, 600, "It is cold."},
+                                  {164.5, 604, "2", 6},
+                                  {168.1, 600, "So it goes."}};
+    EXPECT_EQ(Described({ShownLines(lines)}), "(1) 1It is cold. 2So it goes.\n");
 }
 
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
@@ -1070,6 +1139,30 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
+    std::vector<Line> text, list;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        text.insert(text.end(), {{40, y, "left column of thirty letters"}, {260, y, "the right one has thirty, too"}});
+    }
+    for (int i = 0; i < 6; ++i) {
+        const double y = 620.0 - 12 * i;
+        const std::string name = std::string(1, static_cast<char>('F' - i)) + "olk";
+        list.insert(list.end(), {{40, y, name + " at a harbour"}, {260, y, name + " by train"}});
+    }
+    const std::string page = ShownLines(text);
+    const auto endsWith = [](const std::vector<std::string>& pages, std::string_view end) {
+        const std::string described = Described(pages);
+        return described.ends_with(end) ? std::string() : described;
+    };
+    EXPECT_EQ(endsWith({ShownLines(list)}, "|Aolk at a harbour|Aolk by train|\n"), "");
+    EXPECT_EQ(endsWith({page, page, ShownLines(list)},
+                       "Bolk at a harbour\nAolk at a harbour\nFolk by train\n"
+                       "Eolk by train\nDolk by train\nColk by train\n"
+                       "Bolk by train\nAolk by train\n"),
+              "");
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
