@@ -168,8 +168,8 @@ struct BlockPiece {
     bool IsText() const { return footnote == 0 && picture.page == 0; }
 };
 struct TabStop {
-    double position;  // from where the paragraph's column begins
-    bool isRight = false, hasDots = false;
+    double position;                                         // from where the paragraph's column begins
+    bool isRight = false, hasDots = false, hasLine = false;  // that lead to it
 };
 struct MarginPlace {
     double start, width;     // from the edge of the paper
@@ -183,6 +183,10 @@ struct BlockGround {
     // From where the paragraph's column and its letters begin, or from the paper's corner
     double start = 0, offset = 0;
     bool isOnPaper = false;
+};
+// From one side of a paragraph to the other
+struct DrawnLine {
+    double distance = 0, thickness = 0.5;  // from its letters
 };
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
@@ -207,6 +211,7 @@ struct ParagraphBlock {
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     bool hasFrame = false;                   // likewise; paragraphs that follow each other share one
+    std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };

@@ -272,15 +272,29 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
             xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
                            {side, side[0] == 'l' || side[0] == 'r' ? 4 : 1});
         xml += "</w:pBdr>";
+    } else if (block.lineAbove || block.lineBelow) {
+        const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
+            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
+            if (drawn)
+                xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
+                               {side, std::llround(std::min(drawn->distance, kFarthest)),
+                                std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest))});
+        };
+        xml += "<w:pBdr>";
+        line("top", block.lineAbove);
+        line("bottom", block.lineBelow);
+        xml += "</w:pBdr>";
     }
     if (block.color >= 0)
         xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
-            xml +=
-                FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
-                        {tab.isRight ? "right" : "left", tab.hasDots ? R"( w:leader="dot")" : "", Twips(tab.position)});
+            xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)", {tab.isRight ? "right" : "left",
+                                                                      tab.hasDots   ? R"( w:leader="dot")"
+                                                                      : tab.hasLine ? R"( w:leader="underscore")"
+                                                                                    : "",
+                                                                      Twips(tab.position)});
         }
         xml += "</w:tabs>";
     }

@@ -305,7 +305,12 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;
     PlacedParagraph &before = last_.text, &text = block.text;
-    if (before.block.pieces.empty() || text.block.pieces.empty()) return false;
+    const auto hasText = [](const ParagraphBlock& one) {
+        return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
+            return !piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos;
+        });
+    };
+    if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;

@@ -538,6 +538,27 @@ TEST(Blocks, LinesAreCountedAsTheyWere) {
     EXPECT_EQ(counted, "- text empty text - text empty text ");
 }
 
+// Below a heading, between head, foot and text, and to sign on; an underlined word has its own.
+TEST(Blocks, DrawnLinesStayWhereTheyAre) {
+    const std::string head =
+        ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
+    std::string text = ShownLines(
+        {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
+    text += Rule(72, 604, 360, 1) + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    const DocumentBlocks document = BlocksOf({head + text});
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    const std::vector<DocumentBlock>& blocks = document.sections[0].blocks;
+    std::string described;
+    for (const DocumentBlock& block : blocks) described += Describe(block);
+    EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[0]).lineBelow.value().thickness, 1, 0.1);
+    const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
+    ASSERT_EQ(tabs.size(), 3u);
+    EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
