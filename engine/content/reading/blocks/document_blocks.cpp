@@ -225,6 +225,7 @@ class DocumentArranger {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
             const auto [top, bottom] = ExtentOf(band);
+            if (band.beginsAnew) joiner_.Close();
             if (section_ != document_.sections.size()) {
                 joiner_.Close();
                 if (above >= 0 && !section.startsPage) section.before = roomScale * std::max(top - above, 0.0);

@@ -1131,6 +1131,41 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
+// Two columns of the page would be read one after the other. In a table the short cells stand beside the first lines of
+// long ones.
+TEST(Blocks, LongTextsBesideShortCellsAreATable) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 660;
+    for (int i = 0; i < 6; ++i) {
+        const std::string name = "Harbour_lamps_" + std::to_string(i);
+        lines.insert(lines.end(), {{40, y, name}, {150, y, "Harbour/kind"}});
+        rows += '|' + name + "|Harbour/kind|";
+        for (int k = 0; k < 2 + i % 2; ++k, y -= 12) {
+            const std::string text =
+                "The benches of quarter " + std::string(1, static_cast<char>('a' + k)) + " and more";
+            lines.push_back({244, y, text});
+            rows += (k ? " " : "") + text;
+        }
+        rows += "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// A line as high as the page parts two texts that have nothing to do with each other.
+TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 6; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        lines.push_back({40, 650.0 - 60 * i, "My skill " + letter});
+        lines.push_back({200, 650.0 - 60 * i, "A year as a sailor of harbour " + letter});
+        left += "My skill " + letter + '\n';
+        right += "A year as a sailor of harbour " + letter + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), left + right);
+}
+
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
     std::string left, right;
