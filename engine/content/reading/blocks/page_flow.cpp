@@ -50,7 +50,7 @@ class PageArranger {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
-            flow.beginsAnew = sidebar > 0 && &band != &found[0] && band.columns[0].sides.left >= sidebar;
+            flow.isParted = sidebar > 0;
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
@@ -87,6 +87,14 @@ class PageArranger {
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
             for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+        }
+        // What is simple on both sides stays side by side.
+        if (sidebar > 0 && bands.size() == 2 && bands[0].columns.size() == 1 && bands[1].columns.size() == 1) {
+            constexpr double kWidestGap = 14;
+            const double gap = bands[1].columns[0].sides.left - bands[0].columns[0].sides.right;
+            bands[0].gap = std::clamp(gap, 0.0, kWidestGap);
+            bands[0].columns.push_back(std::move(bands[1].columns[0]));
+            bands.pop_back();
         }
         return bands;
     }

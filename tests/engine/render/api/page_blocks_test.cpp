@@ -58,8 +58,9 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
-                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " + content +
-                          " 0 R>>");
+                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
@@ -744,6 +745,23 @@ TEST(Blocks, BackgroundsTellCells) {
     EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
 }
 
+// Settings and programs stand in columns, too, but in a font of their own.
+TEST(Blocks, CodeIsNoTable) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const char* const settings[][2] = {
+        {"lamp", "first"}, {"kind_of_light", "12"}, {"colour", "yellow"}, {"fitted", "4"}};
+    for (const char* font : {"F", "H"}) {
+        std::vector<Line> page = lines;
+        for (int i = 0; i < 4; ++i) {
+            page.push_back({90, 590.0 - 12 * i, settings[i][0], 10, font});
+            page.push_back({220, 590.0 - 12 * i, settings[i][1], 10, font});
+        }
+        EXPECT_EQ(Described({ShownLines(page)}).find('|') == std::string::npos, *font == 'F') << font;
+    }
+}
+
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
     std::vector<Line> lines = TextFrom(660, 2);
     const auto row = [&](double y, const char* label, const char* sum, const char* last) {
@@ -1163,7 +1181,7 @@ TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
         left += "My skill " + letter + '\n';
         right += "A year as a sailor of harbour " + letter + '\n';
     }
-    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), left + right);
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {
