@@ -225,10 +225,12 @@ class WordDocumentWriter {
             std::string note;
             for (const ParagraphBlock& paragraph : blocks.footnotes[i].text)
                 note += text.Paragraph(paragraph, {.style = kNoteStyle});
+            const std::vector<tavro::BlockPiece>& pieces = blocks.footnotes[i].text.front().pieces;
+            const bool isPointed = !pieces.empty() && std::u16string_view(u".):").find(pieces[0].text[0]) != size_t(-1);
             note.insert(note.find("</w:pPr>") + 8,
-                        FillXml(R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r>)"
-                                R"(<w:r><w:t xml:space="preserve"> </w:t></w:r>)",
-                                {MarkOfNote(blocks.footnotes[i].mark)}));
+                        FillXml(R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r>{1})",
+                                {MarkOfNote(blocks.footnotes[i].mark),
+                                 isPointed ? "" : R"(<w:r><w:t xml:space="preserve"> </w:t></w:r>)"}));
             notes += FillXml(R"(<w:footnote w:id="{0}">{1}</w:footnote>)", {static_cast<int64_t>(i) + 1, note});
         }
         AddPart("footnotes.xml", "footnotes", "footnotes",

@@ -14,6 +14,7 @@
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
@@ -34,7 +35,11 @@ class DocumentArranger {
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, measures_);
+        measures_.columnStarts = FindCommonColumns(sheets_);
+        MeasurePapers();
         for (PageSheet& sheet : sheets_) {
+            if (!IsOnPaper(sheet, measures_))
+                measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
@@ -64,6 +69,14 @@ class DocumentArranger {
     }
 
   private:
+    void MeasurePapers() {
+        papers_.push_back(measures_);
+        for (const PageSheet& sheet : sheets_) {
+            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
+                papers_.push_back(MeasureOtherPaper(sheets_, sheet, measures_));
+        }
+    }
+
     static std::vector<std::u16string> WaitingMarksOf(const std::vector<FlowBand>& bands) {
         std::vector<std::u16string> marks;
         std::vector<std::u16string> known;
@@ -101,15 +114,12 @@ class DocumentArranger {
         section.startsPage = document_.sections.empty() || hasNewHeads || beginsPage ||
                              !isSameSize(document_.sections.back()) || band.isWholePage != isPicture_;
         isPicture_ = band.isWholePage;
-        const bool isUsual = std::abs(sheet.width - measures_.width) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
             sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
-        if (isUsual) {
-            const bool isAlone = columns == 1;
-            sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
-            sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
-        }
+        const bool isAlone = columns == 1;
+        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
+        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
         if (band.isParted && columns == 2) {
             const double second = band.columns[1].sides.left;
             section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
@@ -230,6 +240,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
             if (section_ != document_.sections.size()) {
@@ -286,6 +297,22 @@ class DocumentArranger {
         const double excess = last - first - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
         return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+    }
+
+    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to letters.
+    static void LimitStarts(const DocumentSection& section, FlowBand& band) {
+        constexpr double kLeast = 0.3;
+        if (section.columns < 2) return;
+        const double width =
+            (section.width - section.start - section.end - (section.columns - 1) * section.gap) / section.columns;
+        for (FlowColumn& column : band.columns) {
+            for (FlowBlock& block : column.blocks) {
+                ParagraphBlock& text = block.text.block;
+                if (width - text.start > kLeast * width) continue;
+                text.start = std::min(text.start, std::max(width / 2, 0.0));
+                text.indent = std::max(text.indent, -text.start);
+            }
+        }
     }
 
     static std::pair<double, double> ExtentOf(const FlowBand& band) {
@@ -354,7 +381,8 @@ class DocumentArranger {
 
     std::vector<PageSheet> sheets_;
     const std::vector<ContentTag>& tags_;
-    DocumentMeasures measures_;
+    DocumentMeasures measures_;             // for the paper of the page
+    std::vector<DocumentMeasures> papers_;  // for that of most pages, and for others
     DocumentBlocks document_;
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_};

@@ -79,7 +79,7 @@ class LookFinder {
 
     const FontFamilyLook& FamilyOf(const RunFont& font) {
         const auto [place, isNew] = families_.try_emplace(&font);
-        if (isNew) place->second = FamilyOfFont(font.face->Description());
+        if (isNew) place->second = FamilyOfFont(*font.face);
         return place->second;
     }
 
@@ -545,8 +545,12 @@ class SheetMaker {
             const double gap = std::max(word.left - before.right, before.left - word.right);
             const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
             word.followsBlank = gap > least;
-            // The mark of a footnote, and the rest of a stretched word
-            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0;
+            // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
+            // its own, as numbers of sentences are.
+            const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;
+            const bool isOfNext = next && std::abs(next->y - word.y) <= kSameLine * word.size &&
+                                  std::max(next->left - word.right, word.left - next->right) < gap;
+            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0 && !isOfNext;
             const bool isStretched = sheet_.text[before.end - 1] == kNoLetter || sheet_.text[word.start] == kNoLetter;
             if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));

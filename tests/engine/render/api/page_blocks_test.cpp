@@ -279,6 +279,13 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"an address on a line by itself",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "whose papers are here:"},
+          {72, 576, "https://harbour.example.org/papers/of-committee"},
+          {72, 564, "https://harbour.example.org/papers/of-the-train"}},
+         "The temperature of the harbour was measured by a committee, whose papers are here:\n"
+         "https://harbour.example.org/papers/of-committee\nhttps://harbour.example.org/papers/of-the-train\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
@@ -311,6 +318,14 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+}
+
+TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
+    std::vector<Line> lines = TextFrom(600, 2);
+    lines.insert(lines.end(), {{72, 560, "Measure --harbour --degrees"}, {72, 548, "library"}});
+    const std::string grounds = "0.8 g 72 558 162 10 re f 72 546 42 10 re f 0 g\n";
+    const std::string text = Described({grounds + ShownLines(lines)});
+    EXPECT_TRUE(text.ends_with("\nMeasure --harbour --degrees\nlibrary\n")) << text;
 }
 
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
@@ -447,6 +462,25 @@ TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
     EXPECT_EQ(beside,
               "lamp lamp lamp lamp lampe lampf lampg lamph lampi lampj lampk lampl lampm lampn lampo lampp lampq "
               "lampr ");
+}
+
+// The middle page has short texts alone: its margins are those of the others, and so are its heads, in other places.
+TEST(Blocks, APageOnItsSideHasTheSameHeadsAndMargins) {
+    const auto page = [](double right, double top, std::vector<Line> lines) {
+        lines.push_back({right / 2 - 36, top, "Harbour plan"});
+        return ShownLines(lines);
+    };
+    const OpenedPdf opened(DocumentOf({page(504, 660, TextFrom(620, 30)), page(700, 670, {{90, 600, "The plan"}}),
+                                       page(504, 660, TextFrom(620, 30))}));
+    std::vector<PageSheet> sheets(3);
+    for (int32_t i = 0; i < 3; ++i)
+        EXPECT_EQ(pdfReadSheet(opened.document, i + 1, &sheets[static_cast<size_t>(i)]), -1);
+    std::swap(sheets[1].width, sheets[1].height);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(document.sections.size(), 3u);
+    EXPECT_NEAR(document.sections[1].start, document.sections[0].start, 1);
+    EXPECT_NEAR(document.sections[1].end, document.sections[0].end, 1);
+    EXPECT_EQ(HeadsOf(document), "Harbour plan/_ then Harbour plan/_\nHarbour plan/_\n");
 }
 
 TEST(Blocks, NumbersOfLinesAreNoText) {
@@ -909,6 +943,26 @@ TEST(Blocks, EachFootnoteHasOneMark) {
     EXPECT_EQ(document.footnotes[1].mark, u"*");
 }
 
+// As authors and their addresses do.
+TEST(Blocks, MarksMayStandTogether) {
+    const std::vector<Line> lines{{72, 600, "Ann Baker"}, {126, 604, "1", 6},          {150, 600, "Ben Miller"},
+                                  {210, 604, "2,3", 6},   {72, 100, "1", 5},           {76, 97, "Harbour Office", 8},
+                                  {72, 88, "2", 5},       {76, 85, "Town Library", 8}, {72, 76, "3", 5},
+                                  {76, 73, "School", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "Ann Baker^1\tBen Miller^2,^3\n");
+    EXPECT_EQ(document.footnotes.size(), 3u);
+}
+
+TEST(Blocks, ARaisedNumberBelongsToTheCloserWord) {
+    const std::vector<Line> lines{{72, 600, "\\(1\\)"},
+                                  {92.5, 604, "1", 6},
+                                  {96.1, 600, "It is cold."},
+                                  {164.5, 604, "2", 6},
+                                  {168.1, 600, "So it goes."}};
+    EXPECT_EQ(Described({ShownLines(lines)}), "(1) 1It is cold. 2So it goes.\n");
+}
+
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
 TEST(Blocks, TextBelowALineStaysText) {
     std::vector<Line> lines{
@@ -1082,6 +1136,30 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
+    std::vector<Line> text, list;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        text.insert(text.end(), {{40, y, "left column of thirty letters"}, {260, y, "the right one has thirty, too"}});
+    }
+    for (int i = 0; i < 6; ++i) {
+        const double y = 620.0 - 12 * i;
+        const std::string name = std::string(1, static_cast<char>('F' - i)) + "olk";
+        list.insert(list.end(), {{40, y, name + " at a harbour"}, {260, y, name + " by train"}});
+    }
+    const std::string page = ShownLines(text);
+    const auto endsWith = [](const std::vector<std::string>& pages, std::string_view end) {
+        const std::string described = Described(pages);
+        return described.ends_with(end) ? std::string() : described;
+    };
+    EXPECT_EQ(endsWith({ShownLines(list)}, "|Aolk at a harbour|Aolk by train|\n"), "");
+    EXPECT_EQ(endsWith({page, page, ShownLines(list)},
+                       "Bolk at a harbour\nAolk at a harbour\nFolk by train\n"
+                       "Eolk by train\nDolk by train\nColk by train\n"
+                       "Bolk by train\nAolk by train\n"),
+              "");
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
