@@ -724,6 +724,25 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// It may have several paragraphs on both pages.
+TEST(Blocks, ARowGoesOnOnTheNextPage) {
+    const auto page = [](const std::vector<Line>& lines) {
+        std::string rules;
+        for (const double y : {72, 660, 680}) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 392}) rules += Rule(x, 72, 0.5, 608);
+        return ShownLines(lines) + rules;
+    };
+    const std::vector<Line> first{{80, 668, "No"},
+                                  {140, 668, "Thing"},
+                                  {80, 640, "1"},
+                                  {140, 640, "A lamp that is the oldest of them all and"},
+                                  {140, 628, "shines on the"}};
+    const std::vector<Line> next{
+        {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
+    EXPECT_EQ(Described({page(first), page(next)}),
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
