@@ -284,8 +284,9 @@ struct DocumentSection {
     double width = 0, height = 0;                    // of the paper
     double start = 0, end = 0, top = 0, bottom = 0;  // margins
     int32_t columns = 1;
-    double gap = 0;                 // between columns
-    bool areColumnsTurned = false;  // the first one stands at the end
+    double gap = 0;                   // between columns
+    std::vector<double> widths = {};  // of columns that aren't equally wide
+    bool areColumnsTurned = false;    // the first one stands at the end
     bool startsPage = true;
     double before = 0;  // free room above it on its page
     bool isMirrored = false;

@@ -330,8 +330,14 @@ class WordDocumentWriter {
         }
         if (section.heads && section.heads->firstNumber)
             xml += FillXml(R"(<w:pgNumType w:start="{0}"/>)", {*section.heads->firstNumber});
-        if (section.columns > 1)
+        if (!section.widths.empty()) {
+            xml += FillXml(R"(<w:cols w:num="{0}" w:equalWidth="0">)", {section.columns});
+            for (const double width : section.widths)
+                xml += FillXml(R"(<w:col w:w="{0}" w:space="{1}"/>)", {Twips(width), Twips(section.gap)});
+            xml += "</w:cols>";
+        } else if (section.columns > 1) {
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
+        }
         if (section.heads && section.heads->isFirstOther) xml += "<w:titlePg/>";
         if (section.isMirrored != section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";

@@ -179,6 +179,9 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
         FlowBlock& figure = column.blocks[i];
         const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
         bottom = figure.bottom;
+        const bool areTables = i == 0 && !figures_.empty() && figures_.back().kind == FlowBlock::Kind::Table &&
+                               figure.kind == FlowBlock::Kind::Table;
+        if (areTables && JoinTables(figures_.back().table, figure.table)) continue;
         HoldFigure(figure, column.sides, sheet, before);
     }
     roomOfFigures_ = std::max(room, measures_.bodySize);
@@ -196,9 +199,11 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
     constexpr size_t kMostTexts = 2, kMostLines = 6;  // for each figure; of such a text
     if (!hasLast_ || !isOpen_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
     const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
-    constexpr std::u16string_view kEnds = u".:!?";
+    constexpr std::u16string_view kEnds = u".:!?", kClosing = u"\"')]»”’“";
     constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
-    if (pieces.empty() || pieces.back().text.empty() || kEnds.find(pieces.back().text.back()) != kEnds.npos) return 0;
+    if (pieces.empty()) return 0;
+    const size_t end = pieces.back().text.find_last_not_of(kClosing);
+    if (end == std::u16string::npos || kEnds.find(pieces.back().text[end]) != kEnds.npos) return 0;
     size_t figures = 0, texts = 0;
     for (size_t i = 0; i < blocks.size(); ++i) {
         const FlowBlock& block = blocks[i];

@@ -103,7 +103,9 @@ class DocumentArranger {
         };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_)
+            const bool isUneven = band.isParted && columns > 1;
+            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_ &&
+                !isUneven && last.widths.empty())
                 return last;
         }
         DocumentSection section;
@@ -120,6 +122,10 @@ class DocumentArranger {
         const bool isAlone = columns == 1;
         sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
         sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
+        if (band.isParted && columns == 2) {
+            const double second = band.columns[1].sides.left;
+            section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
+        }
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
@@ -251,6 +257,7 @@ class DocumentArranger {
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
             LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
+            if (band.isParted) joiner_.Close();
             if (section_ != document_.sections.size()) {
                 joiner_.Close();
                 if (above >= 0 && !section.startsPage) section.before = roomScale * std::max(top - above, 0.0);
@@ -263,6 +270,7 @@ class DocumentArranger {
                 const bool isAnother = &column != &band.columns.front();
                 const bool startsColumn =
                     isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
+                if (isAnother && band.isParted) joiner_.Close();
                 joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
                 isFirst = false;
                 above = -1;

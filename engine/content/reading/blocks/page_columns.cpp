@@ -169,6 +169,28 @@ bool AreList(const Side& left, const Side& right) {
            (left.IsSorted() && right.IsSorted() && left.rows.back().initial <= right.rows.front().initial);
 }
 
+// Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
+// one stands beside one of the second, which goes on where the first has none.
+bool AreRows(const Side& cells, const Side& texts) {
+    constexpr double kSameLine = 1.5, kFull = 0.85;
+    constexpr size_t kLeastRows = 3;
+    if (cells.rows.size() <= kLeastRows) return false;
+    size_t beside = 0, open = 0;
+    auto text = texts.rows.begin();
+    for (const SideRow& row : cells.rows) {
+        size_t between = 0;
+        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text) ++between;
+        beside += text != texts.rows.end() && text->y < row.y + kSameLine;
+        open += between > 1 || (between == 1 && text != texts.rows.end());
+        if (text != texts.rows.end() && text->y < row.y + kSameLine) ++text;
+    }
+    // Cells of one line may all be as long.
+    const bool isSparse =
+        2 * open >= cells.rows.size() ||
+        (4 * open >= cells.rows.size() && 3 * cells.Filled(kFull * (cells.right - cells.left)).first < cells.lines);
+    return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
+}
+
 // The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
 Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     Split best;
@@ -176,8 +198,9 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     double bottom = -HUGE_VAL;
     const auto end = [&] {
         const size_t weight = std::min(left.weight, right.weight);
-        const bool areTexts = weight > best.weight && left.IsText() && right.IsText();
-        const bool areShort = AreList(left, right) || (isKnown && left.IsColumn() && right.IsColumn());
+        const bool areRows = AreRows(left, right) || AreRows(right, left);
+        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
+        const bool areShort = AreList(left, right) || (isKnown && !areRows && left.IsColumn() && right.IsColumn());
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};

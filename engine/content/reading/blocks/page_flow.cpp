@@ -49,6 +49,7 @@ class PageArranger {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
+            flow.isParted = sidebar > 0;
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
@@ -88,6 +89,14 @@ class PageArranger {
             for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
                 bands.push_back(std::move(band));
         }
+        // What is simple on both sides stays side by side.
+        if (sidebar > 0 && bands.size() == 2 && bands[0].columns.size() == 1 && bands[1].columns.size() == 1) {
+            constexpr double kWidestGap = 14;
+            const double gap = bands[1].columns[0].sides.left - bands[0].columns[0].sides.right;
+            bands[0].gap = std::clamp(gap, 0.0, kWidestGap);
+            bands[0].columns.push_back(std::move(bands[1].columns[0]));
+            bands.pop_back();
+        }
         return bands;
     }
 
@@ -123,26 +132,31 @@ class PageArranger {
         return parts;
     }
 
-    // A coloured strip along one side, as many a CV has: nothing in it goes on beside it. Where it ends, or 0.
+    // A coloured strip along one side, or one behind a line, as many a CV has: nothing in it goes on beside it. Where
+    // it ends, or 0.
     double FindSidebar(const WordIndices& words) const {
         constexpr double kNarrowest = 0.15, kWidest = 0.45, kLeastHeight = 0.6, kEdge = 0.03;  // of the page
         constexpr std::ptrdiff_t kLeastWords = 10;
-        for (const SheetArea& area : sheet_.areas) {
-            const double width = area.box.Width() / sheet_.width;
-            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
-            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
-            if (area.color == 0xFFFFFF || width < kNarrowest || width > kWidest || isAtStart == isAtEnd ||
-                area.box.Height() < kLeastHeight * sheet_.height)
-                continue;
-            const double x = isAtStart ? area.box.x1 : area.box.x0;
+        const auto parts = [&](double x) {
+            const double width = std::min(x, sheet_.width - x) / sheet_.width;
             const auto count = [&](auto test) {
                 return std::ranges::count_if(words, [&](uint32_t i) { return test(sheet_.words[i]); });
             };
             const auto before = count([&](const SheetWord& word) { return word.right <= x; });
             const auto behind = count([&](const SheetWord& word) { return word.left >= x; });
-            if (std::min(before, behind) >= kLeastWords && before + behind == std::ssize(words)) return x;
+            return width > kNarrowest && width < kWidest && std::min(before, behind) >= kLeastWords &&
+                   before + behind == std::ssize(words);
+        };
+        for (const SheetArea& area : sheet_.areas) {
+            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
+            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
+            if (area.color == 0xFFFFFF || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
+                continue;
+            const double x = isAtStart ? area.box.x1 : area.box.x0;
+            if (parts(x)) return x;
         }
-        return 0;
+        const std::vector<double> lines = FindHighLines(sheet_, kLeastHeight * sheet_.height);
+        return lines.size() == 1 && parts(lines[0]) ? lines[0] : 0;
     }
 
     // Two pages on one sheet are read one after the other.

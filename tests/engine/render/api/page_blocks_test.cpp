@@ -58,8 +58,9 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
-                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " + content +
-                          " 0 R>>");
+                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
@@ -818,6 +819,25 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// It may have several paragraphs on both pages.
+TEST(Blocks, ARowGoesOnOnTheNextPage) {
+    const auto page = [](const std::vector<Line>& lines) {
+        std::string rules;
+        for (const double y : {72, 660, 680}) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 392}) rules += Rule(x, 72, 0.5, 608);
+        return ShownLines(lines) + rules;
+    };
+    const std::vector<Line> first{{80, 668, "No"},
+                                  {140, 668, "Thing"},
+                                  {80, 640, "1"},
+                                  {140, 640, "A lamp that is the oldest of them all and"},
+                                  {140, 628, "shines on the"}};
+    const std::vector<Line> next{
+        {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
+    EXPECT_EQ(Described({page(first), page(next)}),
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
@@ -871,6 +891,23 @@ TEST(Blocks, BackgroundsTellCells) {
     drawn +=
         "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
     EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
+// Settings and programs stand in columns, too, but in a font of their own.
+TEST(Blocks, CodeIsNoTable) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const char* const settings[][2] = {
+        {"lamp", "first"}, {"kind_of_light", "12"}, {"colour", "yellow"}, {"fitted", "4"}};
+    for (const char* font : {"F", "H"}) {
+        std::vector<Line> page = lines;
+        for (int i = 0; i < 4; ++i) {
+            page.push_back({90, 590.0 - 12 * i, settings[i][0], 10, font});
+            page.push_back({220, 590.0 - 12 * i, settings[i][1], 10, font});
+        }
+        EXPECT_EQ(Described({ShownLines(page)}).find('|') == std::string::npos, *font == 'F') << font;
+    }
 }
 
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
@@ -1335,6 +1372,41 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
+// Two columns of the page would be read one after the other. In a table the short cells stand beside the first lines of
+// long ones.
+TEST(Blocks, LongTextsBesideShortCellsAreATable) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 660;
+    for (int i = 0; i < 6; ++i) {
+        const std::string name = "Harbour_lamps_" + std::to_string(i);
+        lines.insert(lines.end(), {{40, y, name}, {150, y, "Harbour/kind"}});
+        rows += '|' + name + "|Harbour/kind|";
+        for (int k = 0; k < 2 + i % 2; ++k, y -= 12) {
+            const std::string text =
+                "The benches of quarter " + std::string(1, static_cast<char>('a' + k)) + " and more";
+            lines.push_back({244, y, text});
+            rows += (k ? " " : "") + text;
+        }
+        rows += "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// A line as high as the page parts two texts that have nothing to do with each other.
+TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 6; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        lines.push_back({40, 650.0 - 60 * i, "My skill " + letter});
+        lines.push_back({200, 650.0 - 60 * i, "A year as a sailor of harbour " + letter});
+        left += "My skill " + letter + '\n';
+        right += "A year as a sailor of harbour " + letter + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
     std::string left, right;
