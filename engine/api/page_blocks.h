@@ -210,7 +210,7 @@ struct ParagraphBlock {
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
-    bool hasFrame = false;                   // likewise; paragraphs that follow each other share one
+    int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags

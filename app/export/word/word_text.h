@@ -89,6 +89,7 @@ class WordText {
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
     const FindPicture findPicture_;
+    int32_t frame_ = 0;    // of the last paragraph
     std::string hanging_;  // pictures, on the next paragraph
     std::string marks_;    // likewise
 };

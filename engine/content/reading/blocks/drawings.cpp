@@ -421,6 +421,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
                 {{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}, false, -1, true});
     }
     JoinRows(sheet);
+    std::vector<SheetPicture> written;
     for (Rect formula : formulas) {
         // What is drawn of it, such as its brackets, but no picture beside it.
         bool isBeside = false;
@@ -430,8 +431,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             formula = formula.United(picture.box);
             return true;
         });
-        if (!isBeside) sheet.pictures.push_back({formula, false});
+        if (!isBeside) written.push_back({formula});
     }
+    std::ranges::move(written, std::back_inserter(sheet.pictures));
     std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
     const auto isInPicture = [&](Point point) {
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });

@@ -74,8 +74,9 @@ class FormulaFinder {
             strip.hasLargeSigns |=
                 fonts_[i] == FormulaFont::LargeSigns || HasAny(text, kLargeSigns) || HasBracketPiece(text);
             strip.hasSigns |= fonts_[i] != FormulaFont::None || HasAny(text, kSigns);
+            const size_t bracket = std::u16string_view(u"([{").find(text.front());
             strip.isNumber =
-                !goesOn && text.size() > 2 && text.size() < 9 && text.front() == u'(' && text.back() == u')';
+                !goesOn && text.size() > 2 && text.size() < 9 && bracket != text.npos && text.back() == u")]}"[bracket];
         }
     }
 
