@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <utility>
 
 #include "app/export/office/word_package.h"
@@ -37,6 +38,11 @@ const char* AlignName(Align align) {
         default:
             return nullptr;
     }
+}
+
+// Above and below the text, in points. Neighbours whose borders are the same in all share one.
+int32_t RoomInFrame(int32_t frame) {
+    return frame == 0 ? 0 : 1 + frame % 2;
 }
 
 // Text, tabs and line ends as a run has them.
@@ -74,6 +80,13 @@ std::vector<std::pair<std::u16string_view, bool>> PartsByDirection(std::u16strin
     }
     parts.emplace_back(text.substr(start), readsLeft);
     return parts;
+}
+
+// People choose halves of a point, which pages hold but roughly.
+double RoundRoom(double room) {
+    constexpr double kRough = 0.15;
+    const double half = std::round(room * 2) / 2;
+    return std::abs(half - room) < kRough ? half : std::round(room * 10) / 10;
 }
 
 // Word writes an item's mark in the look of the paragraph's end.
@@ -165,6 +178,16 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
 }
 
+BlockLook LookOfNotes(const tavro::DocumentBlocks& document) {
+    BlockLook look = document.body;
+    for (const tavro::NoteBlock& note : document.footnotes) {
+        if (note.text[0].pieces.empty()) continue;
+        look.size = note.text[0].pieces[0].look.size;
+        break;
+    }
+    return look;
+}
+
 std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
     return exports::LookXml(look, style_, readsLeft);
 }
@@ -179,8 +202,8 @@ std::string WordText::Run(const BlockPiece& piece) {
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
         const tavro::PictureBlock block{
             .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
-        const std::string id = pictureId_(block);
-        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+        const StoredPicture stored = findPicture_(block);
+        return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
     if (piece.field != BlockPiece::Field::None) {
         constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
@@ -220,15 +243,18 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     using Kind = ParagraphBlock::Kind;
     std::string xml;
     const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
-    style_ = hasStyle ? document_.headings[static_cast<size_t>(block.level) - 1] : document_.body;
+    style_ = hasStyle                           ? document_.headings[static_cast<size_t>(block.level) - 1]
+             : surroundings.style == kNoteStyle ? LookOfNotes(document_)
+                                                : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
-        // Headings stay with what follows, and would pull the lines of a title page after them.
-        if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
-    } else if (surroundings.style) {
+        // Headings stay with what follows, and would pull the lines of a title page after them. Those that have ended a
+        // page may do so again.
+        if (surroundings.isAlone || block.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
+    } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
-    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
+    if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
@@ -244,20 +270,48 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
+    if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
+    if (block.frame > 0) {
+        xml += "<w:pBdr>";
+        for (const char* side : {"top", "left", "bottom", "right"})
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : RoomInFrame(block.frame)});
+        xml += "</w:pBdr>";
+    } else if (block.lineAbove || block.lineBelow) {
+        const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
+            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
+            if (drawn)
+                xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
+                               {side, std::llround(std::min(drawn->distance, kFarthest)),
+                                std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest))});
+        };
+        xml += "<w:pBdr>";
+        line("top", block.lineAbove);
+        line("bottom", block.lineBelow);
+        xml += "</w:pBdr>";
+    }
+    if (block.color >= 0)
+        xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
-            xml +=
-                FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
-                        {tab.isRight ? "right" : "left", tab.hasDots ? R"( w:leader="dot")" : "", Twips(tab.position)});
+            xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)", {tab.isRight ? "right" : "left",
+                                                                      tab.hasDots   ? R"( w:leader="dot")"
+                                                                      : tab.hasLine ? R"( w:leader="underscore")"
+                                                                                    : "",
+                                                                      Twips(tab.position)});
         }
         xml += "</w:tabs>";
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
-    xml +=
-        FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
-                {Twips(std::round(block.before * 2) / 2), Twips(std::round(surroundings.after * 2) / 2), Twips(pitch)});
+    // The room above a text is that to the one before, and has the lines of their frames in it.
+    double before = block.before;
+    if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame)
+        before = std::max(before - RoomInFrame(last) - RoomInFrame(block.frame), 0.0);
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
+                   {Twips(RoundRoom(before)), Twips(RoundRoom(surroundings.after)), Twips(pitch),
+                    block.isPitchExact ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
         (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
@@ -274,20 +328,21 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
 }
 
 std::string WordText::Nothing(const std::string& section, double after) {
-    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
-                   R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
-                   {Twips(after), section});
+    return FillXml(
+        R"(<w:p><w:pPr><w:suppressLineNumbers/><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
+        {Twips(after), section});
 }
 
-std::string WordText::Anchor() {
-    std::string xml = Nothing();
+std::string WordText::Anchor(double after) {
+    std::string xml = Nothing({}, after);
     return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
 }
 
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
     if (!block.startsPage && !block.startsColumn) return {};
     return FillXml(
-        R"(<w:p><w:pPr>{0}<w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
         R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
         {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
 }
@@ -302,22 +357,27 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
-            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            double& column = least[static_cast<size_t>(cell.column)];
+            const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+            if (end > widths.size() || end == first) continue;
+            // Of several columns the last one has to make room.
+            const double others =
+                std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
         }
     }
-    double missing = 0, free = 0;
+    double missing = 0, free = 0, all = 0;
     for (size_t i = 0; i < widths.size(); ++i) {
         missing += std::max(least[i] - widths[i], 0.0);
         free += std::max(widths[i] - least[i], 0.0);
+        all += widths[i];
     }
-    if (missing == 0 || free == 0) return widths;
-    const double share = std::min(free / missing, 1.0);
+    if (missing == 0) return widths;
+    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
+    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
-        widths[i] += more > 0 ? share * more : more * share * missing / free;
+        widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
     }
     return widths;
 }
@@ -450,19 +510,21 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string& id) {
-    return {++drawings_, id, block.width, block.height, block.alternate};
+// Where nobody has said what it shows, its words do, and can be found.
+WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
+    return {++drawings_, picture.id, block.width, block.height,
+            block.alternate.empty() ? picture.words : block.alternate};
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
     const std::string& section = surroundings.section;
-    const std::string id = pictureId_(block);
-    if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset,
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty() && block.isBeside) {
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
-    if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
@@ -470,7 +532,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, id)) + "</w:p>";
+           PictureRun(Drawn(block, stored)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
@@ -505,22 +567,23 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
     }
     const tavro::PictureBlock picture{
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
-    const std::string id = pictureId_(picture);
-    if (id.empty()) return;
+    const StoredPicture stored = findPicture_(picture);
+    if (stored.id.empty()) return;
     if (ground.isOnPaper) {
-        hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset, Floating::OnPaper);
+        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper);
         return;
     }
     // A paragraph begins with the room above it, and a line with that above its letters.
     const double pitch = text.pitch > 0 ? text.pitch : document_.bodyPitch;
     const double size = text.pieces.empty() ? pitch : text.pieces[0].look.size;
     const double letters = text.before + std::max(pitch - size, 0.0);
-    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset + letters, Floating::BehindText);
+    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset + letters, Floating::BehindText);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
-    const std::string id = pictureId_(block);
-    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, Floating::OnPaper);
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty())
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset, Floating::OnPaper);
 }
 
 }  // namespace rireriredor::exports

@@ -165,7 +165,8 @@ struct PictureReader {
             if (texts.empty()) return;
             const GatheredText rest(picture, texts);
             if (!WritePgm(Enlarged(rest.Picture(), size), name + ".pgm")) return;
-            std::vector<ReadLine> lines = Read(kAsOneText).lines;
+            const PictureReader reader{options, name, static_cast<float>(zoom * size), cancel};
+            std::vector<ReadLine> lines = reader.Read(kAsOneText).lines;
             for (ReadLine& line : lines) {
                 for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
             }
