@@ -226,6 +226,19 @@ std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
     return xml;
 }
 
+namespace {
+
+// Whether its lines are closer than any font has them by itself.
+bool IsTight(const ParagraphBlock& block, double pitch) {
+    constexpr double kLeast = 0.98;  // of the size of letters
+    return std::ranges::all_of(
+               block.pieces,
+               [&](const BlockPiece& piece) { return piece.picture.page == 0 && pitch < kLeast * piece.look.size; }) &&
+           !block.pieces.empty();
+}
+
+}  // namespace
+
 std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurroundings& surroundings) {
     using Kind = ParagraphBlock::Kind;
     std::string xml;
@@ -241,7 +254,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
-    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
@@ -277,9 +290,9 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
-    xml +=
-        FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
-                {Twips(std::round(block.before * 2) / 2), Twips(std::round(surroundings.after * 2) / 2), Twips(pitch)});
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
+                   {Twips(std::round(block.before * 2) / 2), Twips(std::round(surroundings.after * 2) / 2),
+                    Twips(pitch), IsTight(block, pitch) ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
         (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
@@ -304,6 +317,7 @@ std::string WordText::Nothing(const std::string& section, double after) {
 
 std::string WordText::Anchor() {
     std::string xml = Nothing();
+    if (std::exchange(startsPage_, false)) xml.insert(xml.find("<w:pPr>") + 7, "<w:pageBreakBefore/>");
     return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
 }
 

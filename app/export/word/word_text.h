@@ -89,8 +89,9 @@ class WordText {
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
     const FindPicture findPicture_;
-    std::string hanging_;  // pictures, on the next paragraph
-    std::string marks_;    // likewise
+    std::string hanging_;      // pictures, on the next paragraph
+    std::string marks_;        // likewise
+    bool startsPage_ = false;  // the next paragraph, as what hangs on it does
 };
 
 // What a look has that is other than the one it is based on.
