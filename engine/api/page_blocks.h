@@ -197,6 +197,7 @@ struct ParagraphBlock {
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
+    bool isNotCounted = false;               // where lines have numbers
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
@@ -219,10 +220,15 @@ struct TableCellBlock {
     std::vector<ParagraphBlock> paragraphs = {};
     double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
     int64_t color = -1;     // of its background
+    struct Lines {
+        bool above = false, below = false, before = false, behind = false;
+    } lines = {};                                                           // around it
+    enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
-    double height = 0;
+    double height = 0;         // at least
+    bool isOverPages = false;  // it began on one and ended on the next
 };
 struct TableBlock {
     double start = 0, before = 0;
@@ -230,9 +236,8 @@ struct TableBlock {
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
-    bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;      // above and below the text of a cell
-    double sidePadding = 4;  // before and behind it
+    double padding = 0;       // above and below the text of a cell
+    double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

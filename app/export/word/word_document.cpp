@@ -204,6 +204,18 @@ class WordDocumentWriter {
         if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);
     }
 
+    // Some programs write a mark of its own in front of the note by themselves, and then only signs don't come twice.
+    static std::string MarkOfNote(const std::u16string& mark) {
+        if (mark.empty()) return "<w:footnoteRef/>";
+        std::string signs;
+        for (const char16_t unit : mark) {
+            std::string code = "0000";
+            for (size_t i = 0; i < code.size(); ++i) code[i] = "0123456789ABCDEF"[unit >> (12 - 4 * i) & 15];
+            signs += FillXml(R"(<w:sym w:font="Times New Roman" w:char="{0}"/>)", {code});
+        }
+        return signs;
+    }
+
     void WriteFootnotes(const DocumentBlocks& blocks) {
         WordText text(blocks, drawings_, [](const tavro::PictureBlock&) { return StoredPicture(); });
         std::string notes =
@@ -212,13 +224,13 @@ class WordDocumentWriter {
         for (size_t i = 0; i < blocks.footnotes.size(); ++i) {
             std::string note;
             for (const ParagraphBlock& paragraph : blocks.footnotes[i].text)
-                note += text.Paragraph(paragraph, {.style = "FootnoteText"});
-            const std::u16string& mark = blocks.footnotes[i].mark;
-            note.insert(
-                note.find("</w:pPr>") + 8,
-                FillXml(
-                    R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r><w:r><w:t xml:space="preserve"> </w:t></w:r>)",
-                    {mark.empty() ? "<w:footnoteRef/>" : "<w:t>" + base::XmlEscape(mark) + "</w:t>"}));
+                note += text.Paragraph(paragraph, {.style = kNoteStyle});
+            const std::vector<tavro::BlockPiece>& pieces = blocks.footnotes[i].text.front().pieces;
+            const bool isPointed = !pieces.empty() && std::u16string_view(u".):").find(pieces[0].text[0]) != size_t(-1);
+            note.insert(note.find("</w:pPr>") + 8,
+                        FillXml(R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r>{1})",
+                                {MarkOfNote(blocks.footnotes[i].mark),
+                                 isPointed ? "" : R"(<w:r><w:t xml:space="preserve"> </w:t></w:r>)"}));
             notes += FillXml(R"(<w:footnote w:id="{0}">{1}</w:footnote>)", {static_cast<int64_t>(i) + 1, note});
         }
         AddPart("footnotes.xml", "footnotes", "footnotes",

@@ -27,7 +27,7 @@ constexpr char kStyles[] =
     R"(<w:style w:type="paragraph" w:styleId="Header"><w:name w:val="header"/><w:basedOn w:val="Normal"/></w:style>)"
     R"(<w:style w:type="paragraph" w:styleId="Footer"><w:name w:val="footer"/><w:basedOn w:val="Normal"/></w:style>)"
     R"(<w:style w:type="paragraph" w:styleId="FootnoteText"><w:name w:val="footnote text"/>)"
-    R"(<w:basedOn w:val="Normal"/></w:style><w:style w:type="character" w:styleId="FootnoteReference">)"
+    R"(<w:basedOn w:val="Normal"/>{5}</w:style><w:style w:type="character" w:styleId="FootnoteReference">)"
     R"(<w:name w:val="footnote reference"/><w:rPr><w:vertAlign w:val="superscript"/></w:rPr></w:style></w:styles>)";
 
 constexpr char kHeadingStyle[] =
@@ -65,7 +65,8 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
                              isThere ? LookXml(document.headings[static_cast<size_t>(level) - 1], document.body) : ""});
     }
     return PartXml(kStyles, {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
-                             std::max<int64_t>(std::llround(2 * document.body.size), 2), headings});
+                             std::max<int64_t>(std::llround(2 * document.body.size), 2), headings,
+                             LookXml(LookOfNotes(document), document.body)});
 }
 
 std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {

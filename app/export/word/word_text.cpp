@@ -170,6 +170,16 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
 }
 
+BlockLook LookOfNotes(const tavro::DocumentBlocks& document) {
+    BlockLook look = document.body;
+    for (const tavro::NoteBlock& note : document.footnotes) {
+        if (note.text[0].pieces.empty()) continue;
+        look.size = note.text[0].pieces[0].look.size;
+        break;
+    }
+    return look;
+}
+
 std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
     return exports::LookXml(look, style_, readsLeft);
 }
@@ -225,12 +235,14 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     using Kind = ParagraphBlock::Kind;
     std::string xml;
     const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
-    style_ = hasStyle ? document_.headings[static_cast<size_t>(block.level) - 1] : document_.body;
+    style_ = hasStyle                           ? document_.headings[static_cast<size_t>(block.level) - 1]
+             : surroundings.style == kNoteStyle ? LookOfNotes(document_)
+                                                : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them.
         if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
-    } else if (surroundings.style) {
+    } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
@@ -249,6 +261,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
+    if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
     if (block.frame > 0) {
         xml += "<w:pBdr>";
         for (const char* side : {"top", "left", "bottom", "right"})
@@ -291,9 +304,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
 }
 
 std::string WordText::Nothing(const std::string& section, double after) {
-    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
-                   R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
-                   {Twips(after), section});
+    return FillXml(
+        R"(<w:p><w:pPr><w:suppressLineNumbers/><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
+        {Twips(after), section});
 }
 
 std::string WordText::Anchor() {
@@ -304,7 +318,7 @@ std::string WordText::Anchor() {
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
     if (!block.startsPage && !block.startsColumn) return {};
     return FillXml(
-        R"(<w:p><w:pPr>{0}<w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
         R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
         {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
 }
@@ -339,7 +353,46 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     return widths;
 }
 
+std::string LineXml(const char* side, bool isThere) {
+    return FillXml(
+        isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+}
+
+// Where all cells of a table have the same ones, these are the table's, and rows that are added have them, too.
+struct TableLines {
+    tavro::TableCellBlock::Lines around;
+    bool isLevel = false, isUpright = false;  // between the cells
+};
+std::optional<TableLines> CommonLinesOf(const tavro::TableBlock& block) {
+    struct Common {
+        bool isDrawn = false, isOpen = false;
+        void Add(bool isThere) { (isThere ? isDrawn : isOpen) = true; }
+        bool IsOne() const { return !isDrawn || !isOpen; }
+    } above, below, before, behind, level, upright;
+    for (size_t i = 0; i < block.rows.size(); ++i) {
+        for (const tavro::TableCellBlock& cell : block.rows[i].cells) {
+            (i == 0 ? above : level).Add(cell.lines.above);
+            (i + static_cast<size_t>(cell.rows) >= block.rows.size() ? below : level).Add(cell.lines.below);
+            (cell.column == 0 ? before : upright).Add(cell.lines.before);
+            (cell.column + cell.columns >= std::ssize(block.widths) ? behind : upright).Add(cell.lines.behind);
+        }
+    }
+    for (const Common* one : {&above, &below, &before, &behind, &level, &upright}) {
+        if (!one->IsOne()) return {};
+    }
+    return TableLines{{above.isDrawn, below.isDrawn, before.isDrawn, behind.isDrawn}, level.isDrawn, upright.isDrawn};
+}
+
 }  // namespace
+
+// In a row that is lower than a line of text its letters are small, or it would grow.
+std::string WordText::EmptyCell(double height) const {
+    constexpr double kLine = 1.4, kSmallest = 1;  // of the size of letters, and points
+    const double size = std::max(height / kLine, kSmallest);
+    const bool isLow = height > 0 && size < document_.body.size;
+    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/>{0}</w:pPr></w:p>)",
+                   {isLow ? FillXml(R"(<w:rPr><w:sz w:val="{0}"/></w:rPr>)", {static_cast<int64_t>(2 * size)}) : ""});
+}
 
 std::string WordText::Table(const tavro::TableBlock& block) {
     const std::vector<double> widths = WidthsFor(block);
@@ -353,17 +406,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     if (block.readsLeft) xml += "<w:bidiVisual/>";
     xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
                    {width, Twips(block.start)});
-    const auto border = [&](const char* side, bool isThere) {
-        xml += FillXml(
-            isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)",
-            {side});
-    };
-    border("top", block.hasOuterLines);
-    border("left", block.hasOuterLines);
-    border("bottom", block.hasOuterLines || block.hasLevelLines);
-    border("right", block.hasOuterLines);
-    border("insideH", block.hasLevelLines);
-    border("insideV", block.hasUprightLines);
+    const std::optional<TableLines> lines = CommonLinesOf(block);
+    xml += LineXml("top", lines && lines->around.above) + LineXml("left", lines && lines->around.before) +
+           LineXml("bottom", lines && lines->around.below) + LineXml("right", lines && lines->around.behind) +
+           LineXml("insideH", lines && lines->isLevel) + LineXml("insideV", lines && lines->isUpright);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
                 R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
@@ -375,41 +421,58 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
 
-    std::vector<std::pair<int32_t, int32_t>> spans(
-        widths.size());  // rows that a cell above still takes, and its columns
+    struct Span {
+        int32_t rows = 0;  // that a cell above still takes
+        const tavro::TableCellBlock* cell = nullptr;
+    };
+    std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
-        xml += "<w:tr><w:trPr><w:cantSplit/>";
+        const tavro::TableRowBlock& row = block.rows[i];
+        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        // That of one over two pages was cut off by the end of the first.
+        if (row.height > 0 && !row.isOverPages)
+            xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});
         if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
         xml += "</w:trPr>";
         const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
         auto next = cells.begin();
         for (size_t column = 0; column < widths.size();) {
             const bool isOwn = next != cells.end() && static_cast<size_t>(next->column) <= column;
-            const bool goesOn = !isOwn && spans[column].first > 0;
-            const size_t count = std::min<size_t>(widths.size() - column,
-                                                  static_cast<size_t>(isOwn    ? std::max(next->columns, 1)
-                                                                      : goesOn ? std::max(spans[column].second, 1)
-                                                                               : 1));
+            const bool goesOn = !isOwn && spans[column].rows > 0;
+            const tavro::TableCellBlock* cell = isOwn ? &*next : goesOn ? spans[column].cell : nullptr;
+            const size_t count =
+                std::min<size_t>(widths.size() - column, static_cast<size_t>(cell ? std::max(cell->columns, 1) : 1));
             int64_t cellWidth = 0;
             for (size_t k = column; k < column + count; ++k) cellWidth += Twips(widths[k]);
             xml += FillXml(R"(<w:tc><w:tcPr><w:tcW w:w="{0}" w:type="dxa"/>)", {cellWidth});
             if (count > 1) xml += FillXml(R"(<w:gridSpan w:val="{0}"/>)", {static_cast<int64_t>(count)});
             if (isOwn && next->rows > 1) xml += R"(<w:vMerge w:val="restart"/>)";
             if (goesOn) xml += "<w:vMerge/>";
-            if (isOwn && next->color >= 0)
-                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(next->color)});
+            if (cell && !lines) {
+                const bool isLast = isOwn ? cell->rows == 1 : spans[column].rows == 1;
+                const std::string own = (isOwn && cell->lines.above ? LineXml("top", true) : "") +
+                                        (cell->lines.before ? LineXml("left", true) : "") +
+                                        (isLast && cell->lines.below ? LineXml("bottom", true) : "") +
+                                        (cell->lines.behind ? LineXml("right", true) : "");
+                if (!own.empty()) xml += "<w:tcBorders>" + own + "</w:tcBorders>";
+            }
+            if (cell && cell->color >= 0)
+                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            if (cell && cell->place != tavro::TableCellBlock::Place::Top)
+                xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
+                               {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
                 const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
                 for (const ParagraphBlock& paragraph : next->paragraphs)
                     xml += Paragraph(paragraph, {.keepsNext = keepsNext});
-                spans[column] = {next->rows - 1, next->columns};
+                spans[column] = {next->rows - 1, cell};
                 ++next;
             } else if (goesOn) {
-                --spans[column].first;
+                --spans[column].rows;
             }
-            if (xml.size() == before) xml += R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr></w:p>)";
+            if (xml.size() == before) xml += EmptyCell(row.height - 2 * block.padding);
             xml += "</w:tc>";
             column += count;
         }

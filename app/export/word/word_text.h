@@ -35,10 +35,12 @@ class WordLinks {
     std::map<std::string, std::string> ids_;
 };
 
+inline constexpr char kNoteStyle[] = "FootnoteText";
+
 struct ParagraphSurroundings {
     double after = 0;          // free room below it
     std::string section = {};  // the properties of one that ends with it
-    const char* style = nullptr;
+    std::string style = {};
     bool isAlone = false;    // a heading that no text follows
     bool keepsNext = false;  // on its page
 };
@@ -77,6 +79,7 @@ class WordText {
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+    std::string EmptyCell(double height) const;
 
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
@@ -93,6 +96,7 @@ class WordText {
 
 // What a look has that is other than the one it is based on.
 std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
+tavro::BlockLook LookOfNotes(const tavro::DocumentBlocks& document);
 std::string FontXml(const std::u16string& font);
 std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF
 

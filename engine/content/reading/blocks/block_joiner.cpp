@@ -188,6 +188,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;
     PlacedParagraph &before = last_.text, &text = block.text;
+    if (before.block.pieces.empty() || text.block.pieces.empty()) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)

@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -55,19 +56,13 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
-}  // namespace
-
 // Texts, tables and pictures that a few pages have in their margins don't count.
-void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
-    if (!sheets.empty()) {
-        measures.width = sheets[0].width;
-        measures.height = sheets[0].height;
-    }
+void MeasurePaper(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
     std::vector<double> tops, bottoms;
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     bool goesOn = false;                  // text from one page to the next
     for (const PageSheet& sheet : sheets) {
-        if (sheet.words.empty() || std::abs(sheet.width - sheets[0].width) > 1) continue;
+        if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
         WordIndices words(sheet.words.size());
         std::iota(words.begin(), words.end(), 0u);
@@ -83,16 +78,22 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
             top = std::min(top, picture.box.y0);
             bottom = std::max(bottom, picture.box.y1);
         }
+        // A table begins and ends with its lines.
+        constexpr size_t kLeastRules = 4;
+        for (const TableGrid& grid : sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet)) {
+            const Rect box = grid.Box();
+            if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
+            if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
+        }
         tops.push_back(top);
         bottoms.push_back(bottom);
     }
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     if (texts.empty()) {
-        const double width = sheets.empty() ? 612 : sheets[0].width, height = sheets.empty() ? 792 : sheets[0].height;
         constexpr double kNarrow = 24;
-        measures.sides = {kNarrow, width - kNarrow};
+        measures.sides = {kNarrow, measures.width - kNarrow};
         measures.top = kNarrow;
-        measures.bottom = height - kNarrow;
+        measures.bottom = measures.height - kNarrow;
         return;
     }
     measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
@@ -110,6 +111,44 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
     if (measures.arePagesWhole) measures.bottom = measures.height - kMargin;
+}
+
+}  // namespace
+
+bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures) {
+    return std::abs(sheet.width - measures.width) < 1 && std::abs(sheet.height - measures.height) < 1;
+}
+
+void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
+    measures.width = 612;
+    measures.height = 792;
+    std::map<std::pair<int64_t, int64_t>, size_t> papers;
+    size_t most = 0;
+    for (const PageSheet& sheet : sheets)
+        most = std::max(most, ++papers[{std::llround(sheet.width), std::llround(sheet.height)}]);
+    for (const PageSheet& sheet : sheets) {
+        if (papers[{std::llround(sheet.width), std::llround(sheet.height)}] < most) continue;
+        measures.width = sheet.width;
+        measures.height = sheet.height;
+        break;
+    }
+    MeasurePaper(sheets, measures);
+}
+
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const PageSheet& sheet,
+                                   const DocumentMeasures& usual) {
+    DocumentMeasures own = usual;
+    own.width = sheet.width;
+    own.height = sheet.height;
+    own.usualTop = 0;
+    MeasurePaper(sheets, own);
+    // A few pages don't tell their margins: they have those of the others, unless they reach further.
+    own.sides.left = std::min(own.sides.left, usual.sides.left);
+    own.sides.right = std::max(own.sides.right, own.width - (usual.width - usual.sides.right));
+    own.top = std::min(own.top, usual.top);
+    own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
+    own.arePagesWhole = usual.arePagesWhole;
+    return own;
 }
 
 }  // namespace tavro

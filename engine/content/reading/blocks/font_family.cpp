@@ -33,52 +33,13 @@ constexpr std::string_view kFamilies =
     "MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,Arabic Typesetting,"
     "Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Symbol,Wingdings,Webdings";
 
-// By how their names begin, in lower case.
+// Names of their own for widely known families, and fonts that have nothing but signs. By how they begin, in lower
+// case.
 constexpr struct {
     std::string_view start, family;
-    bool isBold = false, isItalic = false;
-} kBeginnings[] = {{"cmbxti", kSerif, true, true},
-                   {"cmbx", kSerif, true},
-                   {"cmb", kSerif, true},
-                   {"cmti", kSerif, false, true},
-                   {"cmsl", kSerif, false, true},
-                   {"cmmi", kSerif, false, true},
-                   {"cmtt", kFixed},
-                   {"cmsltt", kFixed, false, true},
-                   {"cmssbx", kSans, true},
-                   {"cmssi", kSans, false, true},
-                   {"cmss", kSans},
-                   {"cmr", kSerif},
-                   {"cmcsc", kSerif},
-                   {"cmu", kSerif},
-                   {"cmsy", kSerif},
-                   {"cmex", kSerif},
-                   {"sfbx", kSerif, true},
-                   {"sfrb", kSerif, true},
-                   {"sfti", kSerif, false, true},
-                   {"sfsl", kSerif, false, true},
-                   {"sftt", kFixed},
-                   {"sfss", kSans},
-                   {"sfsx", kSans, true},
-                   {"sfrm", kSerif},
-                   {"sfcc", kSerif},
-                   {"lmromancaps", kSerif},
-                   {"lmroman", kSerif},
-                   {"lmsans", kSans},
-                   {"lmmono", kFixed},
-                   {"lmmath", kSerif, false, true},
-                   {"nimbusrom", kSerif},
-                   {"nimbussan", kSans},
-                   {"nimbusmon", kFixed},
-                   {"utopia", kSerif},
-                   {"txtt", kFixed},
-                   {"rtx", kSerif},
-                   {"computermodern", kSerif},
-                   {"times", kSerif},
-                   {"helvetica", kSans},
-                   {"courier", kFixed},
-                   {"arialmt", kSans},
-                   {"stix", kSerif}};
+} kBeginnings[] = {{"times", kSerif},     {"helvetica", kSans}, {"courier", kFixed},   {"arialmt", kSans},
+                   {"nimbusrom", kSerif}, {"nimbussan", kSans}, {"nimbusmon", kFixed}, {"computermodern", kSerif},
+                   {"cmsy", kSerif},      {"cmex", kSerif},     {"lmmath", kSerif}};
 
 // What stands behind the family's name.
 constexpr std::string_view kStyles[] = {"bolditalic", "boldoblique", "italic", "oblique", "bold",         "regular",
@@ -106,28 +67,12 @@ const std::unordered_map<std::string, std::string>& KnownFamilies() {
     return known;
 }
 
-// Fonts that came with the file alone are on nobody's computer. Those of typesetting programs don't say whether they
-// have serifs, but for their names.
-std::string_view FamilyInPlace(std::string_view lower, std::string_view substitute) {
-    constexpr std::string_view kWithSerifs[] = {"libertin", "serif",   "slab",    "antiqua",  "garamond",
-                                                "bodoni",   "caslon",  "minion",  "palladio", "pagella",
-                                                "charter",  "schola",  "century", "termes",   "bonum",
-                                                "bookman",  "baskerv", "cambria", "georgia",  "palatino"};
-    constexpr std::string_view kFixedWidth[] = {"mono", "inconsolata", "typewriter", "consolas",
-                                                "code", "tt10",        "tt12"};
-    const auto hasAny = [&](const auto& parts) {
-        return std::ranges::any_of(parts, [&](std::string_view part) { return lower.find(part) != lower.npos; });
-    };
-    if (hasAny(kFixedWidth)) return kFixed;
-    if (lower.find("sans") == lower.npos && hasAny(kWithSerifs)) return kSerif;
-    return substitute;
-}
-
 }  // namespace
 
-FontFamilyLook FamilyOfFont(const FontDescription& font) {
-    FontFamilyLook look{{}, font.substituteStyle.bold, font.substituteStyle.italic};
-    std::string_view name = font.baseName;
+FontFamilyLook FamilyOfFont(const PageFont& font) {
+    const FontDescription& description = font.Description();
+    FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic};
+    std::string_view name = description.baseName;
     const std::string lower = Joined(name);
     look.isBold |= lower.ends_with("medi") || lower.find("mediital") != std::string::npos ||
                    lower.find("semibold") != std::string::npos || lower.find("demi") != std::string::npos;
@@ -149,15 +94,18 @@ FontFamilyLook FamilyOfFont(const FontDescription& font) {
         if (!family.empty()) name = family;
     }
     for (const auto& row : kBeginnings) {
-        if (!lower.starts_with(row.start)) continue;
-        look.isBold |= row.isBold;
-        look.isItalic |= row.isItalic;
-        return found(row.family);
+        if (lower.starts_with(row.start)) return found(row.family);
     }
-    // As typesetting programs name their typewriter letters: "t1xtt", "ectt1095"
-    const std::string_view letters = name.substr(0, name.find_last_not_of("0123456789") + 1);
-    if (name == lower && letters.ends_with("tt")) return found(kFixed);
-    return found(FamilyInPlace(lower, font.substituteStyle.family));
+    const PageFont::LetterLook& letters = font.LookOfLetters();
+    look.isBold |= letters.isBold.value_or(false);
+    if (letters.isFixedPitch) return found(kFixed);
+    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : kSans);
+    return found(description.substituteStyle.family);
+}
+
+bool IsFixedWidth(std::u16string_view family) {
+    constexpr std::u16string_view kNames[] = {u"Courier", u"Mono", u"Consol", u"Typewriter", u"Code", u"Terminal"};
+    return std::ranges::any_of(kNames, [&](std::u16string_view name) { return family.find(name) != family.npos; });
 }
 
 char16_t MeaningOfSign(SignFont font, char16_t unit) {

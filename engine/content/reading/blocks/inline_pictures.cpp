@@ -81,12 +81,12 @@ std::vector<Rect> CellsOf(const PageSheet& sheet) {
 
 }  // namespace
 
-std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet) {
+std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std::vector<Rect>& pictures) {
     std::vector<InlinePicture> found;
-    if (sheet.pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
+    if (pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
     const std::vector<Rect> cells = CellsOf(sheet);
-    for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-        const Rect& box = sheet.pictures[i].box;
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        const Rect& box = pictures[i];
         if (box.IsEmpty()) continue;
         std::optional<InlinePicture> one = InLine(sheet, box);
         if (!one) one = InCell(sheet, cells, box);

@@ -9,6 +9,8 @@
 
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
+#include "engine/content/reading/blocks/plain_tables.h"
+#include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
@@ -83,7 +85,8 @@ class PageArranger {
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+                bands.push_back(std::move(band));
         }
         return bands;
     }
@@ -178,7 +181,7 @@ class PageArranger {
         block.picture.start = 0;
         block.picture.isWholePage = true;
         if (words.empty()) return {whole};
-        for (const PageBand& band : FindBands(sheet_, words, {})) {
+        for (const PageBand& band : FindBands(sheet_, words, {}, {})) {
             for (const ColumnPart& part : band.columns) {
                 for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
                     column.blocks.push_back(std::move(text));
@@ -229,9 +232,9 @@ class PageArranger {
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
-    // Where there is one column, it is that of the other pages, unless its text reaches further.
+    // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
-        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return part.sides;
+        if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         TextColumn sides = measures_.sides;
         for (const SheetLine& line : lines) {
@@ -339,6 +342,9 @@ class PageArranger {
             }
             if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
             for (const SheetArea& area : sheet_.areas) {
+                // Behind a single line it is as long as that.
+                constexpr double kOneLine = 1.8;
+                if (area.box.Height() < kOneLine * line.size) continue;
                 if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
                     limit(area.box);
             }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
@@ -37,6 +38,10 @@ bool BeginsSmall(std::u16string_view word) {
     constexpr std::u16string_view kBefore = u"\"'([\u201C\u201E\u2018\u00AB";
     const size_t first = word.find_first_not_of(kBefore);
     return first != word.npos && base::IsLowerCase(word[first]) && !IsIdeographic(word[first]);
+}
+
+bool IsAddress(std::u16string_view word) {
+    return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }
 
 class ParagraphFinder {
@@ -88,13 +93,22 @@ class ParagraphFinder {
         return kBlank * line.size;
     }
 
+    bool IsOfFixedWidth(const SheetLine& line) const {
+        return std::ranges::all_of(line.words,
+                                   [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet_, word).font); });
+    }
+
     std::vector<LineStart> StartsOf(const std::vector<SheetLine>& lines) const {
         std::vector<LineStart> starts;
+        const bool isMixed =
+            std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
             starts.push_back({.need = NeedOf(line),
-                              .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])),
+                              .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
+                                               !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
+                              .isOfProgram = isMixed && IsOfFixedWidth(line),
                               .size = line.size});
         }
         return starts;
@@ -108,6 +122,14 @@ class ParagraphFinder {
         const bool isAmongIdeographs =
             next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
         if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
+        // A line may end behind a hyphen.
+        const size_t hyphen = text.find(u'-');
+        const bool isCompound = hyphen != text.npos && hyphen > 0 && hyphen + 1 < text.size() &&
+                                base::IsLetter(text[hyphen - 1]) && base::IsLetter(text[hyphen + 1]);
+        if (isCompound) {
+            const double part = static_cast<double>(hyphen + 1) / static_cast<double>(text.size());
+            return part * (word.right - word.left) + BlankOf(next);
+        }
         double right = word.right;
         // Words that touch are one.
         for (size_t i = 1; i < next.words.size() && !WordAt(next, i).followsBlank; ++i) {
@@ -180,9 +202,11 @@ class ParagraphFinder {
         end.room = text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
         end.isShort = text.isEven && end.roomAmongLines > 1;
+        end.isAmongShort = text.areShort;
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
+        end.isAboveAddress = IsAddress(TextOfWord(sheet_, next.words[0])) && (end.isSentenceEnd || IsAddress(last));
         const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();

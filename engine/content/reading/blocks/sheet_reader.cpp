@@ -7,6 +7,8 @@
 #include <optional>
 #include <unordered_map>
 
+#include "engine/content/reading/blocks/check_boxes.h"
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
@@ -79,7 +81,7 @@ class LookFinder {
 
     const FontFamilyLook& FamilyOf(const RunFont& font) {
         const auto [place, isNew] = families_.try_emplace(&font);
-        if (isNew) place->second = FamilyOfFont(font.face->Description());
+        if (isNew) place->second = FamilyOfFont(*font.face);
         return place->second;
     }
 
@@ -153,12 +155,14 @@ class SheetMaker {
         fractions_ = FindFractions(sheet_);
         LevelMarks();
         ReadItemSigns();
+        ReadSoftHyphens();
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
         KeepGrounds();
         FindHighlights();
         AddPictureWords();
+        AddCheckBoxes();
         StoreLooks();
         PlaceWatermarks();
         return std::move(sheet_);
@@ -249,6 +253,7 @@ class SheetMaker {
                 lastRun = place.run;
                 sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
                 if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
+                if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
@@ -271,6 +276,21 @@ class SheetMaker {
         const double reach = word.size;
         return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
                box.y0 - reach > clip.y1;
+    }
+
+    // Some fonts call every hyphen a soft one. Within a line that can't be seen.
+    bool IsShownSoftHyphen(const SheetWord& word, size_t i) const {
+        if (sheet_.text[i] != kSoftHyphen || i + 1 == word.end) return false;
+        const TextPlace& place = flow_.places[i];
+        const CharExtent extent = CharOffsetInRun(page_.Run(place.run), static_cast<size_t>(place.unit));
+        return extent.end > extent.start;
+    }
+    void ReadSoftHyphens() {
+        if (!hasShownSoftHyphens_) return;
+        for (const SheetWord& word : sheet_.words) {
+            char16_t& last = sheet_.text[word.end - 1];
+            if (last == kSoftHyphen) last = u'-';
+        }
     }
 
     // Arabic lines are stretched within their words, and some programs don't say what that sign is.
@@ -541,8 +561,12 @@ class SheetMaker {
             const double gap = std::max(word.left - before.right, before.left - word.right);
             const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
             word.followsBlank = gap > least;
-            // The mark of a footnote, and the rest of a stretched word
-            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0;
+            // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
+            // its own, as numbers of sentences are.
+            const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;
+            const bool isOfNext = next && std::abs(next->y - word.y) <= kSameLine * word.size &&
+                                  std::max(next->left - word.right, word.left - next->right) < gap;
+            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0 && !isOfNext;
             const bool isStretched = sheet_.text[before.end - 1] == kNoLetter || sheet_.text[word.start] == kNoLetter;
             if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
@@ -558,6 +582,7 @@ class SheetMaker {
         if (isTextAlone_) return;
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
+        checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
         for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
@@ -693,32 +718,57 @@ class SheetMaker {
     }
 
     void AddPictureWords() {
-        const std::vector<InlinePicture> found = FindInlinePictures(sheet_);
-        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<Rect> boxes;
+        for (const SheetPicture& picture : sheet_.pictures) boxes.push_back(picture.box);
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
             SheetPicture& picture = sheet_.pictures[inlined->picture];
             picture.isWord = true;
-            SheetWord word;
-            word.left = static_cast<float>(picture.box.x0);
-            word.right = static_cast<float>(picture.box.x1);
-            word.y = static_cast<float>(inlined->y);
-            word.size = static_cast<float>(inlined->size);
-            word.start = static_cast<uint32_t>(sheet_.text.size());
-            word.end = word.start + 1;
+            SheetWord& word = InsertSign(kPictureSign, picture.box, *inlined);
             word.mark = picture.mark;
             word.picture = static_cast<int32_t>(inlined->picture);
-            sheet_.text += kPictureSign;
-            looks_.push_back(inlined->like < words.size()
-                                 ? looks_[words[inlined->like].start]
-                                 : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
-            const auto place = words.insert(words.begin() + static_cast<ptrdiff_t>(inlined->word), word);
-            const auto followsBlank = [&](auto one) {
-                return one != words.begin() && one != words.end() &&
-                       std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
-            };
-            place->followsBlank = followsBlank(place);
-            if (std::next(place) != words.end()) std::next(place)->followsBlank = followsBlank(std::next(place));
         }
+    }
+
+    // Boxes to tick are signs of the text: so people can tick them.
+    void AddCheckBoxes() {
+        constexpr char16_t kEmpty = 0x2610, kTicked = 0x2612;
+        std::vector<Rect> boxes;
+        for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
+        std::erase_if(sheet_.words, [&](const SheetWord& word) {
+            return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); });
+        });
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
+        for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
+            const CheckBox& box = checkBoxes_[inlined->picture];
+            SheetWord& sign = InsertSign(box.isTicked ? kTicked : kEmpty, box.box, *inlined);
+            sign.followsBlank = true;
+            const size_t next = static_cast<size_t>(&sign - sheet_.words.data()) + 1;
+            if (next < sheet_.words.size()) sheet_.words[next].followsBlank = true;
+        }
+    }
+
+    SheetWord& InsertSign(char16_t sign, const Rect& box, const InlinePicture& place) {
+        std::vector<SheetWord>& words = sheet_.words;
+        SheetWord word;
+        word.left = static_cast<float>(box.x0);
+        word.right = static_cast<float>(box.x1);
+        word.y = static_cast<float>(place.y);
+        word.size = static_cast<float>(place.size);
+        word.start = static_cast<uint32_t>(sheet_.text.size());
+        word.end = word.start + 1;
+        sheet_.text += sign;
+        looks_.push_back(place.like < words.size()
+                             ? looks_[words[place.like].start]
+                             : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
+        const auto added = words.insert(words.begin() + static_cast<ptrdiff_t>(place.word), word);
+        const auto followsBlank = [&](auto one) {
+            return one != words.begin() && one != words.end() &&
+                   std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+        };
+        added->followsBlank = followsBlank(added);
+        if (std::next(added) != words.end()) std::next(added)->followsBlank = followsBlank(std::next(added));
+        return *added;
     }
 
     static bool IsLight(uint32_t color) {
@@ -849,6 +899,8 @@ class SheetMaker {
     std::vector<Fraction> fractions_;
     static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
+    std::vector<CheckBox> checkBoxes_;
+    bool hasShownSoftHyphens_ = false;
     std::vector<std::pair<Rect, std::u16string_view>> drawnWords_;  // that belong to pictures: stamps, slanted labels
     std::optional<Rect> lastSideways_;
     double sidewaysRow_ = 0;

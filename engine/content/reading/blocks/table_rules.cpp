@@ -103,6 +103,50 @@ std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     return grids;
 }
 
+// Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
+// drawn there or not.
+void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
+    constexpr double kSame = 1.5, kReach = 4;
+    const Rect box = grid.Box();
+    std::vector<Rect> areas;
+    for (const SheetArea& area : sheet.areas) {
+        const Rect& one = area.box;
+        if (one.x0 > box.x0 - kReach && one.x1 < box.x1 + kReach && one.y0 > box.y0 - kReach &&
+            one.y1 < box.y1 + kReach && one.Height() > kLeastCell)
+            areas.push_back(one);
+    }
+    std::ranges::sort(areas,
+                      [](const Rect& a, const Rect& b) { return std::pair(a.y0, a.x0) < std::pair(b.y0, b.x0); });
+    const auto edgeAt = [](std::vector<double>& edges, double place) {
+        const auto near =
+            std::ranges::find_if(edges, [&](double edge) { return std::abs(edge - place) <= kLeastCell; });
+        if (near != edges.end()) return *near;
+        edges.insert(std::ranges::upper_bound(edges, place), place);
+        return place;
+    };
+    for (size_t first = 0, end = 0; first < areas.size(); first = end) {
+        const auto isNext = [&](const Rect& one) {
+            const Rect& last = areas[end - 1];
+            return std::abs(one.y0 - last.y0) < kSame && std::abs(one.y1 - last.y1) < kSame &&
+                   std::abs(one.x0 - last.x1) < kSame;
+        };
+        for (end = first + 1; end < areas.size() && isNext(areas[end]); ++end) {
+        }
+        const Rect row = areas[first].United(areas[end - 1]);
+        if (row.x0 > box.x0 + kReach || row.x1 < box.x1 - kReach) continue;
+        for (const double y : {row.y0, row.y1}) {
+            const double edge = edgeAt(grid.ys, y);
+            grid.levels.push_back({row.x0, edge, row.x1, edge});
+        }
+        for (size_t i = first + 1; i < end; ++i) {
+            const size_t known = grid.xs.size();
+            const double edge = edgeAt(grid.xs, areas[i].x0);
+            if (grid.xs.size() > known) grid.undrawn.push_back(edge);
+            grid.uprights.push_back({edge, row.y0, edge, row.y1});
+        }
+    }
+}
+
 }  // namespace
 
 bool IsClosed(const TableGrid& grid) {
@@ -165,6 +209,7 @@ std::vector<TableGrid::Cell> TableGrid::Cells() const {
 
 std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
     std::vector<TableGrid> grids = GroupRules(sheet);
+    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
     std::erase_if(grids, [](const TableGrid& grid) { return grid.xs.size() < 3 || grid.ys.size() < 2; });
     return grids;
 }

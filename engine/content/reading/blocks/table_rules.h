@@ -10,6 +10,7 @@ namespace tavro {
 struct TableGrid {
     std::vector<double> xs, ys;
     std::vector<Rect> levels, uprights;
+    std::vector<double> undrawn;  // those of xs that only backgrounds tell, in some rows
 
     struct Cell {
         size_t row, column, rows = 1, columns = 1;

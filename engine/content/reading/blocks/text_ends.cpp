@@ -38,9 +38,18 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
     found.isEven = same > 2 && 2 * same >= alike.size();
     // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.
     const bool areFull = pairs >= kLeastPairs && 5 * full >= 4 * pairs && words >= kLeastWords * alike.size();
+    constexpr double kNarrow = 25;  // in a wide column they are the ends of paragraphs
+    const SheetLine& own = lines[alike[0]];
+    found.areShort = pairs >= kLeastPairs && 5 * full < 2 * pairs && found.farthest - own.left < kNarrow * own.size;
     const bool arePair = same > 1 && 3 * same >= alike.size();
     // Those of poems begin with capitals.
     const bool goOn = 3 * small > pairs;
+    // Lines of a program are as long as whoever wrote it likes.
+    if (starts[alike[0]].isOfProgram) {
+        found.isEven = false;
+        found.right = HUGE_VAL;
+        return found;
+    }
     found.right = found.isEven || (goOn && (areFull || arePair)) ? found.farthest : HUGE_VAL;
     return found;
 }

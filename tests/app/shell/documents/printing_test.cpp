@@ -103,6 +103,16 @@ TEST_F(Printing, AFileHasRealPagesAsTheyArePrinted) {
     EXPECT_EQ(Read("paper.pdf").find("/Annots"), std::string::npos);
 }
 
+TEST_F(Printing, TellsOfCommentsThatStayOffThePaper) {
+    const std::string mark = "<</Type/Annot/Subtype/Square/Rect[10 10 50 50]/C[1 0 0]/F ";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + mark + "4>>]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + mark + "0>>]>>"}));
+    Run({"command print", "file " + Path("paper.pdf"), "expect Shown, but not printed:\n    comments on page 2",
+         "press Cancel"});
+    EXPECT_FALSE(base::FileExists(Path("paper.pdf")));
+}
+
 // What the layer "Costs" hides: words in the middle of a line, a picture that only it uses, a form that is on it, and a
 // part of one that is not. It also clips, and turns on what shows while it is off.
 TEST_F(Printing, WhatALayerHidesStaysAtHome) {
