@@ -257,7 +257,8 @@ class DocumentArranger {
         }
         const double excess = last - first - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
-        return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+        constexpr double kHair = 2;
+        return std::clamp(1 - (excess + kHair) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
     static std::pair<double, double> ExtentOf(const FlowBand& band) {
