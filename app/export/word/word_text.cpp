@@ -91,6 +91,7 @@ BlockLook LookOfMark(const ParagraphBlock& item) {
     };
     return {.font = first.font,
             .size = first.size,
+            .spacing = first.spacing,
             .color = first.color,
             .isBold = areAll(&BlockLook::isBold),
             .isItalic = areAll(&BlockLook::isItalic)};
@@ -160,6 +161,7 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     toggle(&BlockLook::isItalic, "iCs");
     if (look.isStruck) xml += "<w:strike/>";
     if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
+    if (look.spacing != base.spacing) xml += FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(look.spacing)});
     if (look.size != base.size)
         xml +=
             FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
@@ -361,7 +363,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
-    // Small tables stay whole.
+    // Small tables stay whole if they have been.
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
@@ -369,7 +371,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     std::vector<std::pair<int32_t, int32_t>> spans(
         widths.size());  // rows that a cell above still takes, and its columns
     for (size_t i = 0; i < block.rows.size(); ++i) {
-        xml += "<w:tr><w:trPr><w:cantSplit/>";
+        xml += block.areRowsDivided ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
         if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
         xml += "</w:trPr>";
         const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
@@ -392,7 +394,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
+                const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
                 for (const ParagraphBlock& paragraph : next->paragraphs)
                     xml += Paragraph(paragraph, {.keepsNext = keepsNext});
                 spans[column] = {next->rows - 1, next->columns};

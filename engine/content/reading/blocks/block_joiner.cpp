@@ -266,7 +266,9 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_ || !isOpen_) return false;
     if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
-        return JoinTables(last_.table, block.table);
+        const bool goesOn = JoinTables(last_.table, block.table);
+        last_.table.block.isDivided |= goesOn;
+        return goesOn;
     }
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;

@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
+#include "engine/content/reading/blocks/letter_spacing.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
@@ -31,6 +32,7 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         TakeLineNumbers(sheets_, document_);
         measures_ = MeasureLetters(sheets_);
+        MeasureLetterSpacing(sheets_);
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
