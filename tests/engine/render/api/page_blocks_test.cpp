@@ -717,6 +717,35 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
 }
 
+// Each line of a text is as long as it was, in whatever font.
+TEST(Blocks, LettersKeepTheirDistances) {
+    const auto spacingOf = [](const std::string& settings) {
+        const DocumentBlocks document = BlocksOf({settings + ShownLines(TextFrom(600, 3))});
+        return document.body.spacing;
+    };
+    EXPECT_EQ(spacingOf(""), 0);
+    EXPECT_NEAR(spacingOf("0.3 Tc "), 0.3, 0.06);
+    EXPECT_NEAR(spacingOf("-0.2 Tc "), -0.2, 0.06);
+    EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
+}
+
+TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
+    const auto textsOf = [](const std::vector<std::string>& pages) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf(pages);
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text +=
+                std::string(paragraph.startsPage ? "page, " : "") + (paragraph.pieces.empty() ? "line, " : "text, ");
+        }
+        return text;
+    };
+    const std::string full = ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20));
+    const std::string first = full + Line{72, 88, "Harbours."}.Shown();
+    EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
+    EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+}
+
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
     const std::vector<Line> lines = TextFrom(660, 8);
     std::string content;
