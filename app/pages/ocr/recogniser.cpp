@@ -160,7 +160,7 @@ struct PictureReader {
     // recogniser may read among less.
     void ReadTheRest(const GreyPicture& picture, Reading& reading) const {
         DoubtWordsOfTwoLines(picture, reading.lines);
-        for (const double size : {1.0, 1.5}) {
+        for (const double size : {1.0, 1.5, 2.0}) {
             const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
             if (texts.empty()) return;
             const GatheredText rest(picture, texts);
