@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "app/rendering/layout_mode.h"
@@ -73,6 +74,8 @@ class DocumentView {
     void ReportNothingVisible();  // of a further view that goes
     void InvertRect(const RECT& rect);
     void TintRect(const RECT& rect, uint8_t red, uint8_t green, uint8_t blue);
+    // Within four corners, one beside the next.
+    void TintQuad(std::span<const POINT, 4> corners, uint8_t red, uint8_t green, uint8_t blue);
 
     // What stands where, in the layout of the last Compose.
     int32_t RowAt(int32_t scroll) const;    // -1 for none

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "app/rendering/document_view.h"
 #include "app/rendering/frame_drawing.h"
@@ -110,6 +111,24 @@ void DocumentView::TintRect(const RECT& rect, uint8_t red, uint8_t green, uint8_
         for (int32_t i = area.left * 3; i < area.right * 3; ++i) {
             row[i] = static_cast<uint8_t>((row[i] * tint[i % 3] + 127) / 255);
         }
+    }
+}
+
+void DocumentView::TintQuad(std::span<const POINT, 4> corners, uint8_t red, uint8_t green, uint8_t blue) {
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, &POINT::y);
+    for (int32_t y = std::max(top.y, 0); y < std::min(bottom.y, frameHeight_); ++y) {
+        double left = HUGE_VAL, right = -HUGE_VAL;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const POINT &from = corners[i], &to = corners[(i + 1) % corners.size()];
+            const double middle = y + 0.5;
+            if ((from.y > middle) == (to.y > middle)) continue;
+            const double x = from.x + (middle - from.y) * (to.x - from.x) / (to.y - from.y);
+            left = std::min(left, x);
+            right = std::max(right, x);
+        }
+        if (left < right)
+            TintRect({static_cast<int32_t>(std::lround(left)), y, static_cast<int32_t>(std::lround(right)), y + 1}, red,
+                     green, blue);
     }
 }
 

@@ -12,7 +12,7 @@ namespace rireriredor {
 namespace {
 
 constexpr size_t kMatchesOnPage = 4000;
-constexpr float kThinnest = 0.5f;
+constexpr float kThinnest = 0.5f, kLevel = 1;
 constexpr float kSpaceApart = 0.4f, kAlwaysApart = 4;  // in heights of a line
 
 tavro::PsrFindResult NewResult() {
@@ -89,7 +89,9 @@ TextPiece PageText::PieceOf(const tavro::PsrFindResult& match) const {
         const float* p = quad.points;
         const auto [minX, maxX] = std::minmax({p[0], p[2], p[4], p[6]});
         const auto [minY, maxY] = std::minmax({p[1], p[3], p[5], p[7]});
-        if (std::max(maxX - minX, maxY - minY) > kThinnest) piece.lines.push_back({page_, minX, minY, maxX, maxY});
+        if (std::max(maxX - minX, maxY - minY) <= kThinnest) continue;
+        piece.lines.push_back({page_, minX, minY, maxX, maxY});
+        if (std::min(std::abs(p[2] - p[0]), std::abs(p[3] - p[1])) > kLevel) piece.lines.back().leaning = quad;
     }
     return piece;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,8 @@ namespace rireriredor {
 struct SelectionRect {
     int32_t page;
     float minX, minY, maxX, maxY;
+    // Where the line leans: that box also covers parts of others then.
+    std::optional<tavro::TTextQuad> leaning = {};
 
     tavro::Rect Box() const { return {minX, minY, maxX, maxY}; }
 };

@@ -12,6 +12,17 @@
 // on the page turned so that most of its text reads from left to right.
 namespace tavro {
 
+struct ContentTag;
+
+// A cell of a table that lines or tags tell, the way in which To Word has it.
+struct KnownCell {
+    int32_t table = 0;  // from 1; 0 for text that stands in none
+    int32_t row = 0, column = 0, columns = 1;
+    int32_t allColumns = 0;      // that the table has
+    double left = 0, right = 0;  // how far it reaches
+    friend bool operator==(const KnownCell&, const KnownCell&) = default;
+};
+
 struct PageTextItem {
     double left, right, y, height;  // y of the baseline, height of the letters
     std::u16string text;            // a word without blanks
@@ -24,6 +35,8 @@ struct PageTextItem {
     bool isMirrored = false;        // it is placed from where lines begin, which is at the right
     Point middle = {};              // of its baseline, in the page's user space
     int32_t cell = 0;               // words with the same one share a cell, others don't; 0 where nothing tells
+    KnownCell known = {};
+    int32_t source = 0;  // the operator of the page that shows it
 };
 // An upright line, or the side of a background.
 struct UprightRule {
@@ -37,7 +50,9 @@ struct PageTextItems {
 };
 
 // What the page shows, annotations and fields included. Pages count from 1. Any number of threads may ask at once.
-int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items);
+// `tags` are those of pdfReadTags, if it is worth while to read them.
+int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items,
+                         const std::vector<ContentTag>* tags = nullptr);
 
 // Where most of a page is Hebrew or Arabic, its first column is the one at the right. Whether it is so.
 bool MirrorForReading(PageTextItems& items);
@@ -65,6 +80,7 @@ struct PageTextLayout {
     std::vector<PageTextRow> rows = {};  // from the top
     int32_t columnCount = 0;
     std::vector<std::vector<PageTextColumn>> tables = {};  // their columns, from left to right
+    size_t knownTables = 0;                                // the last ones, whose columns lines or tags tell
     bool isMirrored = false;                               // the first column stands at the right
 };
 

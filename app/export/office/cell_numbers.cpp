@@ -101,6 +101,13 @@ bool IsCertain(const DigitsReading& reading) {
     return !reading.groupedByBlanks && (reading.groups > 1 || (reading.groups == 1 && !reading.decimals.empty()));
 }
 
+// "640,82" in a scan whose points mostly were read as such. "12.05" and "12,05" may be a day, or two numbers.
+bool IsSumAlone(const WrittenNumber& number, const std::optional<DigitsReading>& only) {
+    constexpr size_t kCents = 2, kLongestDay = 2;
+    return only && only->decimals.size() == kCents &&
+           (number.hasCurrency || number.sign != WrittenNumber::Sign::None || only->whole.size() > kLongestDay);
+}
+
 // "10" with a raised 6
 bool IsPower(const WrittenNumber& number) {
     const bool isRaised = !number.behind.empty() && number.behind[0] != u'*' &&
@@ -109,10 +116,42 @@ bool IsPower(const WrittenNumber& number) {
     return isRaised && number.digits == u"10";
 }
 
+// Of a price such as "1.19 A", how long its number is. Receipts have a letter for its tax there. 0 for other texts.
+size_t LengthOfTaxedPrice(std::u16string_view text) {
+    constexpr size_t kCents = 3;
+    if (text.empty() || text.back() < u'A' || text.back() > u'Z') return 0;
+    size_t length = text.size() - 1;
+    while (length > 0 && base::IsNumberBlank(text[length - 1])) --length;
+    const bool hasCents = length > kCents && (text[length - kCents] == u'.' || text[length - kCents] == u',') &&
+                          std::ranges::all_of(text.substr(length - kCents + 1, kCents - 1), base::IsDigit);
+    return hasCents ? length : 0;
+}
+
+std::optional<WrittenNumber> ParseTaxedPrice(std::u16string_view text) {
+    const size_t length = LengthOfTaxedPrice(text);
+    std::optional<WrittenNumber> number = base::ParseWrittenNumber(text.substr(0, length));
+    if (number) number->behind += text.substr(length);
+    return number;
+}
+
+// "05  12  19  26" heads the columns of a plan, below its months.
+bool AreDays(const PageTextRow& row) {
+    constexpr ptrdiff_t kLeastDays = 3;
+    ptrdiff_t days = 0, padded = 0;
+    for (const PageTextCell& cell : row.cells) {
+        if (!std::ranges::all_of(cell.text, base::IsDigit)) continue;
+        if (cell.text.size() != 2) return false;
+        ++days;
+        padded += cell.text[0] == u'0';
+    }
+    return padded > 0 && days >= kLeastDays;
+}
+
 }  // namespace
 
 void NumberHabits::Add(std::u16string_view text) {
-    const std::optional<WrittenNumber> number = base::ParseWrittenNumber(text);
+    std::optional<WrittenNumber> number = base::ParseWrittenNumber(text);
+    if (!number && (number = ParseTaxedPrice(text))) lettered += number->behind.size() == 1;
     const Readings readings(number ? number->digits : std::u16string());
     if (!readings.Any()) {
         // Such as versions and phone numbers; a time can't be taken for a number.
@@ -157,10 +196,9 @@ void NumberHabits::AddWordsOf(std::u16string_view text) {
 }
 
 const NumberHabits& DocumentNumbers::Habits() const {
-    constexpr int32_t kMostPages = 100;
     if (!habits_) {
         habits_.emplace();
-        ForEachPage(document_, {.withText = true, .mostPages = kMostPages}, {}, [&](const ExportedPage& page) {
+        ForEachPage(document_, {.withText = true, .mostPages = mostPages_}, {}, [&](const ExportedPage& page) {
             for (const PageTextRow& row : page.text.rows) {
                 for (const PageTextCell& cell : row.cells) habits_->Add(cell.text);
             }
@@ -183,10 +221,15 @@ NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout*
         }
     }
     for (const PageTextRow& row : page.rows) {
+        const bool areDays = AreDays(row);
         for (const PageTextCell& cell : row.cells) {
             const auto [column, isFirst] = columns_.try_emplace({row.table, cell.column});
             column->second.all.Add(cell.text);
-            if (!isFirst) column->second.below.Add(cell.text);
+            if (areDays) {
+                column->second.below = {};
+            } else if (!isFirst) {
+                column->second.below.Add(cell.text);
+            }
             tables_[row.table].Add(cell.text);
             if (around.empty()) page_.Add(cell.text);
         }
@@ -237,15 +280,19 @@ bool NumberReader::CountsColumns(const PageTextRow& row) const {
 }
 
 std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageTextCell& cell) const {
-    const std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
+    const auto& [column, below] = columns_.at({row.table, cell.column});
+    std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
+    // "10.25A" above "10.25B" are names.
+    if (!number && column.numbers > std::max(column.lettered, 1)) number = ParseTaxedPrice(cell.text);
     if (!number) return {};
     const Readings readings(number->digits);
-    const auto& [column, below] = columns_.at({row.table, cell.column});
     const char16_t point = DecimalPointOf(column, row.table, readings.Differ());
     if (readings.Differ() && !point) return {};
-    const std::optional<DigitsReading>& reading = point == u'.'   ? readings.point
-                                                  : point == u',' ? readings.comma
-                                                                  : readings.Any();
+    const std::optional<DigitsReading>& wanted = point == u'.'   ? readings.point
+                                                 : point == u',' ? readings.comma
+                                                                 : readings.Any();
+    const std::optional<DigitsReading>& reading =
+        wanted || !IsSumAlone(*number, readings.Any()) ? wanted : readings.Any();
     if (!reading) return {};
     const bool hasSeparators = reading->groups || !reading->decimals.empty();
     const bool isDressed = number->isPercent || number->hasCurrency || (reading->groups && !reading->decimals.empty());

@@ -24,7 +24,8 @@ struct NumberHabits {
     int prices[2] = {}, wholes[2] = {};   // such as "$1,200", and "1,200": they may be written either way
     int words[2] = {};                    // of languages that have "." there, and ","
     int numbers = 0, plain = 0, powers = 0;
-    int codes = 0;  // digits that are no number
+    int codes = 0;     // digits that are no number
+    int lettered = 0;  // sums that a letter touches
     int inBrackets = 0, groupedByBlanks = 0;
 
     void Add(std::u16string_view text);
@@ -37,13 +38,16 @@ struct NumberHabits {
 // asks, which only takes a while then.
 class DocumentNumbers {
   public:
-    explicit DocumentNumbers(tavro::Handle document) : document_(document) {}
+    static constexpr int32_t kManyPages = 100, kFewPages = 10;  // the latter take no time that is felt
+    explicit DocumentNumbers(tavro::Handle document, int32_t mostPages = kManyPages)
+        : document_(document), mostPages_(mostPages) {}
 
     const NumberHabits& Habits() const;
     char16_t PointOfLanguage() const;  // "." or ","; 0 when nothing tells
 
   private:
     const tavro::Handle document_;
+    const int32_t mostPages_;
     mutable std::optional<NumberHabits> habits_;
 };
 
@@ -63,7 +67,7 @@ class NumberReader {
   private:
     struct Column {
         NumberHabits all;
-        NumberHabits below;  // its first cell, which may be a heading
+        NumberHabits below;  // its first cell, which may be a heading, and days at its head
     };
     using Place = std::pair<int32_t, int32_t>;  // table and column
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <span>
 #include <string_view>
 
 #include "app/export/office/cell_numbers.h"
 #include "app/export/office/page_layout.h"
+#include "engine/api/page_blocks.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
@@ -138,16 +140,19 @@ struct Part {
 class Arranger {
   public:
     Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts)
-        : lines_(lines), parts_(parts), all_(document) {
+        : lines_(lines), parts_(parts), all_(document, DocumentNumbers::kFewPages) {
         std::vector<PageTextLayout> pages;
+        std::vector<tavro::ContentTag> tags;
+        tavro::pdfReadTags(document, &tags);
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
             end = first + 1;
             while (end < lines.size() && lines[end].page == lines[first].page) ++end;
             tavro::PageTextItems page;
-            tavro::pdfReadTextItems(document, lines[first].page, &page);
+            tavro::pdfReadTextItems(document, lines[first].page, &page, &tags);
             AddWords(page, lines[first].page);
             pages.push_back(ArrangeTextItems(std::move(page)));
         }
+        DropColumnsBefore(words_.words);
         PageTextLayout layout = ArrangeTextItems(std::move(words_));
         std::vector<PageTextLayout*> around;
         for (PageTextLayout& page : pages) around.push_back(&page);
@@ -175,6 +180,7 @@ class Arranger {
 
   private:
     static constexpr double kApart = 1e6;  // points: much more than a page is high
+    static constexpr int32_t kMostTables = 10'000;
 
     void AddWords(const tavro::PageTextItems& page, int32_t number) {
         const auto partOf = [&](const tavro::PageTextItem& word) -> const Part* {
@@ -189,6 +195,7 @@ class Arranger {
             if (!part) continue;
             word.y -= kApart * static_cast<double>(part - parts_.data());
             word.order = static_cast<int32_t>(words_.words.size());
+            if (word.known.table) word.known.table += kMostTables * static_cast<int32_t>(part - parts_.data() + 1);
             words_.words.push_back(std::move(word));
         }
         for (const Part& part : parts_) {
@@ -197,6 +204,16 @@ class Arranger {
             for (const tavro::UprightRule& rule : page.rules)
                 words_.rules.push_back({rule.x, rule.bottom - down, rule.top - down});
         }
+    }
+
+    // Columns that are not copied leave no empty cells.
+    static void DropColumnsBefore(std::vector<tavro::PageTextItem>& words) {
+        std::map<int32_t, int32_t> firsts;  // of each table
+        for (const tavro::PageTextItem& word : words) {
+            int32_t& first = firsts.try_emplace(word.known.table, word.known.column).first->second;
+            first = std::min(first, word.known.column);
+        }
+        for (tavro::PageTextItem& word : words) word.known.column -= firsts[word.known.table];
     }
 
     void AddText(std::u16string_view line) {

@@ -4,9 +4,10 @@
 
 namespace rireriredor::exports {
 
-PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* hasGraphics) {
+PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* hasGraphics,
+                                    const std::vector<tavro::ContentTag>* tags) {
     tavro::PageTextItems items;
-    tavro::pdfReadTextItems(document, page, &items);
+    tavro::pdfReadTextItems(document, page, &items, tags);
     if (hasGraphics) *hasGraphics = items.hasGraphics;
     const bool isMirrored = MirrorForReading(items);
     PageTextLayout layout = ArrangeTextItems(std::move(items));

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "app/export/office/ordered_work.h"
+#include "engine/api/page_blocks.h"
 #include "engine/api/page_output.h"
 #include "engine/api/pages.h"
 #include "engine/api/render.h"
@@ -19,10 +20,11 @@ int32_t AppendBytes(void* target, const void* data, uint64_t size) {
     return 1;
 }
 
-ExportedPage MakePage(tavro::Handle document, int32_t number, const PageRequest& request) {
+ExportedPage MakePage(tavro::Handle document, int32_t number, const PageRequest& request,
+                      const std::vector<tavro::ContentTag>& tags) {
     ExportedPage page{.number = number, .size = GetDisplayPageSize(document, number)};
     bool hasGraphics = true;
-    if (request.withText) page.text = CollectPageTextItems(document, number, &hasGraphics);
+    if (request.withText) page.text = CollectPageTextItems(document, number, &hasGraphics, &tags);
     if (request.dpi > 0 && (hasGraphics || !request.onlyGraphics)) {
         page.png = RenderPageToPng(document, number, request.dpi);
     }
@@ -54,7 +56,9 @@ bool ForEachPage(tavro::Handle document, const PageRequest& request, const PageP
                  const std::function<bool(ExportedPage&)>& take) {
     const int32_t count = std::min(tavro::pdfPageCount(document), request.mostPages);
     if (count < 1) return true;
-    OrderedWork<ExportedPage> pages(count, [&](int32_t number) { return MakePage(document, number, request); });
+    std::vector<tavro::ContentTag> tags;
+    if (request.withText) tavro::pdfReadTags(document, &tags);
+    OrderedWork<ExportedPage> pages(count, [&](int32_t number) { return MakePage(document, number, request, tags); });
     for (int32_t number = 1; number <= count; ++number) {
         const auto goesOn = [&] { return !goOn || goOn(number, count); };
         std::optional<ExportedPage> page = goesOn() ? pages.Take(goesOn) : std::nullopt;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <fstream>
+#include <tuple>
 
 #include "app/pages/common/page_edits.h"
 #include "engine/api/render.h"
@@ -222,6 +223,32 @@ bool WritePgm(const GreyPicture& picture, const std::string& path) {
     file.write(reinterpret_cast<const char*>(picture.pixels.data()),
                static_cast<std::streamsize>(picture.pixels.size()));
     return file.flush().good();
+}
+
+GreyPicture Enlarged(const GreyPicture& picture, double factor) {
+    if (factor <= 1 || picture.IsEmpty()) return picture;
+    GreyPicture large;
+    large.width = static_cast<int32_t>(picture.width * factor);
+    large.height = static_cast<int32_t>(picture.height * factor);
+    large.pixels.resize(large.Row(large.height));
+    const auto placeOf = [&](int32_t pixel, int32_t count) {
+        const double place = std::clamp((pixel + 0.5) / factor - 0.5, 0.0, count - 1.0);
+        const auto first = static_cast<int32_t>(place);
+        return std::tuple(first, std::min(first + 1, count - 1), place - first);
+    };
+    for (int32_t y = 0; y < large.height; ++y) {
+        const auto [top, bottom, down] = placeOf(y, picture.height);
+        const uint8_t *const upper = picture.pixels.data() + picture.Row(top), *const lower = picture.pixels.data() +
+                                                                                              picture.Row(bottom);
+        for (int32_t x = 0; x < large.width; ++x) {
+            const auto [left, right, along] = placeOf(x, picture.width);
+            const double above = upper[left] + along * (upper[right] - upper[left]);
+            const double below = lower[left] + along * (lower[right] - lower[left]);
+            large.pixels[large.Row(y) + static_cast<size_t>(x)] =
+                static_cast<uint8_t>(std::lround(above + down * (below - above)));
+        }
+    }
+    return large;
 }
 
 }  // namespace rireriredor::pages

@@ -36,4 +36,7 @@ GreyPicture TurnedBack(const GreyPicture& picture, const tavro::Matrix& turn, ta
 
 bool WritePgm(const GreyPicture& picture, const std::string& path);
 
+// Smoothly, by a factor from 1.
+GreyPicture Enlarged(const GreyPicture& picture, double factor);
+
 }  // namespace rireriredor::pages

@@ -156,15 +156,22 @@ struct PictureReader {
         reading = std::move(rows);
     }
 
-    // Whole columns of a receipt or a table may be missing still.
+    // Whole columns of a receipt or a table may be missing still. What it does not make out among others, the
+    // recogniser may read among less.
     void ReadTheRest(const GreyPicture& picture, Reading& reading) const {
         DoubtWordsOfTwoLines(picture, reading.lines);
-        const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
-        if (texts.empty()) return;
-        const GatheredText rest(picture, texts);
-        if (!WritePgm(rest.Picture(), name + ".pgm")) return;
-        AddMissingWords(reading.lines, rest.OnPage(Read(kAsOneText).lines));
-        reading.Arrange(zoom);
+        for (const double size : {1.0, 1.5}) {
+            const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
+            if (texts.empty()) return;
+            const GatheredText rest(picture, texts);
+            if (!WritePgm(Enlarged(rest.Picture(), size), name + ".pgm")) return;
+            std::vector<ReadLine> lines = Read(kAsOneText).lines;
+            for (ReadLine& line : lines) {
+                for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
+            }
+            AddMissingWords(reading.lines, rest.OnPage(lines));
+            reading.Arrange(zoom);
+        }
     }
 };
 

@@ -1,6 +1,7 @@
 #include "app/shell/window/painting.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "app/chrome/painter.h"
@@ -35,6 +36,16 @@ void Mark(const std::vector<SelectionRect>& lines, const std::vector<int32_t>& v
     for (const SelectionRect& line : lines) {
         RECT rect;
         if (!std::ranges::count(visiblePages, line.page) || !PageToClientRect(line.page, line.Box(), rect)) continue;
+        if (line.leaning) {
+            std::array<POINT, 4> corners;
+            for (size_t i = 0; i < corners.size(); ++i) {
+                const double x = line.leaning->points[2 * i], y = line.leaning->points[2 * i + 1];
+                PageToClientRect(line.page, {x, y, x, y}, rect);
+                corners[i] = {rect.left, rect.top};
+            }
+            App().view.TintQuad(corners, tint.red, tint.green, tint.blue);
+            continue;
+        }
         InflateRect(&rect, grow, grow);
         App().view.TintRect(rect, tint.red, tint.green, tint.blue);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -256,6 +257,11 @@ bool IsMonth(std::u16string_view word) {
     return std::ranges::any_of(kMonths, [&](std::u16string_view month) { return base::Folded(month) == folded; });
 }
 
+// "$", "€" and "US$", which belong to a number. "USD" may head its row.
+bool IsCurrencySign(std::u16string_view text) {
+    return base::IsCurrency(text) && !base::IsLetter(text.back()) && text.back() != u'.';
+}
+
 // The joints of a line's items with what stands before them.
 class LineJoints {
   public:
@@ -267,6 +273,10 @@ class LineJoints {
             gaps_.push_back(line[i].left - reach);
             reach = std::max(reach, line[i].right);
         }
+        const auto sign = std::ranges::find_if(line, IsCurrencySign, &PageTextItem::text);
+        signsStandBefore_ = sign != line.end() && std::none_of(line.begin(), sign, [](const PageTextItem& item) {
+                                return IsAmount(item.text);
+                            });
         stretches_.resize(line.size());
         for (size_t first = 1, end = 0; first < line.size(); first = std::max(end, first + 1)) {
             for (end = first; end < line.size() && line[end].blanks == 1 && FreeAt(end) < kMostStretch; ++end) {
@@ -279,6 +289,16 @@ class LineJoints {
 
     std::vector<Joint> Find() const {
         std::vector<Joint> joints{Joint::Cell};
+        for (size_t i = 1; i < line_.size(); ++i) {
+            const KnownCell &cell = line_[i].known, &before = line_[i - 1].known;
+            joints.push_back(cell != before ? Joint::Cell : cell.table ? WithinCell(i) : JointAt(i, joints.back()));
+        }
+        return joints;
+    }
+
+    // What the places of the words tell by themselves.
+    std::vector<Joint> FindByPlaces() const {
+        std::vector<Joint> joints{Joint::Cell};
         for (size_t i = 1; i < line_.size(); ++i) joints.push_back(JointAt(i, joints.back()));
         return joints;
     }
@@ -290,22 +310,37 @@ class LineJoints {
         const PageTextItem &item = line_[i], &before = line_[i - 1];
         const double gap = gaps_[i], height = std::max(item.height, before.height);
         if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
-        if (item.opensCell) return Joint::Cell;
         if (gap > kWordGap * height / 2 && HasEdgeBetween(before.right, item.left)) return Joint::Cell;
-        const bool isNext = item.order == before.order + 1 || (readsLeft_ && item.order + 1 == before.order);
-        if (item.cell == before.cell && !(item.followsBlank && isNext) && gap <= kWordGap * height)
+        // Accounts have the sign at the left edge of the cell, however far the number stands from it.
+        if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
+        if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text)) return Joint::Cell;
+        if (item.opensCell) return Joint::Cell;
+        if (item.cell == before.cell && !(item.followsBlank && IsNext(i)) && gap <= kWordGap * height)
             return Joint::Touching;
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
         if (item.cell != before.cell && !isFilled) return Joint::Cell;
         if (item.cell && (base::IsCurrency(before.text) || base::IsCurrency(item.text))) return Joint::Word;
-        if (isFilled || (item.blanks > 0 && isNext)) return AcrossBlanks(i, height);
+        if (isFilled || (item.blanks > 0 && IsNext(i))) return AcrossBlanks(i, height);
         if (IsBlankOfNumber(i)) return Joint::Word;
-        if (gap > kCellGap * height || IsNextNumber(i, HasDecimals)) return Joint::Cell;
+        if (gap > kCellGap * height || IsNextNumber(i, HasDecimals) || AreTwoNumbers(i)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    Joint WithinCell(size_t i) const {
+        const PageTextItem &item = line_[i], &before = line_[i - 1];
+        const double height = std::max(item.height, before.height);
+        const bool touches = !(item.followsBlank && IsNext(i)) && gaps_[i] <= kWordGap * height;
+        return item.isRaised || touches || GoesOnAsNumber(before, item, gaps_[i]) ? Joint::Touching : Joint::Word;
+    }
+
+    // Whether it is read behind the item before.
+    bool IsNext(size_t i) const {
+        const int32_t order = line_[i].order, before = line_[i - 1].order;
+        return order == before + 1 || (readsLeft_ && order + 1 == before);
     }
 
     bool HasEdgeBetween(double left, double right) const {
@@ -356,6 +391,17 @@ class LineJoints {
         return isWhole(line_[i - (isBehindSign ? 2 : 1)].text);
     }
 
+    // "3400" and "3966.67" can't be one.
+    bool AreTwoNumbers(size_t i) const {
+        const std::u16string &before = line_[i - 1].text, &text = line_[i].text;
+        return (HasDecimals(before) || HasDecimals(text)) && IsNumber(before) && IsNumber(text) &&
+               !IsNumber(before + u' ' + text);
+    }
+    static bool IsNumber(std::u16string_view text) {
+        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
+        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+    }
+
     // Thousands that are as far apart as one character, where all have one width. Some programs leave out that blank.
     bool IsBlankOfNumber(size_t i) const {
         constexpr double kLeast = 0.5, kSame = 0.04;  // of a text height, and of a character
@@ -363,8 +409,7 @@ class LineJoints {
         const double character = (item.right - item.left) / static_cast<double>(item.text.size());
         if (character < kLeast * item.height || std::abs(gaps_[i] - character) > kSame * character) return false;
         if (!(IsDigit(item.text[0]) || item.text == u"%") || !IsDigit(before.text.back())) return false;
-        const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(before.text + u' ' + item.text);
-        return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
+        return IsNumber(before.text + u' ' + item.text);
     }
 
     // Some programs leave out single blanks, also behind a minus.
@@ -393,11 +438,48 @@ class LineJoints {
 
     ItemLine line_;
     const bool readsLeft_;
+    bool signsStandBefore_ = false;  // those of currencies
     const BlankHabits& habits_;
     const std::vector<double>& edges_;
     std::vector<double> gaps_;
     std::vector<double> stretches_;  // how many text heights a justified line adds to each blank
 };
+
+// Lines may surround several columns of text, or a whole table: these don't tell its cells.
+void ForgetFrames(std::vector<PageTextItem>& items, const std::vector<JoinedLine>& lines, const BlankHabits& habits) {
+    struct Count {
+        int lines = 0, parted = 0;
+        bool areNumbersParted = false;
+    };
+    std::map<int32_t, Count> tables;
+    for (const JoinedLine& line : lines) {
+        if (std::ranges::none_of(line.items, [](const PageTextItem& item) { return item.known.table > 0; })) continue;
+        const std::vector<Joint> joints = LineJoints(line.items, habits, line.edges).FindByPlaces();
+        for (size_t i = 0; i < line.items.size(); ++i) {
+            const PageTextItem& item = line.items[i];
+            Count& table = tables[item.known.table];
+            if (i == 0 || item.known != line.items[i - 1].known) {
+                ++table.lines;
+                continue;
+            }
+            // The words of a text may stand below one another by chance.
+            constexpr double kWide = 0.9;  // text heights
+            const PageTextItem& before = line.items[i - 1];
+            const auto isNumber = [](std::u16string_view text) { return IsAmount(text) || IsCurrencySign(text); };
+            const int numbers = isNumber(item.text) + isNumber(before.text);
+            const bool isApart =
+                numbers > 1 || item.cell != before.cell || item.left - before.right > kWide * item.height;
+            if (joints[i] != Joint::Cell || !isApart) continue;
+            ++table.parted;
+            table.areNumbersParted |= numbers > 0;
+        }
+    }
+    for (PageTextItem& item : items) {
+        constexpr int kFew = 10;  // one in so many
+        const Count& table = tables[item.known.table];
+        if (table.areNumbersParted || kFew * table.parted > table.lines) item.known = {};
+    }
+}
 
 // ---- Texts
 
@@ -457,11 +539,11 @@ std::vector<JoinedLine> JoinIntoLines(std::vector<PageTextItem>& items, std::vec
     const Rules upright(std::move(rules));
     std::vector<JoinedLine> lines;
     for (const ItemLine line : SortIntoLines(items)) {
-        std::vector<double> edges;
-        if (lines.size() * upright.Count() < kMostWork) edges = upright.Beside(line);
-        std::vector<Joint> joints = LineJoints(line, habits, edges).Find();
-        lines.push_back({line, std::move(joints), std::move(edges)});
+        const bool areFew = lines.size() * upright.Count() < kMostWork;
+        lines.push_back({line, {}, areFew ? upright.Beside(line) : std::vector<double>()});
     }
+    ForgetFrames(items, lines, habits);
+    for (JoinedLine& line : lines) line.joints = LineJoints(line.items, habits, line.edges).Find();
     return lines;
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -39,6 +40,7 @@ struct Row {
     std::vector<Chunk> chunks = {};
     std::vector<int32_t> columns = {};  // of the chunks
     int32_t table = -1;
+    int32_t known = 0;  // the table that it belongs to as a whole, by its known cells
 
     double Y() const { return line[0].y; }
     double Height() const { return line[0].height; }
@@ -104,6 +106,80 @@ void FindRooms(std::vector<Row>& rows) {
         }
     }
 }
+
+// Tables with known cells have their own columns, unless something stands beside them.
+class KnownTables {
+  public:
+    explicit KnownTables(std::vector<Row>& rows) : rows_(rows) {
+        std::set<int32_t> besideOthers;
+        for (Row& row : rows) {
+            row.known = row.line[0].known.table;
+            const auto isOther = [&](const PageTextItem& item) { return item.known.table != row.known; };
+            if (std::ranges::none_of(row.line, isOther)) continue;
+            for (const PageTextItem& item : row.line) besideOthers.insert(item.known.table);
+        }
+        for (Row& row : rows) {
+            if (besideOthers.contains(row.known)) row.known = 0;
+            if (row.known) AddRow(row);
+        }
+        for (size_t i = 1; i < rows.size(); ++i) GoOn(rows[i - 1], rows[i]);
+        for (size_t i = rows.size(); i-- > 1;) GoOn(rows[i], rows[i - 1]);
+    }
+
+    void AddTo(PageTextLayout& layout) const {
+        layout.knownTables = tables_.size();
+        std::map<int32_t, int32_t> numbers;
+        for (const auto& [known, columns] : tables_) {
+            numbers[known] = static_cast<int32_t>(layout.tables.size());
+            layout.tables.push_back(columns);
+        }
+        for (Row& row : rows_) {
+            if (row.known) row.table = numbers[row.known];
+        }
+    }
+
+  private:
+    void AddRow(Row& row) {
+        std::vector<PageTextColumn>& columns = tables_[row.known];
+        columns.resize(static_cast<size_t>(row.line[0].known.allColumns), {HUGE_VAL, -HUGE_VAL});
+        for (const Chunk& chunk : row.chunks) {
+            const KnownCell& cell = row.line[chunk.first].known;
+            row.columns.push_back(cell.column);
+            if (cell.columns == 1) columns[static_cast<size_t>(cell.column)] = {cell.left, cell.right};
+        }
+    }
+
+    // Sums often stand below the lines of their table. A row next to it goes on with it when it fits its columns.
+    void GoOn(const Row& before, Row& row) const {
+        constexpr double kFar = 3.5;  // text heights
+        if (!before.known || row.known || std::abs(before.Y() - row.Y()) > kFar * row.Height()) return;
+        const std::vector<PageTextColumn>& columns = tables_.at(before.known);
+        std::vector<int32_t> found;
+        for (size_t i = 0; i < row.chunks.size(); ++i) {
+            const int32_t last = found.empty() ? -1 : found.back();
+            const int32_t column = ColumnOf(columns, row.chunks[i], i + 1 < row.chunks.size());
+            if (column < 0 || column < last || (column == last && row.chunks[i].isApart)) return;
+            found.push_back(column);
+        }
+        if (found.back() == 0 || (found.size() == 1 && !row.chunks[0].isNumber)) return;
+        row.known = before.known;
+        row.columns = std::move(found);
+    }
+
+    // -1 for what fits none. The text before a sum may be longer than its column is wide.
+    static int32_t ColumnOf(const std::vector<PageTextColumn>& columns, const Chunk& chunk, bool mayReachOver) {
+        constexpr double kOverhang = 1.5;  // points
+        for (size_t i = 0; i < columns.size(); ++i) {
+            if (chunk.left > columns[i].right - kOverhang || chunk.left < columns[i].left - kOverhang) continue;
+            const bool fits = chunk.right < columns[i].right + kOverhang;
+            return fits || (mayReachOver && !chunk.isNumber) ? static_cast<int32_t>(i) : -1;
+        }
+        return -1;
+    }
+
+    std::vector<Row>& rows_;
+    std::map<int32_t, std::vector<PageTextColumn>> tables_;
+};
 
 class Table {
   public:
@@ -187,14 +263,15 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
     };
     const auto belongs = [&](size_t i) {
         const auto isNear = [&](size_t other) {
-            return other < rows.size() && rows[other].chunks.size() > 1 &&
+            return other < rows.size() && rows[other].chunks.size() > 1 && !rows[other].known &&
                    std::abs(rows[other].Y() - rows[i].Y()) < kFar * rows[i].Height();
         };
         return rows[i].HasCells() ||
                (rows[i].chunks.size() > 1 && (isNear(i - 2) || isNear(i - 1) || isNear(i + 1) || isNear(i + 2)));
     };
     for (size_t i = 0; i < rows.size(); ++i) {
-        if (!belongs(i)) continue;
+        if (rows[i].known) end();
+        if (rows[i].known || !belongs(i)) continue;
         if (!block.empty()) {
             const Row &before = rows[block.back()], &row = rows[i];
             const double distance = before.Y() - row.Y(), height = std::max(before.Height(), row.Height());
@@ -228,6 +305,7 @@ void AddLooseRows(std::vector<Row>& rows, std::vector<Table>& tables) {
     }
     std::vector<int32_t> near(rows.size(), -1);
     const auto spread = [&](size_t from, size_t to) {
+        if (rows[to].known) return;
         if (rows[to].table >= 0)
             near[to] = rows[to].table;
         else if (near[from] >= 0 && near[to] < 0 &&
@@ -248,7 +326,7 @@ void AddLooseRows(std::vector<Row>& rows, std::vector<Table>& tables) {
         for (const size_t row : between) rows[row].table = static_cast<int32_t>(t);
     }
     for (size_t i = 0; i < rows.size(); ++i) {
-        if (rows[i].table >= 0) continue;
+        if (rows[i].table >= 0 || rows[i].known) continue;
         rows[i].columns.assign(rows[i].chunks.size(), 0);
         if (near[i] < 0) continue;
         const int32_t column = tables[static_cast<size_t>(near[i])].ColumnOf(rows[i].chunks[0]);
@@ -294,16 +372,22 @@ PageTextRow RowOf(const Row& row) {
 
 // An outline is told by its indents. In other columns texts are centred or set to the right.
 void Indent(PageTextLayout& layout) {
-    double left = HUGE_VAL;
+    std::map<size_t, double> lefts;  // of known tables, and of all else
+    const auto leftOf = [&](const PageTextRow& row) -> double& {
+        const size_t others = layout.tables.size() - layout.knownTables;
+        const size_t table = row.table < 0 ? 0 : static_cast<size_t>(row.table);
+        return lefts.try_emplace(std::max(table + 1, others) - others, HUGE_VAL).first->second;
+    };
     for (const PageTextRow& row : layout.rows) {
-        if (row.cells[0].column == 0) left = std::min(left, row.cells[0].left);
+        if (row.cells[0].column == 0) leftOf(row) = std::min(leftOf(row), row.cells[0].left);
     }
     for (PageTextRow& row : layout.rows) {
         PageTextCell& cell = row.cells[0];
         if (cell.column > 0) continue;
         const double unit = kIndentUnit * (row.height > 1 ? row.height : 10);
         cell.text.insert(
-            0, static_cast<size_t>(std::clamp(std::floor((cell.left - left) / unit + 0.5), 0.0, kMostIndent)), u' ');
+            0, static_cast<size_t>(std::clamp(std::floor((cell.left - leftOf(row)) / unit + 0.5), 0.0, kMostIndent)),
+            u' ');
     }
 }
 
@@ -324,6 +408,9 @@ bool MirrorForReading(PageTextItems& items) {
     for (PageTextItem& item : items.words) {
         item.left = -std::exchange(item.right, -item.left);
         item.isMirrored = true;
+        KnownCell& known = item.known;
+        known.column = known.allColumns - known.column - known.columns;
+        known.left = -std::exchange(known.right, -known.left);
     }
     for (UprightRule& rule : items.rules) rule.x = -rule.x;
     return true;
@@ -337,9 +424,11 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
         FindChunks(rows.back());
     }
     FindRooms(rows);
+    const KnownTables known(rows);
     std::vector<Table> tables = FindTables(rows);
     AddLooseRows(rows, tables);
     for (const Table& table : tables) layout.tables.push_back(table.Columns());
+    known.AddTo(layout);
     for (const Row& row : rows) layout.rows.push_back(RowOf(row));
     JoinWrappedNumbers(layout.rows);
     Indent(layout);

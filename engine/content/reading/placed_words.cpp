@@ -174,11 +174,14 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
     Baselines baselines;
     std::vector<std::optional<Rect>> clips;
     const TextObjects objects(page, flow);
+    // A watermark belongs to no cell, but may be all that a page says.
+    const bool hasOthers = std::ranges::any_of(
+        flow.places, [&](const TextPlace& place) { return place.run >= 0 && !page.Run(place.run).isWatermark; });
     const auto add = [&](const PageWord& word) {
         const int32_t run = flow.places[word.place].run;
         const Rect* clip = run < 0 ? nullptr : page.Run(run).clip;
         clips.push_back(clip ? std::optional(*clip) : std::nullopt);
-        const bool isLeftOut = !quarterTurn && run >= 0 && page.Run(run).isWatermark;
+        const bool isLeftOut = !quarterTurn && hasOthers && run >= 0 && page.Run(run).isWatermark;
         baselines.push_back({word.start.x, word.start.y, word.end.x, word.end.y});
         items.words.push_back({.left = 0,
                                .right = 0,
@@ -190,7 +193,8 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .blanks = word.blanks,
                                .blankWidth = word.blankWidth,
                                .middle = {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2},
-                               .cell = word.cell});
+                               .cell = word.cell,
+                               .source = run < 0 ? 0 : page.Run(run).OpSeq});
     };
     ForEachWord(page, flow, add, &objects);
     const int32_t quarter = quarterTurn ? *quarterTurn : TurnForReading(items.words, baselines);

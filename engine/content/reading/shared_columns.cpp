@@ -80,7 +80,7 @@ void ShareColumns(std::span<PageTextLayout* const> pages) {
     std::vector<std::vector<TablePart>> chains;
     for (PageTextLayout* page : pages) {
         std::vector<std::vector<TablePart>> next;
-        for (size_t table = 0; table < page->tables.size(); ++table) {
+        for (size_t table = 0; table < page->tables.size() - page->knownTables; ++table) {
             const auto goesOn = [&](const std::vector<TablePart>& chain) {
                 const TablePart& last = chain.back();
                 return last.page != page &&

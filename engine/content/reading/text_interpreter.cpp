@@ -101,8 +101,11 @@ class TextInterpreter {
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
         if (observer) observer->BeginForm(matrix, ReadBBox(source_, form));
+        const bool wasInWatermark = session_.isInWatermark;
+        session_.isInWatermark |= IsMadeAsWatermark(form);
         TextInterpreter(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this)
             .InterpretTextOps(*content);
+        session_.isInWatermark = wasInWatermark;
         if (observer) observer->EndForm();
         active.pop_back();
     }
@@ -300,6 +303,12 @@ class TextInterpreter {
         if (ContentObserver* observer = session_.options.observer) {
             observer->Image(tracker_.state.ctm, IsOpaqueImage(object));
         }
+    }
+
+    // Programs that add watermarks note so in their form.
+    bool IsMadeAsWatermark(const IPtr<IPdfStreamObj>& form) const {
+        const IPtr<IPdfDict> pieces = source_.ResolveKeyDict(form, "PieceInfo");
+        return source_.NameKey(source_.ResolveKeyDict(pieces, "ADBE_CompoundType"), "Private") == "Watermark";
     }
 
     bool IsOpaqueImage(const IPtr<IPdfStreamObj>& image) const {

@@ -1,20 +1,48 @@
 #include "engine/api/page_tables.h"
 
+#include "engine/api/page_blocks.h"
+#include "engine/content/reading/known_cells.h"
 #include "engine/content/reading/placed_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/render/text_of_page.h"
 
 namespace tavro {
+namespace {
 
-int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items) {
+// Tells both what a page shows.
+class GraphicsAndInk final : public ContentObserver {
+  public:
+    explicit GraphicsAndInk(const Rect& visibleBox) : ink(visibleBox) {}
+
+    void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override {
+        graphics.Operation(op, state, tm, runs);
+        ink.Operation(op, state, tm, runs);
+    }
+    void Image(const Matrix& ctm, bool isOpaque) override {
+        graphics.Image(ctm, isOpaque);
+        ink.Image(ctm, isOpaque);
+    }
+    void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) override { ink.BeginForm(matrix, bbox); }
+    void EndForm() override { ink.EndForm(); }
+    void HideContent(bool isHidden) override { ink.HideContent(isHidden); }
+
+    GraphicsFinder graphics;
+    PageInk ink;
+};
+
+}  // namespace
+
+int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items, const std::vector<ContentTag>* tags) {
     if (!items) return 0;
     *items = {};
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        GraphicsFinder graphics;
-        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &graphics);
+        const TTavroPdfPage* const record = doc.PageAt(number - 1);
+        GraphicsAndInk shown(record ? record->Geometry().VisibleBox() : Rect{-1e6, -1e6, 1e6, 1e6});
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &shown, true);
         if (!page) return false;
-        *items = PlaceWords(*page, JoinTextRuns(*page, ReadableRuns(*page)), graphics.Rules());
-        items->hasGraphics = graphics.HasFound();
+        *items = PlaceWords(*page, JoinTextRuns(*page, ReadableRuns(*page)), shown.graphics.Rules());
+        items->hasGraphics = shown.graphics.HasFound();
+        FindKnownCells(*items, shown.ink, number, tags ? *tags : std::vector<ContentTag>());
         return true;
     });
 }

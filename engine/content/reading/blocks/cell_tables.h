@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "engine/content/reading/blocks/tables.h"
@@ -15,6 +16,10 @@ struct CellGrid {
     };
     std::vector<Cell> cells;
     std::vector<TextColumn> texts;  // between which those of a column run, where no lines tell the edges
+
+    size_t CountTexts() const {
+        return static_cast<size_t>(std::ranges::count_if(cells, [](const Cell& cell) { return !cell.words.empty(); }));
+    }
 };
 // Where a word processor sets the text of a cell: from the first line's upper edge to the last one's lower edge.
 struct CellText {

@@ -124,8 +124,9 @@ class CellsOfGrid {
     std::vector<TableGrid::Cell> cells_;
 };
 
-PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
-                        const LinePitches& pitches) {
+}  // namespace
+
+CellGrid FindCells(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words) {
     const CellsOfGrid found(sheet, grid, words);
     const std::vector<TableGrid::Cell>& cells = found.Cells();
     const size_t rows = grid.ys.size() - 1;
@@ -171,24 +172,16 @@ PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const Wor
             made.cells[next + row - first].words.push_back(word);
         }
     }
-    return TableOfCells(sheet, made, pitches);
+    return made;
 }
 
-}  // namespace
-
-std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches) {
-    std::vector<PlacedTable> tables;
+std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
+    std::vector<CellGrid> found;
     for (const TableGrid& grid : FindGrids(sheet)) {
-        PlacedTable table = TableOfGrid(sheet, grid, words, pitches);
-        if (!table.words.empty()) tables.push_back(std::move(table));
+        CellGrid cells = FindCells(sheet, grid, words);
+        if (cells.CountTexts() > 0) found.push_back(std::move(cells));
     }
-    for (const TableGrid& frame : FindFrames(sheet)) {
-        if (frame.ys.size() == 2) continue;  // the border of a text
-        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
-        PlacedTable table = plain ? std::move(*plain) : TableOfGrid(sheet, frame, words, pitches);
-        if (!table.words.empty()) tables.push_back(std::move(table));
-    }
-    return tables;
+    return found;
 }
 
 }  // namespace tavro

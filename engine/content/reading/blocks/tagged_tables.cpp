@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -64,8 +65,10 @@ class TaggedTable {
         return true;
     }
 
-    PlacedTable Make(const LinePitches& pitches) {
-        CellGrid grid;
+    KnownTable Make() {
+        KnownTable table;
+        SetTags(table);
+        CellGrid& grid = table.cells;
         FillColumns();
         grid.xs = EdgesOf(columns_);
         for (size_t i = 1; i < grid.xs.size(); ++i) grid.xs[i] = std::max(grid.xs[i], grid.xs[i - 1] + 1);
@@ -92,15 +95,14 @@ class TaggedTable {
                 if (!taken[row * columns_.size() + column]) grid.cells.push_back({row, column});
             }
         }
-        PlacedTable table = TableOfCells(sheet_, grid, pitches);
-        SetTags(table);
+        SetHeadings(table);
         return table;
     }
 
     // Of a table that was found by its lines.
-    void SetHeadings(PlacedTable& table) const {
+    void SetHeadings(KnownTable& table) const {
         const int32_t count = HeadingRows();
-        if (count < static_cast<int32_t>(table.block.rows.size())) table.block.headingRows = count;
+        if (count + 1 < std::ssize(table.cells.ys)) table.headingRows = count;
     }
     size_t CountCells() const { return cells_.size(); }
 
@@ -158,19 +160,19 @@ class TaggedTable {
         return count;
     }
 
-    void SetTags(PlacedTable& table) const {
-        table.tag = sheet_.words[table.words[0]].tag->cell.table;
+    void SetTags(KnownTable& table) const {
+        table.tag = cells_.begin()->second.tag->table;
         for (const int32_t row : rows_)
             table.tagRows.push_back(
                 {row, std::vector<int32_t>(columns_.size()), std::vector<int32_t>(columns_.size())});
-        for (const uint32_t i : table.words) {
-            const ContentTag& tag = *sheet_.words[i].tag;
-            const auto column = static_cast<size_t>(tag.cell.column);
-            TaggedRow& row = table.tagRows[RowFrom(tag.cell.row)];
-            if (row.first[column] == 0 || tag.block < row.first[column]) row.first[column] = tag.block;
-            row.last[column] = std::max(row.last[column], tag.block);
+        for (const auto& [place, cell] : cells_) {
+            const auto column = static_cast<size_t>(place.second);
+            TaggedRow& row = table.tagRows[RowFrom(place.first)];
+            const auto [first, last] =
+                std::ranges::minmax(cell.words, {}, [&](uint32_t i) { return sheet_.words[i].tag->block; });
+            row.first[column] = sheet_.words[first].tag->block;
+            row.last[column] = sheet_.words[last].tag->block;
         }
-        SetHeadings(table);
     }
 
     const PageSheet& sheet_;
@@ -179,18 +181,14 @@ class TaggedTable {
     std::vector<TextColumn> columns_;                    // where the texts of one column stand
 };
 
-size_t CountTexts(const TableBlock& table) {
-    size_t count = 0;
-    for (const TableRowBlock& row : table.rows) {
-        for (const TableCellBlock& cell : row.cells) count += !cell.paragraphs.empty();
-    }
-    return count;
+bool HasWord(const KnownTable& table, const std::function<bool(uint32_t)>& isIt) {
+    return std::ranges::any_of(table.cells.cells,
+                               [&](const CellGrid::Cell& cell) { return std::ranges::any_of(cell.words, isIt); });
 }
 
 }  // namespace
 
-void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches,
-                     std::vector<PlacedTable>& tables) {
+void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vector<KnownTable>& tables) {
     std::map<int32_t, WordIndices> tagged;
     for (const uint32_t i : words) {
         const ContentTag* tag = sheet.words[i].tag;
@@ -200,14 +198,13 @@ void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, const Lin
         TaggedTable table(sheet, own);
         if (!table.IsSound()) continue;
         const auto isInside = [&](uint32_t word) { return std::ranges::binary_search(own, word); };
-        const auto ruled = std::ranges::find_if(
-            tables, [&](const PlacedTable& one) { return std::ranges::any_of(one.words, isInside); });
+        const auto ruled = std::ranges::find_if(tables, [&](const KnownTable& one) { return HasWord(one, isInside); });
         if (ruled == tables.end()) {
-            tables.push_back(table.Make(pitches));
-        } else if (CountTexts(ruled->block) == table.CountCells()) {
+            tables.push_back(table.Make());
+        } else if (ruled->cells.CountTexts() == table.CountCells()) {
             table.SetHeadings(*ruled);
-        } else if (std::ranges::all_of(ruled->words, isInside)) {
-            *ruled = table.Make(pitches);
+        } else if (!HasWord(*ruled, std::not_fn(isInside))) {
+            *ruled = table.Make();
         }
     }
 }

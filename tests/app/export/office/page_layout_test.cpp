@@ -161,7 +161,7 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
          {amount(100, 700, u"2020"), amount(170, 700, u"2021"), Item(0, 30, 690, u"Net"), Item(50, 55, 690, u"¥"),
           amount(105, 690, u"401,559"), Item(120, 125, 690, u"¥"), amount(175, 690, u"14,395"),
           Item(0, 30, 680, u"Tax"), amount(105, 680, u"30"), amount(175, 680, u"95")},
-         "||2020||2021;Net|¥|401,559|¥|14,395;Tax||30||95;"},
+         "|2020|2021;Net|¥ 401,559|¥ 14,395;Tax|30|95;"},
         {"two columns of text, with the number of a formula",
          {Item(0, 90, 700, u"left"), Item(110, 190, 700, u"right"), Item(0, 90, 690, u"left"),
           Item(130, 150, 690, u"E = m"), amount(190, 690, u"(3)"), Item(0, 90, 680, u"left"),
