@@ -623,6 +623,22 @@ TEST(Blocks, AChartIsAPictureWithItsAxes) {
     EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
 }
 
+TEST(Blocks, PicturesMayStandBesideATable) {
+    std::string drawn = "0.5 0 0 rg 300 500 m 380 560 340 580 330 600 c 250 590 l f 0 g ";
+    for (const double y : {520, 560, 600}) drawn += Rule(72, y, 160, 0.5);
+    for (const double x : {72, 152, 232}) drawn += Rule(x, 520, 0.5, 80);
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{80, 575, "Height"}, {160, 575, "12 m"}, {80, 535, "Weight"}, {160, 535, "9 kg"}});
+    lines.push_back({72, 440, "Below."});
+    size_t pictures = 0;
+    const DocumentBlocks document = BlocksOf({drawn + "f " + ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
@@ -699,6 +715,35 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_NEAR(section.heads->headTop + usual.head.at(0).before + usual.head[0].pitch + usual.belowHead,
                 section.top + 60, 0.1);
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
+}
+
+// Each line of a text is as long as it was, in whatever font.
+TEST(Blocks, LettersKeepTheirDistances) {
+    const auto spacingOf = [](const std::string& settings) {
+        const DocumentBlocks document = BlocksOf({settings + ShownLines(TextFrom(600, 3))});
+        return document.body.spacing;
+    };
+    EXPECT_EQ(spacingOf(""), 0);
+    EXPECT_NEAR(spacingOf("0.3 Tc "), 0.3, 0.06);
+    EXPECT_NEAR(spacingOf("-0.2 Tc "), -0.2, 0.06);
+    EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
+}
+
+TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
+    const auto textsOf = [](const std::vector<std::string>& pages) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf(pages);
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text +=
+                std::string(paragraph.startsPage ? "page, " : "") + (paragraph.pieces.empty() ? "line, " : "text, ");
+        }
+        return text;
+    };
+    const std::string full = ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20));
+    const std::string first = full + Line{72, 88, "Harbours."}.Shown();
+    EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
+    EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
