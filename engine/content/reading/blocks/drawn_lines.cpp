@@ -70,7 +70,7 @@ class LineAdder {
     }
 
     static bool IsPlain(const FlowBlock& block) {
-        return block.kind == FlowBlock::Kind::Text && !block.text.block.margin && !block.text.block.hasFrame;
+        return block.kind == FlowBlock::Kind::Text && !block.text.block.margin && block.text.block.frame == 0;
     }
 
     // Some are only there for a line.

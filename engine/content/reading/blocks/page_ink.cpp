@@ -8,6 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
+constexpr double kLeaning = 0.004;  // of the length of a line that is drawn by hand
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
@@ -16,6 +17,12 @@ Rect Grown(const Rect& box, double by) {
 }
 
 }  // namespace
+
+bool IsBoxToTick(const Rect& box) {
+    constexpr double kSmallest = 5, kLargest = 18, kSquare = 0.7;
+    const auto [least, most] = std::minmax({box.Width(), box.Height()});
+    return least > kSmallest && most < kLargest && least > kSquare * most;
+}
 
 void PageInk::AddPart(Point start) {
     path_.push_back({.box = {start.x, start.y, start.x, start.y}, .points = 1});
@@ -32,7 +39,8 @@ void PageInk::AddPoint(Point point) {
         return;
     }
     // Steps along a slope, or back and forth between corners that no rectangle has.
-    if (std::min(std::abs(point.x - at_.x), std::abs(point.y - at_.y)) > kLevel) part.isBent = true;
+    const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
+    if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     part.box = part.box.United({point.x, point.y, point.x, point.y});
     ++part.points;
     at_ = point;
@@ -139,6 +147,7 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         if (isStroked && width <= kThickestRule) {
             const Rect& b = part.box;
             const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
+            if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
             if (isOpen) {
                 AddBox(shapes, Grown(part.box, width / 2));
                 continue;

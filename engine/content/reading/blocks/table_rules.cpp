@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "engine/content/reading/blocks/page_ink.h"
+
 namespace tavro {
 namespace {
 
@@ -145,6 +147,12 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
     }
 }
 
+std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
+    std::vector<TableGrid> grids = GroupRules(sheet);
+    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
+    return grids;
+}
+
 }  // namespace
 
 bool IsClosed(const TableGrid& grid) {
@@ -206,15 +214,14 @@ std::vector<TableGrid::Cell> TableGrid::Cells() const {
 }
 
 std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
-    std::vector<TableGrid> grids = GroupRules(sheet);
-    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
+    std::vector<TableGrid> grids = GridsOf(sheet);
     std::erase_if(grids, [](const TableGrid& grid) { return grid.xs.size() < 3 || grid.ys.size() < 2; });
     return grids;
 }
 
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     constexpr double kHighest = 0.6;  // of the page
-    std::vector<TableGrid> grids = GroupRules(sheet), frames;
+    std::vector<TableGrid> grids = GridsOf(sheet), frames;
     for (TableGrid& grid : grids) {
         if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
         const Rect box = grid.Box();
@@ -267,15 +274,29 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     for (const Rect& field : fields) {
         const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
-        if (std::ranges::none_of(tables, isAround) && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
+        const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
+        if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
     }
     std::erase_if(boxes, [&](const Rect& box) {
-        return box.Width() < kLeastWidth || box.Height() < kLeastHeight || box.Height() > kHighest * sheet.height ||
-               std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        return (box.Width() < kLeastWidth && !IsBoxToTick(box)) || (box.Height() < kLeastHeight && !IsBoxToTick(box)) ||
+               box.Height() > kHighest * sheet.height || std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
                    return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
                });
     });
     return boxes;
+}
+
+std::vector<double> FindHighLines(const PageSheet& sheet, double least) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> uprights;
+    for (const Rect& rule : sheet.rules) {
+        if (!IsLevel(rule)) uprights.push_back(rule);
+    }
+    std::vector<double> found;
+    for (const Rect& rule : Joined(std::move(uprights), false)) {
+        if (rule.Height() >= least) found.push_back((rule.x0 + rule.x1) / 2);
+    }
+    return found;
 }
 
 }  // namespace tavro
