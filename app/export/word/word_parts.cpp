@@ -68,6 +68,7 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
         kStyles,
         {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
          std::max<int64_t>(std::llround(2 * document.body.size), 2), headings,
+         LookXml(LookOfNotes(document), document.body),
          document.haveLoneLines ? R"(<w:pPr><w:widowControl w:val="0"/></w:pPr>)" : "",
          document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})});
 }
