@@ -168,8 +168,8 @@ struct BlockPiece {
     bool IsText() const { return footnote == 0 && picture.page == 0; }
 };
 struct TabStop {
-    double position;  // from where the paragraph's column begins
-    bool isRight = false, hasDots = false;
+    double position;                                         // from where the paragraph's column begins
+    bool isRight = false, hasDots = false, hasLine = false;  // that lead to it
 };
 struct MarginPlace {
     double start, width;     // from the edge of the paper
@@ -184,6 +184,10 @@ struct BlockGround {
     double start = 0, offset = 0;
     bool isOnPaper = false;
 };
+// From one side of a paragraph to the other
+struct DrawnLine {
+    double distance = 0, thickness = 0.5;  // from its letters
+};
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
@@ -192,18 +196,22 @@ struct ParagraphBlock {
     enum class Align : uint8_t { Start, End, Center, Justify } align = Align::Start;
     bool readsLeft = false;
     double before = 0, pitch = 0;           // free room above, and from one baseline to the next
+    bool isPitchExact = false;              // lines stand closer than their letters ask for
     double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
     bool isNotCounted = false;               // where lines have numbers
+    bool endsPage = false;                   // what follows has begun the next one
+    bool keepsNext = false;                  // it stays on the page of what follows
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
-    bool hasFrame = false;                   // likewise; paragraphs that follow each other share one
+    int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
+    std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
@@ -264,10 +272,12 @@ struct RunningText {
     std::vector<ParagraphBlock> head = {}, foot = {};
     std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
     double headTop = 0, footBottom = 0;       // from the edges of the paper
+    double belowHead = 0, belowFoot = 0;      // free room below their last lines
 };
 struct SectionHeads {
     RunningText usual = {}, onEven = {}, onFirst = {};  // even: of the pages' numbers
     bool isFirstOther = false;
+    double headTop = 0, footBottom = 0;       // from the edges of the paper, of the outermost
     std::optional<int32_t> firstNumber = {};  // of the pages; they count on without it
 };
 struct DocumentSection {
@@ -294,6 +304,7 @@ struct DocumentBlocks {
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
     bool areEvenOthers = false;          // pages with even numbers have heads of their own
+    bool haveLoneLines = false;          // paragraphs, at the ends of pages
     int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;  // and not through the document
     BlockLook body = {};                 // of most of the text

@@ -42,7 +42,7 @@ void Print(const ParagraphBlock& paragraph) {
                                                                : "text";
     std::printf("%s%s%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "",
                 kind.c_str(), kAligns[static_cast<size_t>(paragraph.align)], paragraph.color >= 0 ? " on a colour" : "",
-                paragraph.hasFrame ? " in a frame" : "", paragraph.start, paragraph.indent, paragraph.before,
+                paragraph.frame > 0 ? " in a frame" : "", paragraph.start, paragraph.indent, paragraph.before,
                 TextOf(paragraph).c_str());
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <utility>
 
 #include "app/export/office/word_package.h"
@@ -37,6 +38,11 @@ const char* AlignName(Align align) {
         default:
             return nullptr;
     }
+}
+
+// Above and below the text, in points. Neighbours whose borders are the same in all share one.
+int32_t RoomInFrame(int32_t frame) {
+    return frame == 0 ? 0 : 1 + frame % 2;
 }
 
 // Text, tabs and line ends as a run has them.
@@ -74,6 +80,13 @@ std::vector<std::pair<std::u16string_view, bool>> PartsByDirection(std::u16strin
     }
     parts.emplace_back(text.substr(start), readsLeft);
     return parts;
+}
+
+// People choose halves of a point, which pages hold but roughly.
+double RoundRoom(double room) {
+    constexpr double kRough = 0.15;
+    const double half = std::round(room * 2) / 2;
+    return std::abs(half - room) < kRough ? half : std::round(room * 10) / 10;
 }
 
 // Word writes an item's mark in the look of the paragraph's end.
@@ -226,19 +239,6 @@ std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
     return xml;
 }
 
-namespace {
-
-// Whether its lines are closer than any font has them by itself.
-bool IsTight(const ParagraphBlock& block, double pitch) {
-    constexpr double kLeast = 0.98;  // of the size of letters
-    return std::ranges::all_of(
-               block.pieces,
-               [&](const BlockPiece& piece) { return piece.picture.page == 0 && pitch < kLeast * piece.look.size; }) &&
-           !block.pieces.empty();
-}
-
-}  // namespace
-
 std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurroundings& surroundings) {
     using Kind = ParagraphBlock::Kind;
     std::string xml;
@@ -248,12 +248,13 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
                                                 : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
-        // Headings stay with what follows, and would pull the lines of a title page after them.
-        if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
+        // Headings stay with what follows, and would pull the lines of a title page after them. Those that have ended a
+        // page may do so again.
+        if (surroundings.isAlone || block.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
     } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
-    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
+    if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
@@ -270,11 +271,23 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
     if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
-    if (block.hasFrame) {
+    if (block.frame > 0) {
         xml += "<w:pBdr>";
         for (const char* side : {"top", "left", "bottom", "right"})
             xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
-                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : 1});
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : RoomInFrame(block.frame)});
+        xml += "</w:pBdr>";
+    } else if (block.lineAbove || block.lineBelow) {
+        const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
+            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
+            if (drawn)
+                xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
+                               {side, std::llround(std::min(drawn->distance, kFarthest)),
+                                std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest))});
+        };
+        xml += "<w:pBdr>";
+        line("top", block.lineAbove);
+        line("bottom", block.lineBelow);
         xml += "</w:pBdr>";
     }
     if (block.color >= 0)
@@ -282,17 +295,23 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
-            xml +=
-                FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
-                        {tab.isRight ? "right" : "left", tab.hasDots ? R"( w:leader="dot")" : "", Twips(tab.position)});
+            xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)", {tab.isRight ? "right" : "left",
+                                                                      tab.hasDots   ? R"( w:leader="dot")"
+                                                                      : tab.hasLine ? R"( w:leader="underscore")"
+                                                                                    : "",
+                                                                      Twips(tab.position)});
         }
         xml += "</w:tabs>";
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
+    // The room above a text is that to the one before, and has the lines of their frames in it.
+    double before = block.before;
+    if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame)
+        before = std::max(before - RoomInFrame(last) - RoomInFrame(block.frame), 0.0);
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
-                   {Twips(std::round(block.before * 2) / 2), Twips(std::round(surroundings.after * 2) / 2),
-                    Twips(pitch), IsTight(block, pitch) ? "exact" : "atLeast"});
+                   {Twips(RoundRoom(before)), Twips(RoundRoom(surroundings.after)), Twips(pitch),
+                    block.isPitchExact ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
         (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
@@ -315,8 +334,8 @@ std::string WordText::Nothing(const std::string& section, double after) {
         {Twips(after), section});
 }
 
-std::string WordText::Anchor() {
-    std::string xml = Nothing();
+std::string WordText::Anchor(double after) {
+    std::string xml = Nothing({}, after);
     if (std::exchange(startsPage_, false)) xml.insert(xml.find("<w:pPr>") + 7, "<w:pageBreakBefore/>");
     return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
 }
@@ -339,22 +358,27 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
-            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            double& column = least[static_cast<size_t>(cell.column)];
+            const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+            if (end > widths.size() || end == first) continue;
+            // Of several columns the last one has to make room.
+            const double others =
+                std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
         }
     }
-    double missing = 0, free = 0;
+    double missing = 0, free = 0, all = 0;
     for (size_t i = 0; i < widths.size(); ++i) {
         missing += std::max(least[i] - widths[i], 0.0);
         free += std::max(widths[i] - least[i], 0.0);
+        all += widths[i];
     }
-    if (missing == 0 || free == 0) return widths;
-    const double share = std::min(free / missing, 1.0);
+    if (missing == 0) return widths;
+    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
+    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
-        widths[i] += more > 0 ? share * more : more * share * missing / free;
+        widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
     }
     return widths;
 }

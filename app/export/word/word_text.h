@@ -69,7 +69,7 @@ class WordText {
     void Comment(int32_t number);  // hangs on it
     // One that is there for what hangs on it.
     static std::string Nothing(const std::string& section = {}, double after = 0);
-    std::string Anchor();  // likewise, with the pictures that hang on the next paragraph
+    std::string Anchor(double after = 0);  // likewise, with the pictures that hang on the next paragraph
     // What makes a page or a column begin there, with a paragraph of its own before a table.
     static std::string BreakBefore(const tavro::TableBlock& block);
 
@@ -89,6 +89,7 @@ class WordText {
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
     const FindPicture findPicture_;
+    int32_t frame_ = 0;        // of the last paragraph
     std::string hanging_;      // pictures, on the next paragraph
     std::string marks_;        // likewise
     bool startsPage_ = false;  // the next paragraph, as what hangs on it does

@@ -9,6 +9,7 @@
 #include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
@@ -34,9 +35,10 @@ class DocumentArranger {
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        MeasureSides(sheets_, measures_);
+        MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
         MeasurePapers();
+        for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         for (PageSheet& sheet : sheets_) {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
@@ -73,7 +75,7 @@ class DocumentArranger {
         papers_.push_back(measures_);
         for (const PageSheet& sheet : sheets_) {
             if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
-                papers_.push_back(MeasureOtherPaper(sheets_, sheet, measures_));
+                papers_.push_back(MeasureOtherPaper(sheets_, heads_.kinds, sheet, measures_));
         }
     }
 
@@ -135,7 +137,11 @@ class DocumentArranger {
             section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
         if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
-        if (hasNewHeads) added.heads = std::move(heads_.parts[part_].heads);
+        if (hasNewHeads) {
+            added.heads = std::move(heads_.parts[part_].heads);
+            const RunningText& usual = added.heads->usual;
+            hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
+        }
         return added;
     }
 
@@ -206,8 +212,16 @@ class DocumentArranger {
         }
     }
 
+    bool IsLastWithContent() const {
+        return std::all_of(sheets_.begin() + static_cast<ptrdiff_t>(page_) + 1, sheets_.end(),
+                           [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        if (bands.empty() && heads_.haveTakenAll[page_]) {
+        // An empty page has no heads. Where word processors would write some, it is left out.
+        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && !IsLastWithContent();
+        if (isEmpty && hasHeads_) joiner_.EndPage();
+        if (bands.empty() && (heads_.haveTakenAll[page_] || (isEmpty && !hasHeads_))) {
             // An empty line keeps a page that has a head and a foot alone.
             FlowColumn& column = bands.emplace_back().columns.emplace_back();
             column.sides = measures_.sides;
@@ -231,7 +245,8 @@ class DocumentArranger {
             HangOnPage(sheet, std::move(block), bands);
         }
         const double roomScale = RoomScaleOf(bands);
-        joiner_.BeginPage(std::max(measures_.top, heads_.bottoms[page_]), InkTopOf(sheet), roomScale);
+        const PageRoom& room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        joiner_.BeginPage({std::max(room.top, heads_.bottoms[page_]), room.bottom}, InkTopOf(sheet), roomScale);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
         const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
@@ -299,7 +314,8 @@ class DocumentArranger {
         return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
-    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to letters.
+    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to
+    // letters.
     static void LimitStarts(const DocumentSection& section, FlowBand& band) {
         constexpr double kLeast = 0.3;
         if (section.columns < 2) return;
@@ -344,7 +360,8 @@ class DocumentArranger {
         }
         return texts;
     }
-    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the text.
+    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the
+    // text.
     void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
@@ -391,6 +408,7 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
+    bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 
     HeadsOfPages heads_;

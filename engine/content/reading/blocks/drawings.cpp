@@ -11,6 +11,7 @@
 
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/table_rules.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -319,6 +320,34 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
     return hollow;
 }
 
+std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                const std::vector<Rect>& shapes) {
+    constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
+    constexpr size_t kLeastShapes = 3, kLeastNumbers = 4, kMost = 3000;
+    std::vector<Rect> charts, frames = boxes;
+    for (const TableGrid& frame : FindFrames(sheet)) frames.push_back(frame.Box());
+    if (frames.size() > kMost) return charts;
+    for (const Rect& box : frames) {
+        const double area = box.Width() * box.Height();
+        if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
+        Group plot;
+        for (const Rect& shape : shapes) {
+            if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
+        }
+        if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
+            plot.box.Height() < kPlot * box.Height())
+            continue;
+        size_t numbers = 0;
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            numbers += box.Contains(MiddleOf(BoxOfWord(sheet.words[i]))) &&
+                       std::ranges::any_of(TextOfWord(sheet, i), base::IsDigit);
+        }
+        const TextInside text = TextIn(sheet, box);
+        if (numbers >= kLeastNumbers && 3 * numbers > text.words && text.area < kMostText * area) charts.push_back(box);
+    }
+    return charts;
+}
+
 void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
     constexpr size_t kMost = 8000;  // letters; whoever hears a map described wants an end
     if (picture.words.size() + words.size() > kMost) return;
@@ -392,6 +421,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
                 {{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}, false, -1, true});
     }
     JoinRows(sheet);
+    std::vector<SheetPicture> written;
     for (Rect formula : formulas) {
         // What is drawn of it, such as its brackets, but no picture beside it.
         bool isBeside = false;
@@ -401,8 +431,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             formula = formula.United(picture.box);
             return true;
         });
-        if (!isBeside) sheet.pictures.push_back({formula, false});
+        if (!isBeside) written.push_back({formula});
     }
+    std::ranges::move(written, std::back_inserter(sheet.pictures));
     std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
     const auto isInPicture = [&](Point point) {
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });

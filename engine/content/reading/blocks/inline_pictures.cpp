@@ -29,7 +29,8 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
         if (std::ranges::none_of(lines, [&](double y) { return std::abs(word.y - y) < kSameLine * word.size; }))
             lines.push_back(word.y);
         (word.right <= (box.x0 + box.x1) / 2 ? hasBefore : hasBehind) = true;
-        const double own = std::abs(middle - (box.y0 + box.y1) / 2);
+        constexpr double kAlong = 0.01;  // of those on one line the next one
+        const double own = std::abs(middle - (box.y0 + box.y1) / 2) + kAlong * std::max(gap, 0.0);
         if (own < distance) {
             distance = own;
             nearest = i;

@@ -28,6 +28,7 @@ struct Strip {
 using Strips = std::vector<Strip>;
 
 constexpr double kLeastGutter = 0.75;  // of the size of letters
+constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
     constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
@@ -202,7 +203,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
         const bool areShort = AreList(left, right) || (isKnown && !areRows && left.IsColumn() && right.IsColumn());
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
-            best = {x, std::max(left.top, right.top) - 12, bottom, right.left - left.right, weight, !areTexts};
+            best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
         bottom = -HUGE_VAL;
     };
@@ -263,10 +264,13 @@ class BandFinder {
         Strips above, below, left, right;
         for (Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
-            Strips& part = middle < split->top        ? above
-                           : middle > split->bottom   ? below
-                           : strip.box.x1 <= split->x ? left
-                                                      : right;
+            // What reaches over both may stand close above them, as the title of a figure does.
+            const bool isTitle =
+                middle < split->top + kCloseAbove && strip.box.x0 < split->x - split->gap && strip.box.x1 > split->x;
+            Strips& part = middle < split->top || isTitle ? above
+                           : middle > split->bottom       ? below
+                           : strip.box.x1 <= split->x     ? left
+                                                          : right;
             part.push_back(std::move(strip));
         }
         if (left.empty() || right.empty()) {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
@@ -18,8 +19,6 @@
 
 namespace tavro {
 namespace {
-
-constexpr double kAscent = 0.8, kDescent = 0.2;  // of the size of letters
 
 class PageArranger {
   public:
@@ -62,6 +61,7 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
@@ -450,8 +450,8 @@ class PageArranger {
 
     static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
         FlowBlock block;
-        block.top = std::min(paragraph.top - kAscent * paragraph.size, paragraph.pictureTop);
-        block.bottom = paragraph.bottom + kDescent * paragraph.size;
+        block.top = paragraph.top - paragraph.first.above;
+        block.bottom = paragraph.bottom + paragraph.last.below;
         block.text = std::move(paragraph);
         return block;
     }

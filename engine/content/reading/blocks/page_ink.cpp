@@ -18,6 +18,12 @@ Rect Grown(const Rect& box, double by) {
 
 }  // namespace
 
+bool IsBoxToTick(const Rect& box) {
+    constexpr double kSmallest = 5, kLargest = 18, kSquare = 0.7;
+    const auto [least, most] = std::minmax({box.Width(), box.Height()});
+    return least > kSmallest && most < kLargest && least > kSquare * most;
+}
+
 void PageInk::AddPart(Point start) {
     path_.push_back({.box = {start.x, start.y, start.x, start.y}, .points = 1});
     start_ = at_ = start;
@@ -141,6 +147,7 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         if (isStroked && width <= kThickestRule) {
             const Rect& b = part.box;
             const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
+            if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
             if (isOpen) {
                 AddBox(shapes, Grown(part.box, width / 2));
                 continue;

@@ -15,13 +15,13 @@ constexpr uint32_t kWhite = 0xFFFFFF;
 struct Shade {
     Rect box = {};
     int64_t color = -1;
-    bool isFrame = false;
+    int32_t frame = 0;
     double textLeft = 0;
 
-    bool IsThere() const { return isFrame || color >= 0; }
+    bool IsThere() const { return frame > 0 || color >= 0; }
     bool IsLike(const Shade& other) const {
         constexpr double kSameSide = 1;
-        return color == other.color && isFrame == other.isFrame && std::abs(box.x0 - other.box.x0) < kSameSide &&
+        return color == other.color && frame == other.frame && std::abs(box.x0 - other.box.x0) < kSameSide &&
                std::abs(box.x1 - other.box.x1) < kSameSide;
     }
 };
@@ -44,7 +44,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     }
     if (const auto frame = std::ranges::find_if(frames, isBehind); frame != frames.end()) {
         shade.box = *frame;
-        shade.isFrame = true;
+        shade.frame = static_cast<int32_t>(frame - frames.begin()) + 1;
     }
     return shade;
 }
@@ -54,9 +54,8 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, std::
     for (const SheetLine& line : lines) {
         const Shade own = ShadeBehind(sheet, frames, line);
         if (!own.IsThere() || (all.IsThere() && !own.IsLike(all))) return {};
-        all = all.IsThere()
-                  ? Shade{all.box.United(own.box), own.color, own.isFrame, std::min(all.textLeft, own.textLeft)}
-                  : own;
+        all = all.IsThere() ? Shade{all.box.United(own.box), own.color, own.frame, std::min(all.textLeft, own.textLeft)}
+                            : own;
     }
     return all;
 }
@@ -106,7 +105,7 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
         if (!shades[first].IsThere()) continue;
         for (size_t i = first; i < end; ++i) {
             texts[i].block.color = shades[i].color;
-            texts[i].block.hasFrame = shades[i].isFrame;
+            texts[i].block.frame = shades[i].frame;
             SetSides(texts[i].block, shades[i], textLeft, texts[i].lines == 1, column);
         }
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <optional>
 #include <unordered_map>
@@ -11,6 +12,7 @@
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
+#include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
@@ -35,7 +37,7 @@ int32_t TurnOf(Point direction) {
 // As watermarks are, and labels of a plan: they don't tell the way up.
 bool IsAslant(Point direction) {
     constexpr double kLeast = 0.27;  // 15 degrees
-    const auto [least, most] = std::minmax(std::abs(direction.x), std::abs(direction.y));
+    const auto [least, most] = std::minmax({std::abs(direction.x), std::abs(direction.y)});
     return least > kLeast * most;
 }
 
@@ -155,6 +157,8 @@ class SheetMaker {
         }
         LevelLines();
         LevelInitials();
+        for (const Rect& rule : ink_.rules) sheet_.rules.push_back(toSheet_.Apply(rule));
+        fractions_ = FindFractions(sheet_);
         LevelMarks();
         ReadItemSigns();
         ReadSoftHyphens();
@@ -463,8 +467,10 @@ class SheetMaker {
             SheetWord &initial = words[i], &next = words[i + 1];
             const double size = next.size, gap = next.left - initial.right;
             const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
-            if (initial.end - initial.start > 2 || initial.size < kLarger * size || std::abs(gap) > kNear * size ||
-                std::abs(top - nextTop) > kSameTop * size || initial.y - next.y < kLeastDrop * size)
+            const auto text = std::u16string_view(sheet_.text).substr(initial.start, initial.end - initial.start);
+            if (text.size() > 2 || std::ranges::none_of(text, base::IsLetterOrDigit) || initial.size < kLarger * size ||
+                std::abs(gap) > kNear * size || std::abs(top - nextTop) > kSameTop * size ||
+                initial.y - next.y < kLeastDrop * size)
                 continue;
             const double bottom = initial.y + kCapital * size, side = initial.right + 2 * size;
             for (size_t k = i + 2; k < words.size() && words[k].y > next.y - size && words[k].y < bottom; ++k) {
@@ -510,18 +516,34 @@ class SheetMaker {
     void LevelMarks() {
         constexpr double kSmaller = 0.87, kLeast = 0.1, kMost = 0.7, kNear = 0.3;  // the last of the larger letters
         std::vector<SheetWord>& words = sheet_.words;
+        std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
+        size_t part = 0;
+        for (const Fraction& fraction : fractions_) {
+            for (const WordIndices* side : {&fraction.above, &fraction.below}) {
+                ++part;
+                for (const uint32_t i : *side) parts[i] = part;
+            }
+        }
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
+                return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
             return mark.size < kSmaller * height && offset > kLeast * height && offset < kMost * height &&
                    gap < kNear * height;
         };
+        // What stands within brackets is none of theirs, however high they are.
+        const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {
+            return other.end == other.start + 1 && signs.find(sheet_.text[other.start]) != signs.npos;
+        };
         for (size_t i = 0; i < words.size(); ++i) {
             constexpr uint32_t kLongest = 12;
             SheetWord& word = words[i];
             if (word.end - word.start > kLongest) continue;
-            const SheetWord* base = i > 0 && belongs(word, words[i - 1]) ? &words[i - 1] : nullptr;
-            if (!base && i + 1 < words.size() && belongs(word, words[i + 1])) base = &words[i + 1];
+            const SheetWord* base = nullptr;
+            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{")) base = &words[i - 1];
+            if (!base && i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
+                base = &words[i + 1];
             if (!base) continue;
             const bool isRaised = word.y < base->y;
             for (uint32_t unit = word.start; unit < word.end; ++unit) {
@@ -562,7 +584,6 @@ class SheetMaker {
     void AddInk(std::vector<Rect> shapes) {
         const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
         std::vector<Rect> images;
-        for (const Rect& rule : ink_.rules) sheet_.rules.push_back(placed(rule));
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         if (isTextAlone_) return;
         for (const Rect& image : ink_.images) images.push_back(placed(image));
@@ -570,10 +591,21 @@ class SheetMaker {
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
+        const std::vector<Rect> charts = BoxesOfCharts(sheet_, boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
+        shapes.insert(shapes.end(), charts.begin(), charts.end());
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
-        FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_), fields);
+        std::vector<Rect> squares;
+        for (const Rect& square : ink_.squares) squares.push_back(placed(square));
+        std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
+        for (const Rect& box : FindHighBrackets(sheet_, fractions_)) {
+            if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
+                formulas.push_back(box);
+        }
+        WriteFractions(formulas);
+        AddDrawnSigns(shapes, std::move(squares));
+        FindPictures(sheet_, images, shapes, formulas, fields);
         for (const auto& [box, text] : drawnWords_) {
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
             const auto picture = std::ranges::find_if(
@@ -587,6 +619,110 @@ class SheetMaker {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
         }
+    }
+
+    // Behind the next word on its line. Says the same of the word that follows it.
+    bool HasBlankBefore(const Fraction& fraction) {
+        constexpr double kBlank = 0.15, kSameLine = 0.2;  // of the size of letters
+        double before = HUGE_VAL, behind = HUGE_VAL;
+        SheetWord* next = nullptr;
+        for (SheetWord& word : sheet_.words) {
+            if (std::abs(word.y - fraction.y) > kSameLine * word.size) continue;
+            const double left = (fraction.bar.x0 - word.right) / word.size,
+                         right = (word.left - fraction.bar.x1) / word.size;
+            if (left > -kBlank) before = std::min(before, left);
+            if (right < -kBlank || right > behind) continue;
+            behind = right;
+            next = &word;
+        }
+        if (next) next->followsBlank = behind > kBlank;
+        return before > kBlank;
+    }
+
+    // "1/2" for a fraction within a line. What would mean something else when it is written like that is a formula, and
+    // so are those that belong to one.
+    void WriteFractions(std::vector<Rect>& formulas) {
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<std::pair<uint32_t, Rect>> slashes;  // before which word, and where
+        for (const Fraction& fraction : fractions_) {
+            const Rect& bar = fraction.bar;
+            const Point middle{(bar.x0 + bar.x1) / 2, (bar.y0 + bar.y1) / 2};
+            if (std::ranges::any_of(formulas, [&](const Rect& formula) { return formula.Contains(middle); })) continue;
+            if (!fraction.isPlain) {
+                formulas.push_back(fraction.box);
+                continue;
+            }
+            const auto place = [&](const WordIndices& part, double from, double to) {
+                const double step = (to - from) / static_cast<double>(part.size());
+                for (size_t i = 0; i < part.size(); ++i) {
+                    SheetWord& word = words[part[i]];
+                    word.left = static_cast<float>(from + step * static_cast<double>(i));
+                    word.right = static_cast<float>(word.left + step);
+                    word.y = static_cast<float>(fraction.y);
+                    word.followsBlank &= i > 0;
+                }
+            };
+            const bool followsBlank = HasBlankBefore(fraction);
+            place(fraction.above, bar.x0, bar.x0 + 0.4 * bar.Width());
+            place(fraction.below, bar.x0 + 0.6 * bar.Width(), bar.x1);
+            words[fraction.above[0]].followsBlank = followsBlank;
+            slashes.emplace_back(fraction.below[0],
+                                 Rect{bar.x0 + 0.4 * bar.Width(), bar.y0, bar.x0 + 0.6 * bar.Width(), bar.y1});
+            std::erase(sheet_.rules, bar);
+        }
+        std::ranges::sort(slashes, std::greater(), &std::pair<uint32_t, Rect>::first);
+        for (const auto& [next, box] : slashes) {
+            InsertSign(next, box, u'/');
+            words[next].followsBlank = words[next + 1].followsBlank = false;
+        }
+    }
+
+    // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
+    void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect> squares) {
+        constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kMiddle = 0.3;  // of the size of letters
+        constexpr size_t kMostShapes = 500;
+        constexpr char16_t kBullet = 0x2022, kEmptyBox = 0x2610, kCrossedBox = 0x2612;
+        if (shapes.size() + squares.size() > kMostShapes) return;
+        const std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i < words.size(); ++i) {
+            const SheetWord word = words[i];
+            const double before = i > 0 && std::abs(words[i - 1].y - word.y) < word.size / 2 ? words[i - 1].right : -1;
+            const auto isBefore = [&](const Rect& box) {
+                const double gap = word.left - box.x1, middle = word.y - kMiddle * word.size;
+                return std::abs((box.y0 + box.y1) / 2 - middle) < kMiddle * word.size && gap > 0 &&
+                       gap < kFarthest * word.size && (before < 0 || before > word.left || before < box.x0 + 1);
+            };
+            const auto isBullet = [&](const Rect& box) {
+                return std::max(box.Width(), box.Height()) < kMost * word.size &&
+                       std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
+            };
+            if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
+                const Rect box{square->x0 - 1, square->y0 - 1, square->x1 + 1, square->y1 + 1};
+                const auto isInside = [&](const Rect& mark) {
+                    return mark.x0 > box.x0 && mark.x1 < box.x1 && mark.y0 > box.y0 && mark.y1 < box.y1;
+                };
+                std::erase_if(sheet_.rules, isInside);
+                InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kCrossedBox : kEmptyBox);
+                squares.erase(square);
+            } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
+                InsertSign(i++, *shape, kBullet);
+                std::erase_if(shapes, isBullet);  // several make up a ball
+            }
+        }
+    }
+    void InsertSign(size_t next, const Rect& box, char16_t sign) {
+        std::vector<SheetWord>& words = sheet_.words;
+        SheetWord mark = words[next];
+        mark.left = static_cast<float>(box.x0);
+        mark.right = static_cast<float>(box.x1);
+        mark.start = static_cast<uint32_t>(sheet_.text.size());
+        mark.end = mark.start + 1;
+        mark.mark = -1;
+        sheet_.text += sign;
+        looks_.push_back(looks_[words[next].start]);
+        words[next].followsBlank = true;
+        words.insert(words.begin() + static_cast<ptrdiff_t>(next), mark);
+        formulaFonts_.insert(formulaFonts_.begin() + static_cast<ptrdiff_t>(next), FormulaFont::None);
     }
 
     void AddPictureWords() {
@@ -740,7 +876,8 @@ class SheetMaker {
     void StoreLooks() {
         for (size_t w = 1; w < sheet_.words.size(); ++w) {
             const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
-            if (before.picture >= 0 || word.picture >= 0) continue;
+            // Signs and pictures have their text behind all others.
+            if (std::max(before.end, word.end) > flow_.text.size()) continue;
             if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
             const uint32_t last = looks_[before.end - 1], next = looks_[word.start];
             const BlockLook& look = sheet_.looks[last];
@@ -767,7 +904,8 @@ class SheetMaker {
     std::vector<uint32_t> looks_;  // of each unit
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     std::vector<FormulaFont> formulaFonts_;  // of each word
-    static constexpr double kLarge = 1.8;    // letters across the page that are no labels
+    std::vector<Fraction> fractions_;
+    static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
     std::vector<CheckBox> checkBoxes_;
     bool hasShownSoftHyphens_ = false;

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "engine/content/reading/blocks/page_ink.h"
+
 namespace tavro {
 namespace {
 
@@ -272,11 +274,12 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     for (const Rect& field : fields) {
         const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
-        if (std::ranges::none_of(tables, isAround) && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
+        const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
+        if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
     }
     std::erase_if(boxes, [&](const Rect& box) {
-        return box.Width() < kLeastWidth || box.Height() < kLeastHeight || box.Height() > kHighest * sheet.height ||
-               std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        return (box.Width() < kLeastWidth && !IsBoxToTick(box)) || (box.Height() < kLeastHeight && !IsBoxToTick(box)) ||
+               box.Height() > kHighest * sheet.height || std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
                    return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
                });
     });

@@ -148,8 +148,8 @@ TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
         const std::vector<ParagraphBlock> texts =
             TextsOf(Text(72, 660, "above") + frame + "S\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
         ASSERT_EQ(texts.size(), 3u);
-        EXPECT_FALSE(texts[0].hasFrame);
-        EXPECT_TRUE(texts[1].hasFrame && texts[2].hasFrame);
+        EXPECT_EQ(texts[0].frame, 0);
+        EXPECT_TRUE(texts[1].frame == 1 && texts[2].frame == 1);
     }
 }
 
@@ -198,6 +198,45 @@ TEST(DrawnBlocks, APageWhoseLettersAreDrawnIsOnePicture) {
     const PageSheet sheet = SheetOf(Opened(content));
     EXPECT_EQ(sheet.look, PageSheet::Look::Tangled);
     EXPECT_EQ(sheet.pictures.size(), 1u);
+}
+
+// Boxes to tick, and the balls in front of the items of slides
+TEST(DrawnBlocks, SignsThatAreDrawnInFrontOfWordsAreSigns) {
+    const std::string bullet = "q 1 0 0 1 60 602 cm 0 0 m 0 4 4 4 4 0 c f Q\n";
+    const struct {
+        const char* what;
+        std::string content;
+        std::u16string words;
+    } cases[] = {{"empty", "57 599 9 9 re S\n", u"\u2610 word"},
+                 {"crossed", "57 599 9 9 re S 57 599 m 66 608 l S 57 608 m 66 599 l S\n", u"\u2612 word"},
+                 {"a ball", bullet, u"\u2022 word"}};
+    for (const auto& c : cases) {
+        const PageSheet sheet = SheetOf(Opened(c.content + Text(72, 600, "word") + "1 0 0 rg " + Text(72, 560, "red")));
+        EXPECT_EQ(WordsOf(sheet), c.words + u" red") << c.what;
+        EXPECT_EQ(sheet.looks[sheet.lookStarts.at(1).look].color, 0xFFu) << c.what;
+        EXPECT_TRUE(sheet.pictures.empty() && sheet.rules.empty()) << c.what;
+    }
+}
+
+TEST(DrawnBlocks, AFractionStaysInItsLine) {
+    const std::string bar = "129 602.5 m 137 602.5 l S\n";
+    const struct {
+        const char* what;
+        std::string above, below;
+        std::u16string words;
+        size_t pictures;
+    } cases[] = {{"plain", "1", "2", u"where x = 1 / 2 holds", 0},
+                 {"a sum would mean another", "+", "2", u"where x = \uFFFC holds", 1}};
+    for (const auto& c : cases) {
+        const PageSheet sheet = SheetOf(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
+                                               Text(130, 594, c.below) + Text(142, 600, "holds")));
+        EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
+        EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
+    }
+    // A title with a line below it, and another text in the middle below that
+    const PageSheet title =
+        SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
+    EXPECT_EQ(WordsOf(title), u"Title by");
 }
 
 }  // namespace tavro
