@@ -89,9 +89,10 @@ class WordText {
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
     const FindPicture findPicture_;
-    int32_t frame_ = 0;    // of the last paragraph
-    std::string hanging_;  // pictures, on the next paragraph
-    std::string marks_;    // likewise
+    int32_t frame_ = 0;        // of the last paragraph
+    int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn
+    std::string hanging_;      // pictures, on the next paragraph
+    std::string marks_;        // likewise
 };
 
 // What a look has that is other than the one it is based on.

@@ -9,8 +9,8 @@ namespace tavro {
 // What all pages have in common.
 struct DocumentMeasures {
     LinePitches pitches;
-    TextColumn sides;              // between which text runs on a page with one column
-    double width = 0, height = 0;  // of the pages for which that holds
+    TextColumn sides;                  // between which text runs on a page with one column
+    double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
     double top = 0, bottom = 0;  // where it begins and ends
