@@ -22,6 +22,7 @@ namespace tavro {
 struct BlockLook {
     std::u16string font = {};  // its family, as word processors name it
     double size = 0;           // of the letters
+    double spacing = 0;        // between them, more than the font has: ArrangeSheets finds it
     uint32_t color = 0;        // 0x00BBGGRR
     int64_t highlight = -1;    // the colour behind it
     bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false;
@@ -168,8 +169,8 @@ struct BlockPiece {
     bool IsText() const { return footnote == 0 && picture.page == 0; }
 };
 struct TabStop {
-    double position;  // from where the paragraph's column begins
-    bool isRight = false, hasDots = false;
+    double position;                                         // from where the paragraph's column begins
+    bool isRight = false, hasDots = false, hasLine = false;  // that lead to it
 };
 struct MarginPlace {
     double start, width;     // from the edge of the paper
@@ -184,6 +185,10 @@ struct BlockGround {
     double start = 0, offset = 0;
     bool isOnPaper = false;
 };
+// From one side of a paragraph to the other
+struct DrawnLine {
+    double distance = 0, thickness = 0.5;  // from its letters
+};
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
@@ -192,18 +197,22 @@ struct ParagraphBlock {
     enum class Align : uint8_t { Start, End, Center, Justify } align = Align::Start;
     bool readsLeft = false;
     double before = 0, pitch = 0;           // free room above, and from one baseline to the next
+    bool isPitchExact = false;              // lines stand closer than their letters ask for
     double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
     bool isNotCounted = false;               // where lines have numbers
+    bool endsPage = false;                   // what follows has begun the next one
+    bool keepsNext = false;                  // it stays on the page of what follows
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
+    std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
@@ -235,9 +244,10 @@ struct TableBlock {
     std::vector<double> widths = {};  // of its columns
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
-    int32_t headingRows = 0;  // that come again on each page
-    double padding = 0;       // above and below the text of a cell
-    double sidePadding = 4;   // before and behind it
+    int32_t headingRows = 0;                         // that come again on each page
+    bool isDivided = false, areRowsDivided = false;  // by the ends of pages
+    double padding = 0;                              // above and below the text of a cell
+    double sidePadding = 4;                          // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};
@@ -264,18 +274,21 @@ struct RunningText {
     std::vector<ParagraphBlock> head = {}, foot = {};
     std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
     double headTop = 0, footBottom = 0;       // from the edges of the paper
+    double belowHead = 0, belowFoot = 0;      // free room below their last lines
 };
 struct SectionHeads {
     RunningText usual = {}, onEven = {}, onFirst = {};  // even: of the pages' numbers
     bool isFirstOther = false;
+    double headTop = 0, footBottom = 0;       // from the edges of the paper, of the outermost
     std::optional<int32_t> firstNumber = {};  // of the pages; they count on without it
 };
 struct DocumentSection {
     double width = 0, height = 0;                    // of the paper
     double start = 0, end = 0, top = 0, bottom = 0;  // margins
     int32_t columns = 1;
-    double gap = 0;                 // between columns
-    bool areColumnsTurned = false;  // the first one stands at the end
+    double gap = 0;                   // between columns
+    std::vector<double> widths = {};  // of columns that aren't equally wide
+    bool areColumnsTurned = false;    // the first one stands at the end
     bool startsPage = true;
     double before = 0;  // free room above it on its page
     bool isMirrored = false;
@@ -293,6 +306,7 @@ struct DocumentBlocks {
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
     bool areEvenOthers = false;          // pages with even numbers have heads of their own
+    bool haveLoneLines = false;          // paragraphs, at the ends of pages
     int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;  // and not through the document
     BlockLook body = {};                 // of most of the text

@@ -56,7 +56,7 @@ const FT_Outline_Funcs kOutlineSteps = {
 struct FontFace::State {
     std::string path, data;  // one of them
     int faceIndex = 0;
-    double unitsPerEm = 0, ascent = 0, descent = 0;
+    double unitsPerEm = 0, ascent = 0, descent = 0, lineHeight = 0;
     uint32_t glyphCount = 0;
     bool needsInstructions = false;
     std::mutex lock;
@@ -115,6 +115,7 @@ struct FontFace::State {
             unitsPerEm = face->units_per_EM;
             ascent = face->ascender;
             descent = face->descender;
+            lineHeight = face->height;
             glyphCount = static_cast<uint32_t>(face->num_glyphs);
             needsInstructions = FT_IS_TRICKY(face);
             return true;
@@ -190,6 +191,9 @@ double FontFace::Ascent() const {
 }
 double FontFace::Descent() const {
     return state_->descent;
+}
+double FontFace::LineHeight() const {
+    return state_->lineHeight;
 }
 
 }  // namespace base

@@ -56,7 +56,8 @@ class FontFace {
     bool NeedsInstructions() const;
     double UnitsPerEm() const;
     double Ascent() const;
-    double Descent() const;  // negative below the line
+    double Descent() const;     // negative below the line
+    double LineHeight() const;  // from one baseline to the next
 
   private:
     FontFace();

@@ -263,7 +263,8 @@ class WordDocumentWriter {
                           const char* pages) {
         const std::vector<ParagraphBlock>& paragraphs = isHead ? running.head : running.foot;
         const bool hasPictures = isHead && !running.pictures.empty();
-        if (paragraphs.empty() && !hasPictures && margins_.empty()) return {};
+        const double room = isHead ? running.belowHead : running.belowFoot;
+        if (paragraphs.empty() && !hasPictures && margins_.empty() && room == 0) return {};
         std::string images;
         WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
             StoredPicture stored = FindPicture(picture);
@@ -276,10 +277,11 @@ class WordDocumentWriter {
         for (const tavro::PictureBlock& picture : running.pictures) {
             if (hasPictures) text.HangOnPaper(picture);
         }
-        if (paragraphs.empty()) xml += text.Anchor();
+        if (paragraphs.empty()) xml += text.Anchor(room);
         const std::string kind = isHead ? "header" : "footer";
         for (const ParagraphBlock& paragraph : paragraphs)
-            xml += text.Paragraph(paragraph, {.style = isHead ? "Header" : "Footer"});
+            xml += text.Paragraph(paragraph, {.after = &paragraph == &paragraphs.back() ? room : 0,
+                                              .style = isHead ? "Header" : "Footer"});
         xml = PartXml("<w:{0} {1}>{2}</w:{0}>", {isHead ? "hdr" : "ftr", kWordNamespaces, xml});
         // Chapters often have the same ones.
         const auto [known, isNew] =
@@ -306,18 +308,8 @@ class WordDocumentWriter {
     std::string SectionXml(const DocumentBlocks& blocks, const DocumentSection& section) {
         const std::string references = section.heads ? WriteMargins(blocks, *section.heads) : "";
         const auto paper = [](double length) { return Twips(std::clamp(length, kLeastPaper, kMostPaper)); };
-        constexpr double kUsual = 36, kNarrow = 0.5;  // of the margin
-        if (section.heads) {
-            const auto [usual, onEven, onFirst] =
-                std::tie(section.heads->usual, section.heads->onEven, section.heads->onFirst);
-            headTop_ = footBottom_ = 0;
-            for (const tavro::RunningText* running : {&usual, &onEven, &onFirst}) {
-                if (headTop_ == 0) headTop_ = running->headTop;
-                if (footBottom_ == 0) footBottom_ = running->footBottom;
-            }
-        }
-        const double head = headTop_ > 0 ? headTop_ : std::min(kUsual, kNarrow * section.top);
-        const double foot = footBottom_ > 0 ? footBottom_ : std::min(kUsual, kNarrow * section.bottom);
+        if (section.heads)
+            std::tie(headTop_, footBottom_) = std::tie(section.heads->headTop, section.heads->footBottom);
         std::string xml = "<w:sectPr>" + references;
         if (blocks.areNotesCountedByPage) xml += R"(<w:footnotePr><w:numRestart w:val="eachPage"/></w:footnotePr>)";
         if (!section.startsPage) xml += R"(<w:type w:val="continuous"/>)";
@@ -330,15 +322,22 @@ class WordDocumentWriter {
         const auto margin = [](double length) { return Twips(std::max(length, 0.0)); };
         xml += FillXml(
             R"(<w:pgMar w:top="{0}" w:right="{1}" w:bottom="{2}" w:left="{3}" w:header="{4}" w:footer="{5}" w:gutter="0"/>)",
-            {margin(section.top), margin(right), margin(section.bottom), margin(left), margin(head), margin(foot)});
+            {margin(section.top), margin(right), margin(section.bottom), margin(left), margin(headTop_),
+             margin(footBottom_)});
         if (blocks.lineNumberStep > 0) {
             xml += FillXml(R"(<w:lnNumType w:countBy="{0}" w:restart="{1}"/>)",
                            {blocks.lineNumberStep, blocks.areLinesCountedByPage ? "newPage" : "continuous"});
         }
         if (section.heads && section.heads->firstNumber)
             xml += FillXml(R"(<w:pgNumType w:start="{0}"/>)", {*section.heads->firstNumber});
-        if (section.columns > 1)
+        if (!section.widths.empty()) {
+            xml += FillXml(R"(<w:cols w:num="{0}" w:equalWidth="0">)", {section.columns});
+            for (const double width : section.widths)
+                xml += FillXml(R"(<w:col w:w="{0}" w:space="{1}"/>)", {Twips(width), Twips(section.gap)});
+            xml += "</w:cols>";
+        } else if (section.columns > 1) {
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
+        }
         if (section.heads && section.heads->isFirstOther) xml += "<w:titlePg/>";
         if (section.isMirrored != section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";

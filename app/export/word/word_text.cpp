@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <utility>
 
 #include "app/export/office/word_package.h"
@@ -76,6 +77,13 @@ std::vector<std::pair<std::u16string_view, bool>> PartsByDirection(std::u16strin
     return parts;
 }
 
+// People choose halves of a point, which pages hold but roughly.
+double RoundRoom(double room) {
+    constexpr double kRough = 0.15;
+    const double half = std::round(room * 2) / 2;
+    return std::abs(half - room) < kRough ? half : std::round(room * 10) / 10;
+}
+
 // Word writes an item's mark in the look of the paragraph's end.
 BlockLook LookOfMark(const ParagraphBlock& item) {
     const BlockLook& first = item.pieces.front().look;
@@ -84,6 +92,7 @@ BlockLook LookOfMark(const ParagraphBlock& item) {
     };
     return {.font = first.font,
             .size = first.size,
+            .spacing = first.spacing,
             .color = first.color,
             .isBold = areAll(&BlockLook::isBold),
             .isItalic = areAll(&BlockLook::isItalic)};
@@ -153,6 +162,7 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     toggle(&BlockLook::isItalic, "iCs");
     if (look.isStruck) xml += "<w:strike/>";
     if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
+    if (look.spacing != base.spacing) xml += FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(look.spacing)});
     if (look.size != base.size)
         xml +=
             FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
@@ -235,13 +245,14 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
                                                 : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
-        // Headings stay with what follows, and would pull the lines of a title page after them.
-        if (surroundings.isAlone) xml += R"(<w:keepNext w:val="0"/>)";
+        // Headings stay with what follows, and would pull the lines of a title page after them. Those that have ended a
+        // page may do so again.
+        if (surroundings.isAlone || block.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
     } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
-    if (surroundings.keepsNext && block.kind != Kind::Heading) xml += "<w:keepNext/>";
-    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
+    if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
@@ -270,23 +281,37 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
             xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
                            {side, side[0] == 'l' || side[0] == 'r' ? 4 : roomInFrame_, 3 + roomInFrame_});
         xml += "</w:pBdr>";
+    } else if (block.lineAbove || block.lineBelow) {
+        const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
+            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
+            if (drawn)
+                xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
+                               {side, std::llround(std::min(drawn->distance, kFarthest)),
+                                std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest))});
+        };
+        xml += "<w:pBdr>";
+        line("top", block.lineAbove);
+        line("bottom", block.lineBelow);
+        xml += "</w:pBdr>";
     }
     if (block.color >= 0)
         xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
-            xml +=
-                FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
-                        {tab.isRight ? "right" : "left", tab.hasDots ? R"( w:leader="dot")" : "", Twips(tab.position)});
+            xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)", {tab.isRight ? "right" : "left",
+                                                                      tab.hasDots   ? R"( w:leader="dot")"
+                                                                      : tab.hasLine ? R"( w:leader="underscore")"
+                                                                                    : "",
+                                                                      Twips(tab.position)});
         }
         xml += "</w:tabs>";
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="atLeast"/>)",
-                   {Twips(std::round(std::max(before, 0.0) * 2) / 2), Twips(std::round(surroundings.after * 2) / 2),
-                    Twips(pitch)});
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
+                   {Twips(RoundRoom(std::max(before, 0.0))), Twips(RoundRoom(surroundings.after)), Twips(pitch),
+                    block.isPitchExact ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
         (block.indent < 0 ? Attribute("hanging", Twips(-block.indent)) : Attribute("firstLine", Twips(block.indent)));
@@ -309,8 +334,9 @@ std::string WordText::Nothing(const std::string& section, double after) {
         {Twips(after), section});
 }
 
-std::string WordText::Anchor() {
-    std::string xml = Nothing();
+std::string WordText::Anchor(double after) {
+    std::string xml = Nothing({}, after);
+    if (std::exchange(startsPage_, false)) xml.insert(xml.find("<w:pPr>") + 7, "<w:pageBreakBefore/>");
     return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
 }
 
@@ -332,22 +358,27 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
-            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            double& column = least[static_cast<size_t>(cell.column)];
+            const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+            if (end > widths.size() || end == first) continue;
+            // Of several columns the last one has to make room.
+            const double others =
+                std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
         }
     }
-    double missing = 0, free = 0;
+    double missing = 0, free = 0, all = 0;
     for (size_t i = 0; i < widths.size(); ++i) {
         missing += std::max(least[i] - widths[i], 0.0);
         free += std::max(widths[i] - least[i], 0.0);
+        all += widths[i];
     }
-    if (missing == 0 || free == 0) return widths;
-    const double share = std::min(free / missing, 1.0);
+    if (missing == 0) return widths;
+    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
+    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
-        widths[i] += more > 0 ? share * more : more * share * missing / free;
+        widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
     }
     return widths;
 }
@@ -415,7 +446,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
-    // Small tables stay whole.
+    // Small tables stay whole if they have been.
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
@@ -427,7 +458,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
         const tavro::TableRowBlock& row = block.rows[i];
-        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        xml += row.isOverPages || block.areRowsDivided ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
         // That of one over two pages was cut off by the end of the first.
         if (row.height > 0 && !row.isOverPages)
             xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});
@@ -463,7 +494,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
+                const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
                 for (const ParagraphBlock& paragraph : next->paragraphs)
                     xml += Paragraph(paragraph, {.keepsNext = keepsNext});
                 spans[column] = {next->rows - 1, cell};

@@ -69,7 +69,7 @@ class WordText {
     void Comment(int32_t number);  // hangs on it
     // One that is there for what hangs on it.
     static std::string Nothing(const std::string& section = {}, double after = 0);
-    std::string Anchor();  // likewise, with the pictures that hang on the next paragraph
+    std::string Anchor(double after = 0);  // likewise, with the pictures that hang on the next paragraph
     // What makes a page or a column begin there, with a paragraph of its own before a table.
     static std::string BreakBefore(const tavro::TableBlock& block);
 
@@ -93,6 +93,7 @@ class WordText {
     int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn
     std::string hanging_;      // pictures, on the next paragraph
     std::string marks_;        // likewise
+    bool startsPage_ = false;  // the next paragraph, as what hangs on it does
 };
 
 // What a look has that is other than the one it is based on.

@@ -3,7 +3,6 @@
 #include <QtTest/qtestspontaneevent.h>
 #include <QApplication>
 #include <QLineEdit>
-#include <QMenu>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QTimer>
@@ -150,7 +149,7 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
         return TakesDuringWork(*worker, frame, event);
     const QWidget* unseen = nullptr;
     if (IsPress(*event)) {
-        unseen = MenuOfDoubleClick(*event);
+        unseen = NumbersOfDoubleClick(*event);
         if (unseen && event->type() == QEvent::MouseButtonPress) return true;  // the double click itself follows it
         if (!unseen) unseen = UnseenPopup();
     }
@@ -226,8 +225,8 @@ const QWidget* InputQueue::UnseenPopup() {
     return nullptr;
 }
 
-// That its first press has opened.
-const QWidget* InputQueue::MenuOfDoubleClick(const QEvent& press) {
+// The menu that its first press has opened.
+const QWidget* InputQueue::NumbersOfDoubleClick(const QEvent& press) {
     const auto& mouse = static_cast<const QMouseEvent&>(press);
     const auto interval = static_cast<DWORD>(QApplication::doubleClickInterval());
     if (press.type() == QEvent::MouseButtonPress) {
@@ -238,7 +237,8 @@ const QWidget* InputQueue::MenuOfDoubleClick(const QEvent& press) {
     }
     const QWidget* const open = QApplication::activePopupWidget();
     const auto menu = std::ranges::find(newcomers_, open, &Newcomer::window);
-    if (!lastPress_.isSecond || !qobject_cast<const QMenu*>(open) || menu == newcomers_.end()) return nullptr;
+    if (!lastPress_.isSecond || !open || !open->property(kTakesDigits).toBool() || menu == newcomers_.end())
+        return nullptr;
     if (GetTickCount() - menu->came >= interval) return nullptr;
     menu->firstEvent = events_ + 1;
     return open;

@@ -8,8 +8,8 @@
 //   keyboard.
 // - Nobody answers a question that he has not seen: keys from before it wait until it is gone. A question is a dialog
 //   without a text field.
-// - A click lands where it was made. A list or menu that has opened since closes first, and so does the menu that a
-//   double click has opened with its first press: the second means no row that nobody has seen.
+// - A click lands where it was made. A list or menu that has opened since closes first, and so does a menu of numbers
+//   that a double click has opened with its first press: the second means the box, to type one.
 // - Only the window that shows how far some work is takes clicks and Esc at once.
 //
 // Private to the window layer.
@@ -71,7 +71,7 @@ class InputQueue {
     QObject* ReceiverOf(const Held& held) const;
     bool CanReceive(Held& held, const QObject* receiver);
     const QWidget* UnseenPopup();
-    const QWidget* MenuOfDoubleClick(const QEvent& press);
+    const QWidget* NumbersOfDoubleClick(const QEvent& press);
     void HandOnNext();
     void HandOn(Held held, QObject* receiver);
     bool IsForButton(QObject* receiver, const QEvent& event);
@@ -95,6 +95,8 @@ class InputQueue {
     DWORD workerCame_ = 0;
     bool isPressBelow_ = false;  // the last one during work was not meant for its window
 };
+
+constexpr char kTakesDigits[] = "takesDigits";  // a property of menus
 
 InputQueue& Input();
 

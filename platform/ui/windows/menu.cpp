@@ -25,7 +25,10 @@ class MenuWithFaces final : public QMenu {
         setMinimumWidth(std::max(minimumWidth(), face.width() + 3 * fontMetrics().height()));  // and its tick
     }
 
-    void SetRowForDigits(QAction* row) { rowForDigits_ = row; }
+    void SetRowForDigits(QAction* row) {
+        rowForDigits_ = row;
+        setProperty(desktop::kTakesDigits, true);
+    }
 
   protected:
     void initStyleOption(QStyleOptionMenuItem* option, const QAction* row) const override {

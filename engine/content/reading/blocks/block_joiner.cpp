@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "engine/content/reading/blocks/sheet_tags.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -14,18 +16,24 @@ using Align = ParagraphBlock::Align;
 
 void SetRoom(FlowBlock& block, double before, bool startsPage) {
     const auto set = [&](auto& one, double room) {
-        one.before = room;
+        one.before = std::max(room, 0.0);
         one.startsPage = startsPage;
     };
     if (block.kind == FlowBlock::Kind::Text) {
         ParagraphBlock& text = block.text.block;
-        // One line may stand closer to the one above than those of a paragraph do.
-        constexpr double kClosest = 1.15;
-        const double size = block.text.size;
-        if (block.text.lines == 1 && before > 0 && text.pitch > size + before)
-            text.pitch = std::max(kClosest * size, size + before);
-        // The room that its own lines have above their letters
-        set(text, std::max(0.0, before - std::max(0.0, text.pitch - block.text.size)));
+        // One line may stand closer to the one above than those of a paragraph do. Or they stand beside each other.
+        const double above = block.text.first.above + before;
+        if (block.text.lines == 1 && before < 0 && !text.isPitchExact && above > kClosestLines * block.text.size) {
+            constexpr double kHair = 0.25;
+            text.pitch = block.text.first.Height() + before;
+            text.isPitchExact = text.pitch < block.text.tightest - kHair;
+            if (text.isPitchExact) {
+                const LineBox tight = BoxOfTightLineAbove(above);
+                text.pitch = tight.Height();
+                block.bottom = block.text.bottom + tight.below;
+            }
+        }
+        set(text, before);
     } else if (block.kind == FlowBlock::Kind::Table) {
         set(block.table.block, before);
     } else {
@@ -33,10 +41,45 @@ void SetRoom(FlowBlock& block, double before, bool startsPage) {
     }
 }
 
+// How much of a block has to be on a page if any of it is.
+double LeastOf(const FlowBlock& block) {
+    const double height = block.bottom - block.top;
+    if (block.kind == FlowBlock::Kind::Picture) return height;
+    if (block.kind == FlowBlock::Kind::Table) {
+        const std::vector<TableRowBlock>& rows = block.table.block.rows;
+        return rows.empty() ? height : std::min(height, rows[0].height);
+    }
+    // Word processors leave no single line behind, and send none ahead.
+    constexpr size_t kWhole = 3;
+    return block.text.lines <= kWhole ? height : std::min(height, block.text.first.Height() + block.text.block.pitch);
+}
+
+bool IsShort(const FlowBlock& block) {
+    constexpr size_t kMostLines = 3;
+    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines;
+}
+
+FlowBlock EmptyLineOf(double top, double bottom) {
+    FlowBlock line;
+    line.top = top;
+    line.bottom = bottom;
+    line.text.lines = 1;
+    line.text.first.above = bottom - top;
+    line.text.block.pitch = bottom - top;
+    line.text.block.isPitchExact = true;
+    return line;
+}
+
+// Those of one kind have about the same room above them.
+std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
+    return {block.kind, block.text.size, block.text.start.isBold};
+}
+
 }  // namespace
 
-void BlockJoiner::BeginPage(double top, double inkTop, double roomScale) {
-    pageTop_ = top;
+void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double roomScale) {
+    pageTop_ = room.top;
+    pageEnd_ = room.bottom;
     inkTop_ = inkTop;
     roomScale_ = roomScale;
 }
@@ -45,8 +88,11 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
     size_t first = 0;
+    const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         const FlowBlock& block = column.blocks[0];
+        linesInColumn_ = block.text.lines;
+        document_.haveLoneLines |= block.kind == FlowBlock::Kind::Text && std::min(linesBefore, linesInColumn_) == 1;
         bottom = block.bottom;
         isOpen_ = true;
         AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
@@ -55,24 +101,77 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         first = SkipFigures(column, sheet, bottom);
     }
     if (first > 0) startsColumn_ = false;
+    const size_t endOfText = EndOfOpenText(column.blocks, first);
     for (size_t i = first; i < column.blocks.size(); ++i) {
         FlowBlock& block = column.blocks[i];
+        if (i >= endOfText) {
+            isAboveFigures_ = true;
+            HoldFigure(block, column.sides, sheet, roomScale_ * std::max(0.0, block.top - bottom));
+            bottom = figures_.back().bottom;
+            continue;
+        }
         const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
-        const double before = bottom < 0 ? 0 : roomScale_ * std::max(0.0, block.top - bottom);
+        const double room = block.top - bottom, before = bottom < 0 ? 0 : room > 0 ? roomScale_ * room : room;
+        if (bottom >= 0) rooms_[KindOf(block)] = before;
         const bool isAtTop = i == 0 && startsPage;
+        linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+        if (isAtTop && !isInNewSection && !isNewPage) {
+            last_.text.block.endsPage = true;
+            block.text.block.keepsNext = HasRoomForAlone(block);
+            if (const double empty = EmptyRoomAbove(block); empty > 0) {
+                Push(EmptyLineOf(block.top - empty, block.top), 0, false, false);
+                bottom = last_.bottom;
+            }
+        }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
         Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - pageTop_) : 0) : before, isNewPage,
-             i + 1 == column.blocks.size());
+             i + 1 == endOfText);
         if (bottom < 0 && !isLowered) tops_.emplace_back(into_, document_.sections[into_].blocks.size());
         bottom = last_.bottom;
         AddPlace(sheet, box);
     }
     startsColumn_ = false;
     // Notes take room from the text, wherever on the page they stand.
-    if (bottom >= 0 || column.notes.empty()) pageBottom_ = bottom;
-    pageBottom_ += column.notesHeight;
+    if (bottom >= 0 || column.notes.empty()) lastBottom_ = bottom;
+    lastBottom_ += column.notesHeight;
+    lastEnd_ = pageEnd_;
+}
+
+void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
+    const Rect box{sides.left, figure.top, sides.right, figure.bottom};
+    places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
+    SetRoom(figure, before, false);
+    figures_.push_back(std::move(figure));
+}
+
+// A column may end with figures and small print below a text that goes on in the next one. Where that begins; the
+// number of all blocks if there is nothing of the kind. The text before `first` is the last one already.
+size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const {
+    constexpr size_t kMostLines = 6;
+    constexpr double kSmaller = 0.4, kMostRoom = 5, kGap = 1.5;  // the last two of the size of letters
+    const auto isFigure = [&](size_t i) { return i < blocks.size() && blocks[i].kind != FlowBlock::Kind::Text; };
+    bool needsGap = false;
+    for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
+        const size_t place = i - 1;
+        if (blocks[place].isPage || blocks[place].picture.isWholePage) break;
+        if (isFigure(place)) continue;
+        const PlacedParagraph& text = place < first ? last_.text : blocks[place].text;
+        if (text.block.margin) break;
+        const bool isSmall = text.size < measures_.bodySize - kSmaller;
+        const std::vector<BlockPiece>& pieces = text.block.pieces;
+        const char16_t last = pieces.empty() || pieces.back().text.empty() ? u'.' : pieces.back().text.back();
+        const bool isOpen = (base::IsLetter(last) || last == u',' || last == u'-') && !IsIdeographic(last) &&
+                            text.end.room < kMostRoom * text.size && text.block.align != Align::Center;
+        if (isOpen && !isSmall && (text.lines > 1 || i == blocks.size())) {
+            const bool hasGap = i < blocks.size() && blocks[i].top - blocks[place].bottom > kGap * text.size;
+            return hasGap || !needsGap ? i : blocks.size();
+        }
+        if (text.lines > kMostLines) break;
+        needsGap |= !isSmall && !isFigure(place - 1) && !isFigure(place + 1);
+    }
+    return blocks.size();
 }
 
 // Figures at the top of a column may part a text. They are written below it, and it goes on; so it does behind a
@@ -84,12 +183,12 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
     const double room = isAll ? 0 : std::max(column.blocks[end].top - column.blocks[end - 1].bottom, 0.0);
     for (size_t i = 0; i < end; ++i) {
         FlowBlock& figure = column.blocks[i];
-        const Rect box{column.sides.left, figure.top, column.sides.right, figure.bottom};
-        places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
         const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
         bottom = figure.bottom;
-        SetRoom(figure, before, false);
-        figures_.push_back(std::move(figure));
+        const bool areTables = i == 0 && !figures_.empty() && figures_.back().kind == FlowBlock::Kind::Table &&
+                               figure.kind == FlowBlock::Kind::Table;
+        if (areTables && JoinTables(figures_.back().table, figure.table)) continue;
+        HoldFigure(figure, column.sides, sheet, before);
     }
     roomOfFigures_ = std::max(room, measures_.bodySize);
     isOpen_ = true;
@@ -106,9 +205,11 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
     constexpr size_t kMostTexts = 2, kMostLines = 6;  // for each figure; of such a text
     if (!hasLast_ || !isOpen_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
     const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
-    constexpr std::u16string_view kEnds = u".:!?";
+    constexpr std::u16string_view kEnds = u".:!?", kClosing = u"\"')]»”’“";
     constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
-    if (pieces.empty() || pieces.back().text.empty() || kEnds.find(pieces.back().text.back()) != kEnds.npos) return 0;
+    if (pieces.empty()) return 0;
+    const size_t end = pieces.back().text.find_last_not_of(kClosing);
+    if (end == std::u16string::npos || kEnds.find(pieces.back().text[end]) != kEnds.npos) return 0;
     size_t figures = 0, texts = 0;
     for (size_t i = 0; i < blocks.size(); ++i) {
         const FlowBlock& block = blocks[i];
@@ -163,32 +264,67 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
 }
 
 bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
-    const FlowBlock& block = column.blocks[i];
-    double need = block.bottom - block.top;
-    if (block.kind == FlowBlock::Kind::Text) {
-        need = std::min(need, 2.2 * block.text.block.pitch);
-        // Headings stay with the text that follows.
-        if (i + 1 < column.blocks.size() && block.text.lines < 3)
-            need = std::min(column.blocks[i + 1].bottom, column.blocks[i + 1].top + 40) - block.top;
-    }
-    if (block.kind == FlowBlock::Kind::Table) need = std::min(need, 60.0);
+    // Headings stay with what follows, and so may other short texts.
+    constexpr size_t kMostHeadings = 4;
+    size_t last = i;
+    while (last + 1 < column.blocks.size() && last < i + kMostHeadings &&
+           (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last])))
+        ++last;
+    return HasRoom(column.blocks[i], column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]));
+}
+
+// Then it is there for the sake of what follows that it stands on the next page.
+bool BlockJoiner::HasRoomForAlone(const FlowBlock& block) const {
+    return IsShort(block) && HasRoom(block, LeastOf(block));
+}
+
+bool BlockJoiner::HasRoom(const FlowBlock& block, double height) const {
+    constexpr double kHair = 2;
     // A document of one page has more room than its text takes.
-    double bottom = measures_.bottom;
+    double bottom = lastEnd_;
     if (measures_.pages == 1 && !document_.sections.empty())
         bottom = document_.sections.back().height - document_.sections.back().bottom;
-    return bottom - pageBottom_ > need + 30;
+    return bottom - lastBottom_ > UsualRoomAbove(block) + height + kHair;
+}
+
+// Of lines at the top of a page that nothing stands in. Word processors leave out the room that a text has above it.
+double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
+    constexpr double kLeast = 0.7, kHair = 2;  // of a line
+    const double room = std::min(block.top, inkTop_) - pageTop_;
+    const bool isUsual = measures_.usualTop > 0 && std::abs(block.top - measures_.usualTop) < kHair;
+    return room > kLeast * measures_.pitches.Of(measures_.bodySize) && !isUsual ? room : 0;
+}
+
+bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {
+    constexpr size_t kMostLines = 2;
+    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines &&
+           (block.text.start.isBold || block.text.size > measures_.bodySize);
+}
+
+// As between others of its kind before. At the top of a page there is none.
+double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
+    const auto room = rooms_.find(KindOf(block));
+    return room != rooms_.end() ? room->second : measures_.bodySize;
 }
 
 // Whether a block goes on with the one that the column before ended with.
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_ || !isOpen_) return false;
     if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
-        return JoinTables(last_.table, block.table);
+        const bool goesOn = JoinTables(last_.table, block.table);
+        last_.table.block.isDivided |= goesOn;
+        return goesOn;
     }
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;
     PlacedParagraph &before = last_.text, &text = block.text;
-    if (before.block.pieces.empty() || text.block.pieces.empty()) return false;
+    const auto hasText = [](const ParagraphBlock& one) {
+        return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
+            return !piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos;
+        });
+    };
+    if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
+    if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
@@ -231,7 +367,7 @@ void BlockJoiner::Close() {
     Write(std::move(last_));
     for (FlowBlock& figure : figures_) Write(std::move(figure));
     figures_.clear();
-    hasLast_ = false;
+    hasLast_ = isAboveFigures_ = false;
 }
 
 void BlockJoiner::Write(FlowBlock block) {

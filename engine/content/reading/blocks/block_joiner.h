@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -17,14 +19,16 @@ class BlockJoiner {
                 LinkedPlaces& places)
         : document_(document), measures_(measures), tags_(tags), places_(places) {}
 
-    // Text may begin at `top`, below the heads; lines and colours do at `inkTop`. `roomScale` is that of the rooms
-    // between its blocks.
-    void BeginPage(double top, double inkTop, double roomScale);
+    // Text has that room between the heads and the feet; lines and colours begin at `inkTop`. `roomScale` is that of
+    // the rooms between its blocks.
+    void BeginPage(const PageRoom& room, double inkTop, double roomScale);
     // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
     // before, whatever room that has.
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                    const PageSheet& sheet, double bottom);
     void Close();  // what was added last: nothing goes on with it
+    // What comes next begins a page, as it has done behind an empty one.
+    void EndPage() { lastBottom_ = 0; }
 
     // Whether a page begins with this block because it is meant to: there was room for more on the one before.
     bool BeginsPage(const FlowColumn& column, size_t i) const;
@@ -36,7 +40,14 @@ class BlockJoiner {
 
   private:
     bool IsEmpty() const;
+    bool MayBeHeading(const FlowBlock& block) const;
+    double UsualRoomAbove(const FlowBlock& block) const;
+    bool HasRoom(const FlowBlock& block, double height) const;
+    bool HasRoomForAlone(const FlowBlock& block) const;
+    double EmptyRoomAbove(const FlowBlock& block) const;
     bool Continue(FlowBlock& block);  // with the one that the column before ended with; whether it does
+    size_t EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const;
+    void HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before);
     size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
     void AddPlace(const PageSheet& sheet, const Rect& box);  // of the last block, the next one of its section
@@ -48,13 +59,18 @@ class BlockJoiner {
     const std::vector<ContentTag>& tags_;
     LinkedPlaces& places_;
     std::vector<std::pair<size_t, size_t>> tops_;
-    size_t into_ = 0;  // the section of the last block
-    double pageBottom_ = 0, pageTop_ = 0, inkTop_ = 0, roomScale_ = 1;
+    std::map<std::tuple<FlowBlock::Kind, double, bool>, double> rooms_;  // above the last blocks of each kind
+    size_t into_ = 0;                                                    // the section of the last block
+    double pageTop_ = 0, inkTop_ = 0, roomScale_ = 1;
+    double pageEnd_ = 0;                   // down to which the page has room for text
+    double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page
 
-    FlowBlock last_;  // that what comes next may go on with
+    FlowBlock last_;            // that what comes next may go on with
+    size_t linesInColumn_ = 0;  // of it, in the last column
     bool hasLast_ = false, isOpen_ = false, startsColumn_ = false;
     std::vector<FlowBlock> figures_;  // that come after it
     double roomOfFigures_ = 0;        // below them
+    bool isAboveFigures_ = false;     // it stands above some of them in its own column
 };
 
 }  // namespace tavro

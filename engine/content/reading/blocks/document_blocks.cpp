@@ -9,7 +9,9 @@
 #include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
+#include "engine/content/reading/blocks/letter_spacing.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
@@ -31,12 +33,14 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
         measures_ = MeasureLetters(sheets_);
+        MeasureLetterSpacing(sheets_);
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        MeasureSides(sheets_, measures_);
+        MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
         MeasurePapers();
+        for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         for (PageSheet& sheet : sheets_) {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
@@ -73,7 +77,7 @@ class DocumentArranger {
         papers_.push_back(measures_);
         for (const PageSheet& sheet : sheets_) {
             if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
-                papers_.push_back(MeasureOtherPaper(sheets_, sheet, measures_));
+                papers_.push_back(MeasureOtherPaper(sheets_, heads_.kinds, sheet, measures_));
         }
     }
 
@@ -101,7 +105,9 @@ class DocumentArranger {
         };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_)
+            const bool isUneven = band.isParted && columns > 1;
+            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_ &&
+                !isUneven && last.widths.empty())
                 return last;
         }
         DocumentSection section;
@@ -118,6 +124,10 @@ class DocumentArranger {
         const bool isAlone = columns == 1;
         sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
         sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
+        if (band.isParted && columns == 2) {
+            const double second = band.columns[1].sides.left;
+            section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
+        }
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
@@ -129,7 +139,11 @@ class DocumentArranger {
             section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
         if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
-        if (hasNewHeads) added.heads = std::move(heads_.parts[part_].heads);
+        if (hasNewHeads) {
+            added.heads = std::move(heads_.parts[part_].heads);
+            const RunningText& usual = added.heads->usual;
+            hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
+        }
         return added;
     }
 
@@ -200,8 +214,16 @@ class DocumentArranger {
         }
     }
 
+    bool IsLastWithContent() const {
+        return std::all_of(sheets_.begin() + static_cast<ptrdiff_t>(page_) + 1, sheets_.end(),
+                           [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        if (bands.empty() && heads_.haveTakenAll[page_]) {
+        // An empty page has no heads. Where word processors would write some, it is left out.
+        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && !IsLastWithContent();
+        if (isEmpty && hasHeads_) joiner_.EndPage();
+        if (bands.empty() && (heads_.haveTakenAll[page_] || (isEmpty && !hasHeads_))) {
             // An empty line keeps a page that has a head and a foot alone.
             FlowColumn& column = bands.emplace_back().columns.emplace_back();
             column.sides = measures_.sides;
@@ -225,7 +247,8 @@ class DocumentArranger {
             HangOnPage(sheet, std::move(block), bands);
         }
         const double roomScale = RoomScaleOf(bands);
-        joiner_.BeginPage(std::max(measures_.top, heads_.bottoms[page_]), InkTopOf(sheet), roomScale);
+        const PageRoom& room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        joiner_.BeginPage({std::max(room.top, heads_.bottoms[page_]), room.bottom}, InkTopOf(sheet), roomScale);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
         const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
@@ -236,6 +259,7 @@ class DocumentArranger {
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
             LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
+            if (band.isParted) joiner_.Close();
             if (section_ != document_.sections.size()) {
                 joiner_.Close();
                 if (above >= 0 && !section.startsPage) section.before = roomScale * std::max(top - above, 0.0);
@@ -248,6 +272,7 @@ class DocumentArranger {
                 const bool isAnother = &column != &band.columns.front();
                 const bool startsColumn =
                     isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
+                if (isAnother && band.isParted) joiner_.Close();
                 joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
                 isFirst = false;
                 above = -1;
@@ -288,10 +313,12 @@ class DocumentArranger {
         }
         const double excess = last - first - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
-        return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+        constexpr double kHair = 2;
+        return std::clamp(1 - (excess + kHair) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
-    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to letters.
+    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to
+    // letters.
     static void LimitStarts(const DocumentSection& section, FlowBand& band) {
         constexpr double kLeast = 0.3;
         if (section.columns < 2) return;
@@ -336,7 +363,8 @@ class DocumentArranger {
         }
         return texts;
     }
-    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the text.
+    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the
+    // text.
     void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
@@ -383,6 +411,7 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
+    bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 
     HeadsOfPages heads_;

@@ -56,9 +56,44 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
+// Where the text of pages begins and ends that are of one kind or another.
+void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
+              DocumentMeasures& measures) {
+    constexpr size_t kMany = 10;
+    const double pitch = measures.pitches.Of(measures.bodySize);
+    std::array<bool, 3> areFull{};
+    measures.top = measures.height;
+    measures.bottom = 0;
+    for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
+        PageRoom& room = measures.rooms[kind];
+        if (tops[kind].empty()) continue;
+        room = {At(tops[kind], tops[kind].size() > kMany ? 0.1 : 0), At(bottoms[kind], 1)};
+        // One of many pages may reach into its margin.
+        const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
+        if (room.bottom > next + pitch) room.bottom = next;
+        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
+        measures.top = std::min(measures.top, room.top);
+        measures.bottom = std::max(measures.bottom, room.bottom);
+    }
+    // No page must flow over for a hair, and none take a line of the next one. When hardly one is full, there is more
+    // room.
+    constexpr double kRoom = 12, kHair = 0.35;  // of a line
+    const double more = std::ranges::count(areFull, true) > 0 ? kHair * pitch : kRoom;
+    measures.bottom += more;
+    for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
+        PageRoom& room = measures.rooms[kind];
+        if (tops[kind].empty()) room.top = measures.top;
+        room.bottom = areFull[kind] ? room.bottom + more : measures.bottom;
+    }
+    // The text of a first page may begin lower by itself.
+    measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
+}
+
 // Texts, tables and pictures that a few pages have in their margins don't count.
-void MeasurePaper(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
+void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                  DocumentMeasures& measures) {
     std::vector<double> tops, bottoms;
+    std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     bool goesOn = false;                  // text from one page to the next
     for (const PageSheet& sheet : sheets) {
@@ -72,7 +107,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
         goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
-        double top = lines.front().y - 0.9 * lines.front().size, bottom = lines.back().y + 0.25 * lines.back().size;
+        LineBox first = BoxOfLine(sheet, lines.front());
+        first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
+        double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
             if (picture.box.IsEmpty()) continue;
             top = std::min(top, picture.box.y0);
@@ -87,6 +124,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         }
         tops.push_back(top);
         bottoms.push_back(bottom);
+        const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
+        topsOf[kind].push_back(top);
+        bottomsOf[kind].push_back(bottom);
     }
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     if (texts.empty()) {
@@ -97,20 +137,26 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         return;
     }
     measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    // Beside a narrow table, pictures tell how wide the page is.
+    const bool isNarrow = 2 * (measures.sides.right - measures.sides.left) < measures.width;
+    for (const PageSheet& sheet : sheets) {
+        for (const SheetPicture& picture : sheet.pictures) {
+            if (!isNarrow || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            measures.sides.left = std::min(measures.sides.left, picture.box.x0);
+            measures.sides.right = std::max(measures.sides.right, picture.box.x1);
+        }
+    }
     const double middle = At(tops, 0.5);
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    measures.top = At(tops, tops.size() > 10 ? 0.1 : 0);
-    measures.bottom = At(bottoms, bottoms.size() > 10 ? 0.95 : 1);
-    // When hardly a page is full, the longest one must not flow over for a hair.
-    constexpr double kLine = 15, kRoom = 12;
-    const auto full = std::ranges::count_if(bottoms, [&](double bottom) { return bottom > measures.bottom - kLine; });
-    if (full < 2) measures.bottom += kRoom;
+    SetRooms(topsOf, bottomsOf, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
-    if (measures.arePagesWhole) measures.bottom = measures.height - kMargin;
+    if (!measures.arePagesWhole) return;
+    measures.bottom = measures.height - kMargin;
+    for (PageRoom& room : measures.rooms) room.bottom = measures.bottom;
 }
 
 }  // namespace
@@ -119,7 +165,8 @@ bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures) {
     return std::abs(sheet.width - measures.width) < 1 && std::abs(sheet.height - measures.height) < 1;
 }
 
-void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measures) {
+void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                  DocumentMeasures& measures) {
     measures.width = 612;
     measures.height = 792;
     std::map<std::pair<int64_t, int64_t>, size_t> papers;
@@ -132,21 +179,26 @@ void MeasureSides(const std::vector<PageSheet>& sheets, DocumentMeasures& measur
         measures.height = sheet.height;
         break;
     }
-    MeasurePaper(sheets, measures);
+    MeasurePaper(sheets, kinds, measures);
 }
 
-DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const PageSheet& sheet,
-                                   const DocumentMeasures& usual) {
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                   const PageSheet& sheet, const DocumentMeasures& usual) {
     DocumentMeasures own = usual;
     own.width = sheet.width;
     own.height = sheet.height;
     own.usualTop = 0;
-    MeasurePaper(sheets, own);
+    MeasurePaper(sheets, kinds, own);
     // A few pages don't tell their margins: they have those of the others, unless they reach further.
     own.sides.left = std::min(own.sides.left, usual.sides.left);
     own.sides.right = std::max(own.sides.right, own.width - (usual.width - usual.sides.right));
     own.top = std::min(own.top, usual.top);
     own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
+    for (size_t kind = 0; kind < own.rooms.size(); ++kind) {
+        PageRoom& room = own.rooms[kind];
+        room.top = std::min(room.top, usual.rooms[kind].top);
+        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.rooms[kind].bottom));
+    }
     own.arePagesWhole = usual.arePagesWhole;
     return own;
 }

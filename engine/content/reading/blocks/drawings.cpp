@@ -11,6 +11,7 @@
 
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/table_rules.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -317,6 +318,34 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
     std::erase_if(labelled, [&](const Rect& box) { return !isOver(box); });
     hollow.insert(hollow.end(), labelled.begin(), labelled.end());
     return hollow;
+}
+
+std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                const std::vector<Rect>& shapes) {
+    constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
+    constexpr size_t kLeastShapes = 3, kLeastNumbers = 4, kMost = 3000;
+    std::vector<Rect> charts, frames = boxes;
+    for (const TableGrid& frame : FindFrames(sheet)) frames.push_back(frame.Box());
+    if (frames.size() > kMost) return charts;
+    for (const Rect& box : frames) {
+        const double area = box.Width() * box.Height();
+        if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
+        Group plot;
+        for (const Rect& shape : shapes) {
+            if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
+        }
+        if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
+            plot.box.Height() < kPlot * box.Height())
+            continue;
+        size_t numbers = 0;
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            numbers += box.Contains(MiddleOf(BoxOfWord(sheet.words[i]))) &&
+                       std::ranges::any_of(TextOfWord(sheet, i), base::IsDigit);
+        }
+        const TextInside text = TextIn(sheet, box);
+        if (numbers >= kLeastNumbers && 3 * numbers > text.words && text.area < kMostText * area) charts.push_back(box);
+    }
+    return charts;
 }
 
 void AddWordsTo(SheetPicture& picture, std::u16string_view words) {

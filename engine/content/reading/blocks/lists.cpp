@@ -19,6 +19,11 @@ struct OpenList {
     int32_t number;
 };
 
+// The text of an item may go on below its mark.
+double StartOfText(const ParagraphBlock& item) {
+    return item.indent < 0 || item.tabs.empty() ? item.start : item.tabs[0].position;
+}
+
 }  // namespace
 
 WrittenListMark ReadListMark(const std::u16string& text) {
@@ -74,7 +79,7 @@ void CountLists(DocumentBlocks& document) {
             const ListMark mark = parsed.value_or(ListMark{});
             // How much deeper than a list this item stands
             const auto depthIn = [&](const OpenList& list) {
-                const double depth = text->start - list.start;
+                const double depth = StartOfText(*text) - list.start;
                 if (std::abs(depth) > kSameStart) return depth > 0 ? 1 : -1;
                 // Some lists aren't indented, and some programs tag an inner one as the outer.
                 return list.level && text->tagLevel ? text->tagLevel - list.level : 0;
@@ -88,7 +93,7 @@ void CountLists(DocumentBlocks& document) {
             };
             if (open.empty() || !goesOn(open.back())) {
                 if (!open.empty() && depthIn(open.back()) == 0) open.pop_back();
-                open.push_back({text->start, text->tagLevel, mark, text->mark, ++count});
+                open.push_back({StartOfText(*text), text->tagLevel, mark, text->mark, ++count});
             }
             open.back().last = mark;
             open.back().mark = text->mark;

@@ -28,6 +28,7 @@ struct Strip {
 using Strips = std::vector<Strip>;
 
 constexpr double kLeastGutter = 0.75;  // of the size of letters
+constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
     constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
@@ -168,6 +169,28 @@ bool AreList(const Side& left, const Side& right) {
            (left.IsSorted() && right.IsSorted() && left.rows.back().initial <= right.rows.front().initial);
 }
 
+// Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
+// one stands beside one of the second, which goes on where the first has none.
+bool AreRows(const Side& cells, const Side& texts) {
+    constexpr double kSameLine = 1.5, kFull = 0.85;
+    constexpr size_t kLeastRows = 3;
+    if (cells.rows.size() <= kLeastRows) return false;
+    size_t beside = 0, open = 0;
+    auto text = texts.rows.begin();
+    for (const SideRow& row : cells.rows) {
+        size_t between = 0;
+        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text) ++between;
+        beside += text != texts.rows.end() && text->y < row.y + kSameLine;
+        open += between > 1 || (between == 1 && text != texts.rows.end());
+        if (text != texts.rows.end() && text->y < row.y + kSameLine) ++text;
+    }
+    // Cells of one line may all be as long.
+    const bool isSparse =
+        2 * open >= cells.rows.size() ||
+        (4 * open >= cells.rows.size() && 3 * cells.Filled(kFull * (cells.right - cells.left)).first < cells.lines);
+    return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
+}
+
 // The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
 Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     Split best;
@@ -175,11 +198,12 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     double bottom = -HUGE_VAL;
     const auto end = [&] {
         const size_t weight = std::min(left.weight, right.weight);
-        const bool areTexts = weight > best.weight && left.IsText() && right.IsText();
-        const bool areShort = AreList(left, right) || (isKnown && left.IsColumn() && right.IsColumn());
+        const bool areRows = AreRows(left, right) || AreRows(right, left);
+        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
+        const bool areShort = AreList(left, right) || (isKnown && !areRows && left.IsColumn() && right.IsColumn());
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
-            best = {x, std::max(left.top, right.top) - 12, bottom, right.left - left.right, weight, !areTexts};
+            best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
         bottom = -HUGE_VAL;
     };
@@ -240,10 +264,13 @@ class BandFinder {
         Strips above, below, left, right;
         for (Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
-            Strips& part = middle < split->top        ? above
-                           : middle > split->bottom   ? below
-                           : strip.box.x1 <= split->x ? left
-                                                      : right;
+            // What reaches over both may stand close above them, as the title of a figure does.
+            const bool isTitle =
+                middle < split->top + kCloseAbove && strip.box.x0 < split->x - split->gap && strip.box.x1 > split->x;
+            Strips& part = middle < split->top || isTitle ? above
+                           : middle > split->bottom       ? below
+                           : strip.box.x1 <= split->x     ? left
+                                                          : right;
             part.push_back(std::move(strip));
         }
         if (left.empty() || right.empty()) {

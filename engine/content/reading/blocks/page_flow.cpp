@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
@@ -18,8 +19,6 @@
 
 namespace tavro {
 namespace {
-
-constexpr double kAscent = 0.8, kDescent = 0.2;  // of the size of letters
 
 class PageArranger {
   public:
@@ -50,6 +49,7 @@ class PageArranger {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
+            flow.isParted = sidebar > 0;
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
@@ -61,6 +61,7 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
@@ -87,6 +88,14 @@ class PageArranger {
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
             for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
                 bands.push_back(std::move(band));
+        }
+        // What is simple on both sides stays side by side.
+        if (sidebar > 0 && bands.size() == 2 && bands[0].columns.size() == 1 && bands[1].columns.size() == 1) {
+            constexpr double kWidestGap = 14;
+            const double gap = bands[1].columns[0].sides.left - bands[0].columns[0].sides.right;
+            bands[0].gap = std::clamp(gap, 0.0, kWidestGap);
+            bands[0].columns.push_back(std::move(bands[1].columns[0]));
+            bands.pop_back();
         }
         return bands;
     }
@@ -123,26 +132,31 @@ class PageArranger {
         return parts;
     }
 
-    // A coloured strip along one side, as many a CV has: nothing in it goes on beside it. Where it ends, or 0.
+    // A coloured strip along one side, or one behind a line, as many a CV has: nothing in it goes on beside it. Where
+    // it ends, or 0.
     double FindSidebar(const WordIndices& words) const {
         constexpr double kNarrowest = 0.15, kWidest = 0.45, kLeastHeight = 0.6, kEdge = 0.03;  // of the page
         constexpr std::ptrdiff_t kLeastWords = 10;
-        for (const SheetArea& area : sheet_.areas) {
-            const double width = area.box.Width() / sheet_.width;
-            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
-            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
-            if (area.color == 0xFFFFFF || width < kNarrowest || width > kWidest || isAtStart == isAtEnd ||
-                area.box.Height() < kLeastHeight * sheet_.height)
-                continue;
-            const double x = isAtStart ? area.box.x1 : area.box.x0;
+        const auto parts = [&](double x) {
+            const double width = std::min(x, sheet_.width - x) / sheet_.width;
             const auto count = [&](auto test) {
                 return std::ranges::count_if(words, [&](uint32_t i) { return test(sheet_.words[i]); });
             };
             const auto before = count([&](const SheetWord& word) { return word.right <= x; });
             const auto behind = count([&](const SheetWord& word) { return word.left >= x; });
-            if (std::min(before, behind) >= kLeastWords && before + behind == std::ssize(words)) return x;
+            return width > kNarrowest && width < kWidest && std::min(before, behind) >= kLeastWords &&
+                   before + behind == std::ssize(words);
+        };
+        for (const SheetArea& area : sheet_.areas) {
+            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
+            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
+            if (area.color == 0xFFFFFF || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
+                continue;
+            const double x = isAtStart ? area.box.x1 : area.box.x0;
+            if (parts(x)) return x;
         }
-        return 0;
+        const std::vector<double> lines = FindHighLines(sheet_, kLeastHeight * sheet_.height);
+        return lines.size() == 1 && parts(lines[0]) ? lines[0] : 0;
     }
 
     // Two pages on one sheet are read one after the other.
@@ -279,6 +293,7 @@ class PageArranger {
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
             const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
+            if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
         }
         EndLinesInFrames(lines);
         size_t next = 0;
@@ -300,6 +315,25 @@ class PageArranger {
                 column);
         for (FlowBlock& block : beside) Hang(std::move(block), column);
         return column;
+    }
+
+    static bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks) {
+        constexpr double kTouch = 3;
+        if (picture.kind != FlowBlock::Kind::Picture) return false;
+        const Rect box = BoxOf(picture);
+        return std::ranges::any_of(blocks, [&](const FlowBlock& block) {
+            const double shared = std::min(block.bottom, box.y1) - std::max(block.top, box.y0);
+            return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height() &&
+                   (block.table.box.x1 < box.x0 + kTouch || block.table.box.x0 > box.x1 - kTouch);
+        });
+    }
+
+    // No word processor lets a table run beside a picture that hangs on a text.
+    void PutOnPaper(PictureBlock& picture) const {
+        picture.isBeside = picture.isOnPaper = true;
+        const Rect& box = sheet_.pictures[static_cast<size_t>(picture.picture)].box;
+        picture.start = sheet_.isMirrored ? sheet_.width - box.x1 : box.x0;
+        picture.offset = box.y0;
     }
 
     // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
@@ -387,6 +421,20 @@ class PageArranger {
 
     // Before the text that runs beside it.
     static void Hang(FlowBlock block, FlowColumn& column) {
+        if (block.picture.isOnPaper) {
+            // On the nearest text. A first one of several lines may go on from the page before.
+            const auto distanceTo = [&](const FlowBlock& other) {
+                constexpr double kFar = 1e5;
+                const bool mayGoOn = &other == &column.blocks.front() && other.text.lines > 1;
+                return other.kind == FlowBlock::Kind::Text ? std::abs(other.top - block.top) + (mayGoOn ? kFar : 0)
+                                                           : HUGE_VAL;
+            };
+            auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
+            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.end();
+            block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
+            column.blocks.insert(text, std::move(block));
+            return;
+        }
         constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
         auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
             return other.kind == FlowBlock::Kind::Text && other.bottom > block.top + kLeast * other.text.size;
@@ -402,8 +450,8 @@ class PageArranger {
 
     static FlowBlock TextBlockOf(PlacedParagraph paragraph) {
         FlowBlock block;
-        block.top = std::min(paragraph.top - kAscent * paragraph.size, paragraph.pictureTop);
-        block.bottom = paragraph.bottom + kDescent * paragraph.size;
+        block.top = paragraph.top - paragraph.first.above;
+        block.bottom = paragraph.bottom + paragraph.last.below;
         block.text = std::move(paragraph);
         return block;
     }

@@ -8,6 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
+constexpr double kLeaning = 0.004;  // of the length of a line that is drawn by hand
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
@@ -38,7 +39,8 @@ void PageInk::AddPoint(Point point) {
         return;
     }
     // Steps along a slope, or back and forth between corners that no rectangle has.
-    if (std::min(std::abs(point.x - at_.x), std::abs(point.y - at_.y)) > kLevel) part.isBent = true;
+    const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
+    if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     part.box = part.box.United({point.x, point.y, point.x, point.y});
     ++part.points;
     at_ = point;

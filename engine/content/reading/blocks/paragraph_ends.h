@@ -10,6 +10,7 @@ struct LineEnd {
     bool isShort = false;       // those lines end at one place, and this one before it
     bool isAmongShort = false;  // most of those lines end long before it
     bool isSentenceEnd = false;
+    bool isColon = false;
     bool isAboveAddress = false;  // which it announces, or is another one
     bool isFilled = false;        // with dots, or with a line to write on
     bool isBold = false;
@@ -32,8 +33,9 @@ struct LinePlace {
     bool isIndented = false;  // against them
     bool isHanging = false;   // likewise, against the first one alone
     bool isOutdented = false;
-    bool isBehindIndent = false;  // the line before is the first, and begins further in
-    bool isTaggedAsOne = false;   // with the line before
+    bool isBehindIndent = false;   // the line before is the first, and begins further in
+    bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
+    bool isTaggedAsOne = false;    // with the line before
 };
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

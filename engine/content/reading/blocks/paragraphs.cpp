@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
@@ -197,7 +198,8 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
-        end.isFilled = IsFilled(last) || HasLeader(line) || EndsWithNumber(line);
+        end.isColon = last.ends_with(u':');
+        end.isFilled = IsFilled(last) || HasLeader(line) || EndsApart(i);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
@@ -223,6 +225,10 @@ class ParagraphFinder {
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
         place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        const auto ends = [&](size_t k, char16_t sign) {
+            return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
+        };
+        place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
         const size_t count = i - first;
         if (count > 1) {
             constexpr double kSame = 0.3;
@@ -270,7 +276,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         // Entries of a list of contents, which may take two lines
-        if (HasLeader(before) || EndsWithNumber(before)) return true;
+        if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
@@ -280,13 +286,29 @@ class ParagraphFinder {
         return last && next && last != next;
     }
 
-    // As in a list of contents without dots.
-    bool EndsWithNumber(const SheetLine& line) const {
-        constexpr double kFar = 2.5;  // of the size of letters
-        const size_t last = line.words.size() - 1;
-        if (last == 0 || std::ranges::count(line.tabs, last) == 0) return false;
-        return WordAt(line, last).left - WordAt(line, last - 1).right > kFar * line.size &&
-               std::ranges::all_of(TextOfWord(sheet_, line.words[last]), base::IsDigit);
+    // With a part that stands at the side by itself, as the numbers in a list of contents without dots, or the date
+    // behind a title.
+    bool EndsApart(size_t i) const {
+        const SheetLine& line = lines_[i];
+        constexpr double kFar = 2.5, kNear = 0.5, kWider = 3;  // of the size of letters; of the other gaps
+        if (line.tabs.empty()) return false;
+        const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
+        const size_t last = line.words.size() - 1, tab = line.tabs.back();
+        if (gapBefore(tab) <= kFar * line.size) return false;
+        const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
+        if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
+        for (size_t word = 1; word <= last; ++word) {
+            if (word != tab && kWider * gapBefore(word) > gapBefore(tab)) return false;
+        }
+        // Few words may fill a justified line, and its sentence goes on.
+        const bool isNumber = tab == last && end.size() > 2 && base::IsDigit(end[1]) &&
+                              !base::IsLetterOrDigit(end.front()) && !base::IsLetterOrDigit(end.back());
+        const bool goesOn =
+            i + 1 < lines_.size() && (starts_[i + 1].isSmallLetter ||
+                                      !base::IsLetterOrDigit(TextOfWord(sheet_, lines_[i + 1].words[0]).front()));
+        if (goesOn && !isNumber) return false;
+        return std::abs(ends_.Of(i).right - line.right) < kNear * line.size &&
+               2 * (line.right - WordAt(line, tab).left) < column_.right - column_.left;
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
@@ -297,7 +319,6 @@ class ParagraphFinder {
         const SheetLine &line = lines_[first], &last = lines_[end - 1];
         const ItemMark& mark = marks_[first];
         made.top = line.y;
-        made.pictureTop = line.pictureTop;
         made.bottom = last.y;
         made.lines = end - first;
         made.size = line.size;
@@ -311,8 +332,7 @@ class ParagraphFinder {
             block.tagLevel = word.tag->listLevel;
         }
         block.readsLeft = sheet_.isMirrored;
-        block.pitch =
-            end - first > 1 ? (last.y - line.y) / static_cast<double>(end - first - 1) : pitches_.Of(line.size);
+        SetPitch(first, end, made);
         SetLayout(first, end, made);
         PieceWriter writer(sheet_, block.pieces);
         if (mark.isThere) {
@@ -324,6 +344,50 @@ class ParagraphFinder {
         }
         for (size_t i = first + 1; i < end; ++i) AddLine(lines_[i], block, writer, i + 1 == end);
         return made;
+    }
+
+    // Whether lines stand closer than their letters ask for, and all as close.
+    bool AreTight(size_t first, size_t end) const {
+        constexpr double kHair = 0.25, kSame = 0.06;  // of the distance
+        double least = HUGE_VAL, most = 0, missing = 0, below = BoxOfLine(sheet_, lines_[first]).below;
+        for (size_t i = first + 1; i < end; ++i) {
+            const double pitch = lines_[i].y - lines_[i - 1].y;
+            const LineBox box = BoxOfLine(sheet_, lines_[i]);
+            least = std::min(least, pitch);
+            most = std::max(most, pitch);
+            missing = std::max(missing, below + box.above - pitch);
+            below = box.below;
+        }
+        return missing > kHair && most - least < kSame * most && least > kClosestLines * lines_[first].size;
+    }
+
+    void SetPitch(size_t first, size_t end, PlacedParagraph& made) const {
+        ParagraphBlock& block = made.block;
+        made.first = BoxOfLine(sheet_, lines_[first]);
+        made.last = BoxOfLine(sheet_, lines_[end - 1]);
+        made.tightest = std::min(made.first.Height(), made.last.Height());
+        block.pitch = end - first > 1 ? PitchWithin(first, end) : pitches_.Of(lines_[first].size);
+        const bool hasPictures =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [](const SheetLine& line) { return line.pictureTop < line.y; });
+        block.isPitchExact = !hasPictures && AreTight(first, end);
+        if (block.isPitchExact) {
+            made.first = made.last = BoxOfTightLine(block.pitch);
+            return;
+        }
+        made.first.SetHeight(std::max(made.first.Height(), block.pitch));
+        made.first.above = std::max(made.first.above, lines_[first].y - lines_[first].pictureTop);
+    }
+
+    // What is higher than the other lines, as one with a large letter or a picture, is so by itself.
+    double PitchWithin(size_t first, size_t end) const {
+        constexpr double kSame = 0.5;
+        std::vector<double> pitches;
+        for (size_t i = first + 1; i < end; ++i) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        std::ranges::sort(pitches);
+        const double usual = pitches[(pitches.size() - 1) / 2];
+        std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });
+        return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
     // Rows of dots lead to a number at the end of the line.
@@ -399,8 +463,11 @@ class ParagraphFinder {
             atLeft += std::abs(lines_[i].left - (i > first ? body : lines_[i].left)) < kSameEdge;
         }
         if (mark.isThere) {
-            block.start = mark.textLeft - column_.left;
-            block.indent = line.left - mark.textLeft;
+            // Some people type the number, and the text goes on below it.
+            const bool goesOnBelowMark = count > 1 && body < std::max(line.left, mark.textLeft - 0.7 * line.size);
+            block.start = (goesOnBelowMark ? body : mark.textLeft) - column_.left;
+            block.indent = line.left - column_.left - block.start;
+            if (goesOnBelowMark) block.tabs.push_back({mark.textLeft - column_.left});
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
             block.align = Align::Center;
             return;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "engine/content/reading/blocks/line_boxes.h"
 #include "engine/content/reading/blocks/paragraph_ends.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 
@@ -32,7 +33,8 @@ struct TextColumn {
 struct PlacedParagraph {
     ParagraphBlock block;
     double top = 0, bottom = 0;  // the first and the last baseline
-    double pictureTop = 0;       // of the highest picture in its first line
+    LineBox first, last;         // the room that those lines take
+    double tightest = 0;         // the height that its letters ask for
     double size = 0;             // of most of its letters
     LineStart start = {};        // of its first line
     LineEnd end = {};            // of its last one

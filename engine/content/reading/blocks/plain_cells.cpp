@@ -137,12 +137,22 @@ class PlainTable {
         return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
     }
 
+    // A text that stands alone below another one of its column is more of that.
+    bool GoesOnInCell(const PageTextRow& before, const PageTextRow& line) const {
+        constexpr double kFarthest = 1.8;  // times the distance of lines
+        const PageTextCell& cell = line.cells[0];
+        return line.cells.size() == 1 && cell.column > 0 && std::ranges::any_of(cell.text, base::IsLetter) &&
+               before.y - line.y < kFarthest * linePitch_ &&
+               std::ranges::count(before.cells, cell.column, &PageTextCell::column);
+    }
+
     bool BeginsRow(size_t i) const {
         const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const double distance = before.y - line.y;
         for (const double rule : rules_) {
             if (rule > -before.y && rule < -line.y) return true;
         }
+        if (GoesOnInCell(before, line)) return false;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
             return HasFirst(line) && (!HasFirst(before) || WouldAnyFit(line, before));
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/cell_tables.h"
+#include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -183,7 +184,8 @@ std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndic
     }
     for (const TableGrid& frame : FindFrames(sheet)) {
         if (frame.ys.size() == 2) continue;  // the border of a text
-        PlacedTable table = TableOfGrid(sheet, frame, words, pitches);
+        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+        PlacedTable table = plain ? std::move(*plain) : TableOfGrid(sheet, frame, words, pitches);
         if (!table.words.empty()) tables.push_back(std::move(table));
     }
     return tables;

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/page_margins.h"
 #include "platform/base/median.h"
 
@@ -41,6 +42,7 @@ class HeadFinder {
         heads_.pictures.resize(sheets_.size());
         heads_.haveTakenAll.resize(sheets_.size());
         heads_.bottoms.resize(sheets_.size());
+        heads_.kinds.resize(sheets_.size());
         for (size_t i = 0; i < parts_.size(); ++i) TakePart(i);
         return std::move(heads_);
     }
@@ -256,8 +258,10 @@ class HeadFinder {
         if (heads_.areEvenOthers) heads.onEven = TextOf(part, *sides[1]);
         if (heads.isFirstOther) heads.onFirst = TextOf(part, first);
         for (size_t page = part.first; page < part.end; ++page) {
-            if (margins_[page].hasContent)
-                TakeFrom(page, heads.isFirstOther && page == part.first ? first : part.sides[SideOf(page)]);
+            if (!margins_[page].hasContent) continue;
+            const bool isFirst = heads.isFirstOther && page == part.first;
+            heads_.kinds[page] = isFirst ? PageKind::First : SideOf(page) ? PageKind::Even : PageKind::Usual;
+            TakeFrom(page, isFirst ? first : part.sides[SideOf(page)]);
         }
         heads_.parts.push_back({part.first, std::move(heads)});
     }
@@ -294,6 +298,7 @@ class HeadFinder {
             sides.left = std::min<double>(sides.left, word.left);
             sides.right = std::max<double>(sides.right, word.right);
         }
+        std::vector<double> headLines, footLines;
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
             const MarginThing& thing = margins_[common.page].things[one.index];
@@ -316,11 +321,40 @@ class HeadFinder {
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
+            (isAtTop ? headLines : footLines).push_back(line.y);
             if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
             if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
         }
+        AddLines(sheet, common, text);
         std::ranges::reverse(text.foot);
+        std::ranges::reverse(footLines);
+        SetDistances(text.head, headLines);
+        SetDistances(text.foot, footLines);
         return text;
+    }
+
+    // Of lines with these baselines.
+    static void SetDistances(std::vector<ParagraphBlock>& texts, const std::vector<double>& baselines) {
+        double below = 0;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            LineBox box = BoxOfPieces(texts[i].pieces);
+            texts[i].pitch = box.Height();
+            if (i > 0) texts[i].before = std::max(baselines[i] - baselines[i - 1] - below - box.above, 0.0);
+            below = box.below;
+        }
+    }
+
+    // That part heads and feet from the text; the foot begins with its last row.
+    void AddLines(const PageSheet& sheet, const CommonThings& common, RunningText& text) const {
+        const MarginThing *head = nullptr, *foot = nullptr;
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            if (thing.picture) continue;
+            if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
+            if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
+        }
+        if (head) text.head.back().lineBelow = FindLineBelow(sheet, head->box.y1, head->size);
+        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, foot->box.y1, foot->size);
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {

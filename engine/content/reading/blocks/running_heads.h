@@ -6,6 +6,8 @@
 
 namespace tavro {
 
+enum class PageKind : uint8_t { Usual, Even, First };  // as they may have heads of their own
+
 struct HeadsOfPages {
     struct Part {
         size_t page;  // with which it begins, from 0
@@ -17,7 +19,8 @@ struct HeadsOfPages {
     std::vector<std::vector<PictureBlock>> pictures;
     std::vector<bool> haveTakenAll;  // that stood on the page
     std::vector<double> bottoms;     // of the heads of the pages, or 0
-    bool areEvenOthers = false;      // facing pages have heads of their own
+    std::vector<PageKind> kinds;
+    bool areEvenOthers = false;  // facing pages have heads of their own
 };
 
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each

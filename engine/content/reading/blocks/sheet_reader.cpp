@@ -129,7 +129,13 @@ class SheetMaker {
                 drawnWords_.emplace_back(box, word.text);
                 continue;
             }
-            if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
+            // Some programs draw a sign that belongs to a letter at the paper's corner, and so below its edge.
+            const bool isLostSign = box.y0 > sheet_.height - 1 && std::ranges::all_of(word.text, [](char16_t unit) {
+                                        return BidiClassOf(unit) == BidiClass::Mark;
+                                    });
+            if (isLostSign || box.x1 < -word.size || box.x0 > sheet_.width + word.size || box.y1 < -word.size ||
+                box.y0 > sheet_.height + word.size)
+                continue;
             if (const bool isAcross = IsAcross(word); isAcross || IsOfWatermark(word)) {
                 if (isTextAlone_) {
                     AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
@@ -585,7 +591,9 @@ class SheetMaker {
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
+        const std::vector<Rect> charts = BoxesOfCharts(sheet_, boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
+        shapes.insert(shapes.end(), charts.begin(), charts.end());
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         std::vector<Rect> squares;

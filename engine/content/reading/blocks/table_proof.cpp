@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
+#include <string>
 #include <utility>
 
 #include "engine/content/reading/characters.h"
@@ -23,6 +26,42 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
         covered > kFull * (column.right - column.left) || std::abs(line.right - column.right) < kSameEdge;
     return isFull && next.y - line.y < kFarthest * line.size &&
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
+}
+
+// All letters of such a font are as wide: those of programs and settings are.
+std::set<std::u16string> FindFixedFonts(const PageSheet& sheet) {
+    constexpr std::u16string_view kNarrow = u"fijlrt";
+    constexpr double kSame = 0.02;
+    struct Font {
+        double least = HUGE_VAL, most = 0;  // widths of a letter, in parts of its size
+        size_t narrow = 0, letters = 0;
+    };
+    std::map<std::u16string, Font> fonts;
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const std::u16string_view text = TextOfWord(sheet, i);
+        if (word.size <= 0 || word.picture >= 0) continue;
+        Font& font = fonts[LookOfWord(sheet, i).font];
+        font.letters += text.size();
+        if (text.size() < 3) continue;
+        const double width = (word.right - word.left) / (word.size * static_cast<double>(text.size()));
+        font.least = std::min(font.least, width);
+        font.most = std::max(font.most, width);
+        font.narrow += static_cast<size_t>(
+            std::ranges::count_if(text, [&](char16_t unit) { return kNarrow.find(unit) != kNarrow.npos; }));
+    }
+    size_t fixed = 0, all = 0;
+    std::set<std::u16string> found;
+    for (const auto& [name, font] : fonts) {
+        all += font.letters;
+        if (font.narrow == 0 || font.most - font.least > kSame) continue;
+        fixed += font.letters;
+        found.insert(name);
+    }
+    // A paper that is typed as a whole has tables, too.
+    constexpr double kMost = 0.8;
+    if (static_cast<double>(fixed) > kMost * static_cast<double>(all)) found.clear();
+    return found;
 }
 
 // How many of the cells begin, end or have their middle where others of their column do. The words of a justified text
@@ -92,8 +131,13 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     std::vector<base::WeightedValue> sizes;
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
+    const std::set<std::u16string> fixedFonts = FindFixedFonts(sheet);
     for (size_t i = 0; i < lines.size(); ++i) {
-        if (lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty()) found.apart.push_back(lines[i].y);
+        const bool isCode = !fixedFonts.empty() && std::ranges::all_of(lines[i].words, [&](uint32_t word) {
+            return fixedFonts.contains(LookOfWord(sheet, word).font);
+        });
+        if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
+            found.apart.push_back(lines[i].y);
         if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
             (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column)))
             found.running.push_back(lines[i].y);

@@ -10,8 +10,8 @@ namespace tavro {
 // Lines of text that may be rows of a table, from the top.
 using TableLines = std::vector<const PageTextRow*>;
 
-// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, and those of titles
-// are much larger than others. Running text may only look like one.
+// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, those of titles are
+// much larger than others, and programs have their own blanks. Running text may only look like one.
 struct OtherLines {
     std::vector<double> apart, running;
 };

@@ -147,6 +147,12 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
     }
 }
 
+std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
+    std::vector<TableGrid> grids = GroupRules(sheet);
+    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
+    return grids;
+}
+
 }  // namespace
 
 bool IsClosed(const TableGrid& grid) {
@@ -208,15 +214,14 @@ std::vector<TableGrid::Cell> TableGrid::Cells() const {
 }
 
 std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
-    std::vector<TableGrid> grids = GroupRules(sheet);
-    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
+    std::vector<TableGrid> grids = GridsOf(sheet);
     std::erase_if(grids, [](const TableGrid& grid) { return grid.xs.size() < 3 || grid.ys.size() < 2; });
     return grids;
 }
 
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     constexpr double kHighest = 0.6;  // of the page
-    std::vector<TableGrid> grids = GroupRules(sheet), frames;
+    std::vector<TableGrid> grids = GridsOf(sheet), frames;
     for (TableGrid& grid : grids) {
         if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
         const Rect box = grid.Box();
@@ -279,6 +284,19 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
                });
     });
     return boxes;
+}
+
+std::vector<double> FindHighLines(const PageSheet& sheet, double least) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> uprights;
+    for (const Rect& rule : sheet.rules) {
+        if (!IsLevel(rule)) uprights.push_back(rule);
+    }
+    std::vector<double> found;
+    for (const Rect& rule : Joined(std::move(uprights), false)) {
+        if (rule.Height() >= least) found.push_back((rule.x0 + rule.x1) / 2);
+    }
+    return found;
 }
 
 }  // namespace tavro

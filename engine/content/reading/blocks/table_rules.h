@@ -33,4 +33,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
 // one under their headings.
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
 
+// Where upright lines are drawn that are at least so high.
+std::vector<double> FindHighLines(const PageSheet& sheet, double least);
+
 }  // namespace tavro

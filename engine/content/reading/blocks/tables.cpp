@@ -24,9 +24,12 @@ const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
     return cell == row.cells.end() || cell->paragraphs.empty() ? nullptr : &*cell;
 }
 
-// A row may be parted by the end of a page: then its first column has nothing more, and a word may be divided.
+// A row of several lines may be parted by the end of a page: then its first column has nothing more, and a word may be
+// divided.
 bool GoesOn(const TableRowBlock& row, const TableRowBlock& next) {
-    if (CellAt(next, 0) || !CellAt(row, 0)) return false;
+    constexpr double kTwoLines = 1.7;
+    if (CellAt(next, 0) || !CellAt(row, 0) || row.height < kTwoLines * CellAt(row, 0)->paragraphs[0].pitch)
+        return false;
     return std::ranges::all_of(
         next.cells, [&](const TableCellBlock& cell) { return cell.paragraphs.empty() || CellAt(row, cell.column); });
 }
@@ -36,11 +39,9 @@ void Append(TableRowBlock& row, TableRowBlock next) {
     for (TableCellBlock& cell : next.cells) {
         const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
         if (own == row.cells.end() || cell.paragraphs.empty()) continue;
-        if (own->paragraphs.empty()) {
-            own->paragraphs = std::move(cell.paragraphs);
-        } else {
-            JoinPieces(own->paragraphs.back().pieces, std::move(cell.paragraphs[0].pieces));
-        }
+        auto from = cell.paragraphs.begin();
+        if (!own->paragraphs.empty()) JoinPieces(own->paragraphs.back().pieces, std::move((from++)->pieces));
+        std::move(from, cell.paragraphs.end(), std::back_inserter(own->paragraphs));
     }
 }
 
@@ -95,8 +96,10 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
         ++headings;
     if (headings == next.block.rows.size()) headings = 0;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table.block.rows.back(), next.block.rows[headings]))
+    if (headings < next.block.rows.size() && GoesOn(table.block.rows.back(), next.block.rows[headings])) {
         Append(table.block.rows.back(), std::move(next.block.rows[headings++]));
+        table.block.areRowsDivided = true;
+    }
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
     return true;

@@ -43,7 +43,8 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
     }
     std::u16string said;
     forms::SayInPassing.Offer([&](const std::u16string& text) { said = text; });
-    Run({"key Ctrl+P", "file " + Path("paper.pdf")});
+    Run({"key Ctrl+P", "file " + Path("paper.pdf"), "expect Shown, but not printed:\n    comments on page 3",
+         "press OK"});
     EXPECT_NE(said.find(u"paper.pdf"), said.npos) << "nobody says where it is";
     EXPECT_TRUE(HasPages("paper.pdf", 3));
     EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "rgw");
@@ -101,16 +102,6 @@ TEST_F(Printing, AFileHasRealPagesAsTheyArePrinted) {
     EXPECT_EQ(ColourOf("paper.pdf", 2), 'g');
     EXPECT_NE(Judge({"pdfinfo", Path("paper.pdf")}).find("rot:        90"), std::string::npos);
     EXPECT_EQ(Read("paper.pdf").find("/Annots"), std::string::npos);
-}
-
-TEST_F(Printing, TellsOfCommentsThatStayOffThePaper) {
-    const std::string mark = "<</Type/Annot/Subtype/Square/Rect[10 10 50 50]/C[1 0 0]/F ";
-    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
-                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + mark + "4>>]>>",
-                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + mark + "0>>]>>"}));
-    Run({"command print", "file " + Path("paper.pdf"), "expect Shown, but not printed:\n    comments on page 2",
-         "press Cancel"});
-    EXPECT_FALSE(base::FileExists(Path("paper.pdf")));
 }
 
 // What the layer "Costs" hides: words in the middle of a line, a picture that only it uses, a form that is on it, and a

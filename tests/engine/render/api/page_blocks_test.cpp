@@ -58,8 +58,9 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
-                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " + content +
-                          " 0 R>>");
+                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
@@ -177,6 +178,17 @@ TEST(Blocks, LinesBecomeParagraphs) {
          {{72, 600, "The temperature of the harbour was mea-"},
           {72, 588, "sured by a committee, which has measured that of the town."}},
          "The temperature of the harbour was measured by a committee, which has measured that of the town.\n"},
+        {"the number of a formula ends its line, and so does a date behind a title",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "and that of the library, which nobody has measured, follows"},
+          {102, 572, "a + b = c"},
+          {408, 572, "\\(1\\)"},
+          {72, 560, "where a is that of the harbour, and b is what the residents"},
+          {72, 548, "have told the committee, which went there on many Saturdays"},
+          {72, 536, "and has asked everybody who was there."}},
+         "The temperature of the harbour was measured by a committee, and that of the library, which nobody has "
+         "measured, follows\na + b = c\t(1)\nwhere a is that of the harbour, and b is what the residents have told "
+         "the committee, which went there on many Saturdays and has asked everybody who was there.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
@@ -278,6 +290,13 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"parts of an enumeration, each as long as its line",
+         {{72, 600, "On Saturdays they measure:"},
+          {72, 588, "the harbour with each of the libraries that belong to it;"},
+          {72, 576, "the trains that leave the old town for it in the morning;"},
+          {72, 564, "the town."}},
+         "On Saturdays they measure:\nthe harbour with each of the libraries that belong to it;\n"
+         "the trains that leave the old town for it in the morning;\nthe town.\n"},
         {"an address on a line by itself",
          {{72, 600, "The temperature of the harbour was measured by a committee,"},
           {72, 588, "whose papers are here:"},
@@ -520,6 +539,27 @@ TEST(Blocks, LinesAreCountedAsTheyWere) {
     EXPECT_EQ(counted, "- text empty text - text empty text ");
 }
 
+// Below a heading, between head, foot and text, and to sign on; an underlined word has its own.
+TEST(Blocks, DrawnLinesStayWhereTheyAre) {
+    const std::string head =
+        ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
+    std::string text = ShownLines(
+        {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
+    text += Rule(72, 604, 360, 1) + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    const DocumentBlocks document = BlocksOf({head + text});
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    const std::vector<DocumentBlock>& blocks = document.sections[0].blocks;
+    std::string described;
+    for (const DocumentBlock& block : blocks) described += Describe(block);
+    EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[0]).lineBelow.value().thickness, 1, 0.1);
+    const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
+    ASSERT_EQ(tabs.size(), 3u);
+    EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -570,6 +610,35 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
+// Its numbers say nothing without the lines.
+TEST(Blocks, AChartIsAPictureWithItsAxes) {
+    std::vector<Line> lines{{72, 640, "The harbour became warmer from year to year."}, {150, 560, "Degrees"}};
+    std::string chart = "72 400 360 180 re S\n";
+    for (int i = 0; i < 5; ++i) {
+        const std::string height = std::to_string(430 + 20 * i);
+        lines.push_back({80, 430.0 + 20 * i, std::to_string(10 * i)});
+        lines.push_back({120.0 + 60 * i, 410, std::to_string(2020 + i)});
+        if (i < 3) chart += "110 " + height + " m 170 460 l 230 500 l 290 480 l 350 520 l 410 530 l S\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
+}
+
+TEST(Blocks, PicturesMayStandBesideATable) {
+    std::string drawn = "0.5 0 0 rg 300 500 m 380 560 340 580 330 600 c 250 590 l f 0 g ";
+    for (const double y : {520, 560, 600}) drawn += Rule(72, y, 160, 0.5);
+    for (const double x : {72, 152, 232}) drawn += Rule(x, 520, 0.5, 80);
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{80, 575, "Height"}, {160, 575, "12 m"}, {80, 535, "Weight"}, {160, 535, "9 kg"}});
+    lines.push_back({72, 440, "Below."});
+    size_t pictures = 0;
+    const DocumentBlocks document = BlocksOf({drawn + "f " + ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
@@ -603,6 +672,78 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     ASSERT_EQ(rooms.size(), 2u);
     EXPECT_GT(rooms[0], 10);
     EXPECT_EQ(rooms[1], rooms[0]);
+}
+
+TEST(Blocks, LinesKeepTheirDistances) {
+    const auto blocksOf = [](std::vector<Line> lines) {
+        std::vector<ParagraphBlock> texts;
+        const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+        for (const DocumentBlock& block : document.sections.at(0).blocks)
+            texts.push_back(std::get<ParagraphBlock>(block));
+        return texts;
+    };
+    // Between texts of one size, whatever stands there
+    std::vector<Line> lines = TextFrom(600, 3);
+    lines.push_back({72, 546, "Harbours", 20, "B"});
+    for (const Line& line : TextFrom(510, 3)) lines.push_back(line);
+    const std::vector<ParagraphBlock> texts = blocksOf(lines);
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_NEAR(texts[1].before + texts[1].pitch + texts[2].before + texts[2].pitch, 576 - 510, 0.1);
+    EXPECT_FALSE(texts[2].isPitchExact);
+
+    // Closer than the font asks for
+    lines = TextFrom(600, 4);
+    for (size_t i = 0; i < lines.size(); ++i) lines[i].y = 600 - 9.5 * static_cast<double>(i);
+    const std::vector<ParagraphBlock> tight = blocksOf(lines);
+    ASSERT_EQ(tight.size(), 1u);
+    EXPECT_TRUE(tight[0].isPitchExact);
+    EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
+}
+
+TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
+    std::vector<std::string> pages{ShownLines(TextFrom(660, 26))};
+    for (int i = 2; i < 6; ++i) {
+        const std::string head = Line{72, 670, "Yearbook of the Harbour"}.Shown();
+        pages.push_back(head + ShownLines(TextFrom(600, 26)) + Line{250, 30, std::to_string(i)}.Shown());
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    const DocumentSection& section = document.sections.at(0);
+    ASSERT_TRUE(section.heads && section.heads->isFirstOther);
+    // Where the text of the first page begins, and how much lower that of the others does
+    EXPECT_NEAR(section.top, 700 - 660 - 9, 1.5);
+    const RunningText& usual = section.heads->usual;
+    EXPECT_NEAR(section.heads->headTop + usual.head.at(0).before + usual.head[0].pitch + usual.belowHead,
+                section.top + 60, 0.1);
+    EXPECT_EQ(section.heads->onFirst.belowHead, 0);
+}
+
+// Each line of a text is as long as it was, in whatever font.
+TEST(Blocks, LettersKeepTheirDistances) {
+    const auto spacingOf = [](const std::string& settings) {
+        const DocumentBlocks document = BlocksOf({settings + ShownLines(TextFrom(600, 3))});
+        return document.body.spacing;
+    };
+    EXPECT_EQ(spacingOf(""), 0);
+    EXPECT_NEAR(spacingOf("0.3 Tc "), 0.3, 0.06);
+    EXPECT_NEAR(spacingOf("-0.2 Tc "), -0.2, 0.06);
+    EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
+}
+
+TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
+    const auto textsOf = [](const std::vector<std::string>& pages) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf(pages);
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text +=
+                std::string(paragraph.startsPage ? "page, " : "") + (paragraph.pieces.empty() ? "line, " : "text, ");
+        }
+        return text;
+    };
+    const std::string full = ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20));
+    const std::string first = full + Line{72, 88, "Harbours."}.Shown();
+    EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
+    EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
@@ -723,6 +864,25 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// It may have several paragraphs on both pages.
+TEST(Blocks, ARowGoesOnOnTheNextPage) {
+    const auto page = [](const std::vector<Line>& lines) {
+        std::string rules;
+        for (const double y : {72, 660, 680}) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 392}) rules += Rule(x, 72, 0.5, 608);
+        return ShownLines(lines) + rules;
+    };
+    const std::vector<Line> first{{80, 668, "No"},
+                                  {140, 668, "Thing"},
+                                  {80, 640, "1"},
+                                  {140, 640, "A lamp that is the oldest of them all and"},
+                                  {140, 628, "shines on the"}};
+    const std::vector<Line> next{
+        {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
+    EXPECT_EQ(Described({page(first), page(next)}),
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
@@ -776,6 +936,23 @@ TEST(Blocks, BackgroundsTellCells) {
     drawn +=
         "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
     EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
+// Settings and programs stand in columns, too, but in a font of their own.
+TEST(Blocks, CodeIsNoTable) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const char* const settings[][2] = {
+        {"lamp", "first"}, {"kind_of_light", "12"}, {"colour", "yellow"}, {"fitted", "4"}};
+    for (const char* font : {"F", "H"}) {
+        std::vector<Line> page = lines;
+        for (int i = 0; i < 4; ++i) {
+            page.push_back({90, 590.0 - 12 * i, settings[i][0], 10, font});
+            page.push_back({220, 590.0 - 12 * i, settings[i][1], 10, font});
+        }
+        EXPECT_EQ(Described({ShownLines(page)}).find('|') == std::string::npos, *font == 'F') << font;
+    }
 }
 
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
@@ -843,6 +1020,20 @@ TEST(Blocks, EachTableIsThereOnce) {
     EXPECT_EQ(text.find("Data4"), text.rfind("Data4")) << text;
 }
 
+// The line below their heads is none of a fraction.
+TEST(Blocks, NumbersInColumnsAreNoFormula) {
+    std::vector<Line> lines;
+    for (int row = 0; row < 4; ++row) {
+        const double y = 600 - 12 * row - (row > 0 ? 4 : 0);
+        const std::string number = std::to_string(row);
+        lines.push_back({100, y, row == 0 ? "x" : number + ".5"});
+        lines.push_back({140, y, row == 0 ? "y" : "<" + number});
+        lines.push_back({180, y, row == 0 ? "z" : number + "0"});
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + Rule(98, 594, 96, 0.5)}),
+              "x\ty\tz\n1.5\t<1\t10\n2.5\t<2\t20\n3.5\t<3\t30\n");
+}
+
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
     std::vector<Line> lines = TextFrom(680, 2);
     lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
@@ -893,12 +1084,12 @@ TEST(Blocks, RunningHeadsAreToldOnceAndTextGoesOnBehindThem) {
 
 TEST(Blocks, FootnotesHangOnTheirMarks) {
     std::vector<Line> lines{
-        {72, 600, "The harbour"},     {138, 604, "1", 6},     {144, 600, "is cold, and so are both of its libraries"},
-        {390, 604, "2", 6},           {72, 588, "in March."}, {72, 100, "1", 5},
-        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},       {76, 85, "Nobody knows why.", 8}};
+        {72, 600, "The harbour"},     {138, 604, "1", 6},       {144, 600, "is cold, and so are both of its libraries"},
+        {390, 604, "2", 6},           {72, 588, "everywhere."}, {72, 100, "1", 5},
+        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},         {76, 85, "Nobody knows why.", 8}};
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
     EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)),
-              "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
+              "The harbour^1 is cold, and so are both of its libraries^2 everywhere.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]) + TextOf(document.footnotes[1].text[0]),
               "Five degrees.Nobody knows why.");
@@ -1029,6 +1220,10 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
 
+    // The title of a figure stands close to both.
+    lines[0] = {150, 632, "Harbours of the northern coast", 8};
+    EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
+
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
     std::string first, second;
@@ -1118,6 +1313,19 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, SmallPrintAtTheEndOfAColumnDoesNotPartItsText) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        if (i < 9) lines.push_back({40, y, "left column of thirty letters"}), left += "left column of thirty letters ";
+        lines.push_back({260, y, "the right one has thirty, too"});
+        right += i < 11 ? "the right one has thirty, too " : "the right one has thirty, too\n";
+    }
+    lines.push_back({40, 488, "Write to the harbour at any time.", 8});
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + left + right + "Write to the harbour at any time.\n");
+}
+
 TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
     std::vector<Line> text, list;
     for (int i = 0; i < 12; ++i) {
@@ -1209,6 +1417,41 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
+// Two columns of the page would be read one after the other. In a table the short cells stand beside the first lines of
+// long ones.
+TEST(Blocks, LongTextsBesideShortCellsAreATable) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 660;
+    for (int i = 0; i < 6; ++i) {
+        const std::string name = "Harbour_lamps_" + std::to_string(i);
+        lines.insert(lines.end(), {{40, y, name}, {150, y, "Harbour/kind"}});
+        rows += '|' + name + "|Harbour/kind|";
+        for (int k = 0; k < 2 + i % 2; ++k, y -= 12) {
+            const std::string text =
+                "The benches of quarter " + std::string(1, static_cast<char>('a' + k)) + " and more";
+            lines.push_back({244, y, text});
+            rows += (k ? " " : "") + text;
+        }
+        rows += "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// A line as high as the page parts two texts that have nothing to do with each other.
+TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 6; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        lines.push_back({40, 650.0 - 60 * i, "My skill " + letter});
+        lines.push_back({200, 650.0 - 60 * i, "A year as a sailor of harbour " + letter});
+        left += "My skill " + letter + '\n';
+        right += "A year as a sailor of harbour " + letter + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
     std::string left, right;

@@ -224,7 +224,7 @@ TEST_F(RealInput, AListOpensInADialogOfTheDesktop) {
     };
     SetForegroundWindow(window.window);
     ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
-    User("key F11 sleep 0.5 key alt+t alt+Down sleep 0.3 key Down Return sleep 0.3 key alt+n type new");
+    User("key F11 sleep 0.5 key alt+n Tab alt+Down sleep 0.3 key Down Return sleep 0.3 key alt+n type new");
     User("key Return sleep 0.3 key Escape Escape");
     EXPECT_TRUE(isChosen);
     EXPECT_EQ(dialog.nFilterIndex, 2u);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/content/reading/blocks/document_measures.h"
+
+namespace tavro {
+
+// Sets how far heads and feet keep the text away, where its pages leave more room than the section's margins do: that
+// of a first page may begin higher than that of all others, below a head of their own.
+void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures);
+
+}  // namespace tavro
