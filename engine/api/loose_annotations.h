@@ -13,6 +13,8 @@ namespace tavro {
 int32_t pdfHideComments(Handle document, int32_t hidden);
 // Whether that hides anything on the page; on any page for 0.
 int32_t pdfHasHiddenComments(Handle document, int32_t page);
+// Whether the page has comments that are seen, and that their own flags keep from the paper.
+int32_t pdfHasCommentsOffPaper(Handle document, int32_t page);
 
 // Leaves it out of the pictures of its page, or no longer. Nothing of that is saved or printed.
 int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted);

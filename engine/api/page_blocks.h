@@ -87,11 +87,12 @@ struct SheetArea {
 };
 struct SheetPicture {
     Rect box;
-    bool isPhoto = false;  // nothing but images: small without sharp edges
-    int32_t mark = -1;     // as those of words
-    bool isBox = false;    // an empty one, in which something is to be written
-    bool isWord = false;   // it stands in the text like one of its words
-    uint64_t look = 0;     // those that have the same look alike, if whoever asks has set it
+    bool isPhoto = false;       // nothing but images: small without sharp edges
+    int32_t mark = -1;          // as those of words
+    bool isBox = false;         // an empty one, in which something is to be written
+    bool isWord = false;        // it stands in the text like one of its words
+    uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
+    std::u16string words = {};  // that stand in it
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -168,8 +169,8 @@ struct BlockPiece {
     bool IsText() const { return footnote == 0 && picture.page == 0; }
 };
 struct TabStop {
-    double position;  // from where the paragraph's column begins
-    bool isRight = false, hasDots = false;
+    double position;                                         // from where the paragraph's column begins
+    bool isRight = false, hasDots = false, hasLine = false;  // that lead to it
 };
 struct MarginPlace {
     double start, width;     // from the edge of the paper
@@ -183,6 +184,10 @@ struct BlockGround {
     // From where the paragraph's column and its letters begin, or from the paper's corner
     double start = 0, offset = 0;
     bool isOnPaper = false;
+};
+// From one side of a paragraph to the other
+struct DrawnLine {
+    double distance = 0, thickness = 0.5;  // from its letters
 };
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
@@ -198,12 +203,16 @@ struct ParagraphBlock {
     std::vector<BlockPiece> pieces = {};
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
+    bool isNotCounted = false;               // where lines have numbers
     bool endsPage = false;                   // what follows has begun the next one
     bool keepsNext = false;                  // it stays on the page of what follows
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
+    int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
+    int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
+    std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
@@ -220,21 +229,25 @@ struct TableCellBlock {
     std::vector<ParagraphBlock> paragraphs = {};
     double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
     int64_t color = -1;     // of its background
+    struct Lines {
+        bool above = false, below = false, before = false, behind = false;
+    } lines = {};                                                           // around it
+    enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
-    double height = 0;
+    double height = 0;         // at least
+    bool isOverPages = false;  // it began on one and ended on the next
 };
 struct TableBlock {
     double start = 0, before = 0;
     std::vector<double> widths = {};  // of its columns
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
-    int32_t headingRows = 0;                         // that come again on each page
-    bool isDivided = false, areRowsDivided = false;  // by the ends of pages
-    bool hasOuterLines = false, hasLevelLines = false, hasUprightLines = false;
-    double padding = 0;      // above and below the text of a cell
-    double sidePadding = 4;  // before and behind it
+    int32_t headingRows = 0;  // that come again on each page
+    bool isDivided = false;   // by the end of a page
+    double padding = 0;       // above and below the text of a cell
+    double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};
@@ -273,8 +286,9 @@ struct DocumentSection {
     double width = 0, height = 0;                    // of the paper
     double start = 0, end = 0, top = 0, bottom = 0;  // margins
     int32_t columns = 1;
-    double gap = 0;                 // between columns
-    bool areColumnsTurned = false;  // the first one stands at the end
+    double gap = 0;                   // between columns
+    std::vector<double> widths = {};  // of columns that aren't equally wide
+    bool areColumnsTurned = false;    // the first one stands at the end
     bool startsPage = true;
     double before = 0;  // free room above it on its page
     bool isMirrored = false;

@@ -69,14 +69,25 @@ double InkAt(const Edges& edges, double y) {
     return std::accumulate(strokes.begin(), strokes.end(), 0.0);
 }
 
-std::optional<Edges> LetterOf(const PageFont& font, char16_t letter) {
+std::optional<TextCode> CodeOf(const PageFont& font, char16_t letter) {
     std::string bytes;
     std::vector<TextCode> codes;
-    base::GlyphOutline outline;
     if (!font.Encode({&letter, 1}, bytes)) return {};
     font.Decode(bytes, codes);
-    if (codes.size() != 1 || !font.Outline(codes[0], outline) || outline.verbs.empty()) return {};
+    return codes.size() == 1 ? std::optional(codes[0]) : std::nullopt;
+}
+
+std::optional<Edges> LetterOf(const PageFont& font, char16_t letter) {
+    const std::optional<TextCode> code = CodeOf(font, letter);
+    base::GlyphOutline outline;
+    if (!code || !font.Outline(*code, outline) || outline.verbs.empty()) return {};
     return EdgesOf(outline);
+}
+
+// Their glyphs are measured in dots.
+bool IsOfBitmaps(const PageFont& font) {
+    constexpr double kUsualUnit = 0.002;
+    return font.AsType3() && std::abs(font.AsType3()->fontMatrix.a) > kUsualUnit;
 }
 
 Rect BoxOf(const Edges& edges) {
@@ -108,15 +119,29 @@ std::optional<double> ContrastOf(const PageFont& font) {
     return contrasts.empty() ? std::nullopt : std::optional(Middle(contrasts));
 }
 
-}  // namespace
+bool IsFixedPitch(const PageFont& font) {
+    constexpr double kRounding = 0.002;
+    const auto widthOfFirst = [&](std::u16string_view letters) {
+        for (const char16_t letter : letters)
+            if (const std::optional<TextCode> code = CodeOf(font, letter)) return code->width;
+        return 0.0;
+    };
+    const double narrow = widthOfFirst(u"iltjfrI1"), wide = widthOfFirst(u"mwMWNOhnd");
+    return narrow > 0 && std::abs(wide - narrow) <= kRounding * wide;
+}
 
-LetterShapes ShapesOf(const PageFont& font) {
+PageFont::LetterLook LookOf(const PageFont& font) {
     // Letters that stand on upright stems, those with a single one first
     constexpr std::u16string_view kLetters = u"liIrTfFPnmhHkpqNMK";
     constexpr size_t kWithOneStem = 8;
     constexpr double kFoot = 0.02, kStem = 0.25, kWider = 1.45;  // of the size; how much wider a stem with serifs ends
     constexpr double kBold = 0.112, kSansContrast = 0.54;
-    LetterShapes shapes;
+    PageFont::LetterLook look;
+    look.isFixedPitch = IsFixedPitch(font);
+    if (IsOfBitmaps(font)) {
+        look.hasSerifs = true;
+        return look;
+    }
     int with = 0, without = 0;
     std::vector<double> stems;
     for (size_t i = 0; i < kLetters.size(); ++i) {
@@ -129,10 +154,17 @@ LetterShapes ShapesOf(const PageFont& font) {
     const std::optional<double> contrast = ContrastOf(font);
     // Slanted small letters end in a curve, and typewriters have serifs on even strokes.
     if (with + without > 0 || contrast) {
-        shapes.hasSerifs = (contrast && *contrast < kSansContrast) || 2 * with > without;
+        look.hasSerifs = (contrast && *contrast < kSansContrast) || 2 * with > without;
     }
-    if (!stems.empty()) shapes.isBold = Middle(stems) > kBold;
-    return shapes;
+    if (!stems.empty()) look.isBold = Middle(stems) > kBold;
+    return look;
+}
+
+}  // namespace
+
+const PageFont::LetterLook& PageFont::LookOfLetters() const {
+    std::call_once(isLookKnown_, [&] { look_ = LookOf(*this); });
+    return look_;
 }
 
 double ScaleToMatch(const PageFont& font, const SubstituteFont& other, char16_t letter) {

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,6 +45,15 @@ class PageFont {
     virtual bool Encode(std::u16string_view text, std::string& bytes) const = 0;
 
     const FontDescription& Description() const { return description_; }
+    // What it looks like, as its letters tell, where the file brings them along: many producers give fonts names and
+    // flags that say nothing, or something wrong. Bitmaps, as TeX makes them, count as having serifs: most of its fonts
+    // do. Found out when it is first asked for.
+    struct LetterLook {
+        std::optional<bool> hasSerifs;
+        std::optional<bool> isBold;
+        bool isFixedPitch = false;  // narrow letters take as much room as wide ones
+    };
+    const LetterLook& LookOfLetters() const;
     virtual bool IsComposite() const = 0;
     virtual bool HasToUnicode() const = 0;  // the file says what the codes mean
     // Whether it says so of others, and not of this one.
@@ -68,6 +79,10 @@ class PageFont {
   protected:
     FontDescription description_;
     size_t widthCount_ = 0;
+
+  private:
+    mutable std::once_flag isLookKnown_;
+    mutable LetterLook look_;
 };
 
 // With TAVRO_DBG_FONTS set, says on standard error how a font that content has selected is drawn: once for each name

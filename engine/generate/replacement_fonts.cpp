@@ -28,12 +28,6 @@ std::string UseGlyphs(TTavroPdfDoc& doc, const TextPiece& piece) {
     return bytes;
 }
 
-// As TeX makes them, of fonts that have serifs mostly. Their glyphs are measured in dots.
-bool IsOfBitmaps(const PageFont& font) {
-    constexpr double kUsualUnit = 0.002;
-    return font.AsType3() && std::abs(font.AsType3()->fontMatrix.a) > kUsualUnit;
-}
-
 // What shows a piece in its font, which is `scale` times as large as that of the text around. Lengths are given in
 // parts of that text's size, `em` of which its own letters are high.
 void AppendCodes(TTavroPdfDoc& doc, const TextPiece& piece, const std::string& alias, double scale, double em,
@@ -68,12 +62,12 @@ void AppendCodes(TTavroPdfDoc& doc, const TextPiece& piece, const std::string& a
 // Of the families, the one most like a font, and its style.
 FontFamilyStyle MostAlike(std::span<const std::string> families, const PageFont& like) {
     FontFamilyStyle style = like.Description().substituteStyle;
-    const LetterShapes shapes = ShapesOf(like);
+    const PageFont::LetterLook& letters = like.LookOfLetters();
     const bool isKnown = std::ranges::count(families, style.family) && style.family != kPlainFamily;
-    if (!isKnown || (style.family == kSerifFamily && shapes.hasSerifs)) {
-        style.family = shapes.hasSerifs.value_or(IsOfBitmaps(like)) ? kSerifFamily : kPlainFamily;
+    if (!isKnown || (style.family == kSerifFamily && letters.hasSerifs)) {
+        style.family = letters.hasSerifs.value_or(false) ? kSerifFamily : kPlainFamily;
     }
-    style.bold = shapes.isBold.value_or(style.bold);
+    style.bold = letters.isBold.value_or(style.bold);
     return style;
 }
 
@@ -100,7 +94,7 @@ bool HasAll(TTavroPdfDoc& doc, int32_t font, std::u16string_view word) {
 
 // The font's own family, if it is there and has all of a word; else -1.
 int32_t FontOfSameFamily(TTavroPdfDoc& doc, const PageFont& like, std::u16string_view word) {
-    const FontFamilyLook look = FamilyOfFont(like.Description());
+    const FontFamilyLook look = FamilyOfFont(like);
     const std::string family = base::EncodeUtf8(look.family);
     if (!base::FindSystemFont(family, look.isBold, look.isItalic, true)) return -1;
     const int32_t font = AddFontByFamily(doc, family, look.isBold, look.isItalic);

@@ -93,15 +93,24 @@ int CreateLockedFile(const std::string& path, mode_t mode) {
     return -1;
 }
 
-// For what somebody has to find if the program ends now.
-std::string PlainNameFor(const std::string& target, const std::string& folder) {
+// "letter (note).pdf" in the folder.
+std::string NameWithNote(const std::string& target, const std::string& folder, const std::string& note) {
     const std::string name = FileName(target), stem = name.substr(0, name.size() - Extension(name).size());
-    std::string path;
-    int number = 1;
-    do {
-        const std::string count = number > 1 ? " " + FormatInt(number) : "";
-        path = JoinPath(folder, stem + " (being saved" + count + ")" + name.substr(stem.size()));
-    } while (FileExists(path) && ++number < 1000);
+    return JoinPath(folder, stem + " (" + note + ")" + name.substr(stem.size()));
+}
+
+// For what somebody has to find if the program ends now. In the cache, files of many folders lie side by side.
+std::string NameWhileSaved(const std::string& target, const std::string& folder) {
+    char place[16] = "";
+    if (folder != Directory(target))
+        std::snprintf(place, sizeof place, " %08x", static_cast<unsigned>(std::hash<std::string>()(target)));
+    return NameWithNote(target, folder, std::string("being saved") + place);
+}
+
+std::string FreeName(const std::string& target, const std::string& folder, const std::string& note) {
+    std::string path = NameWithNote(target, folder, note);
+    for (int number = 2; FileExists(path) && number < 1000; ++number)
+        path = NameWithNote(target, folder, note + " " + FormatInt(number));
     return path;
 }
 
@@ -293,7 +302,8 @@ bool SafeFileWriter::MayBeWrittenOver(int error) const {
 }
 
 void SafeFileWriter::WriteOver(int source) {
-    const std::string plain = PlainNameFor(target_, Directory(temporary_));
+    const std::string plain = NameWhileSaved(target_, Directory(temporary_));
+    if (FileExists(plain)) KeepInterruptedSave(plain, target_);
     if (rename(temporary_.c_str(), plain.c_str()) == 0) temporary_ = plain;
     FlushFolderOf(temporary_);
     const int file = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
@@ -352,6 +362,26 @@ bool SafeFileWriter::Commit(const std::function<bool()>& mayReplace) {
 
 void RemoveAbandonedSave(const std::string& target) {
     RemoveAbandoned(UsualNameBeside(FollowLinks(target)));
+}
+
+std::string FindInterruptedSave(const std::string& givenTarget) {
+    const std::string target = FollowLinks(givenTarget);
+    std::vector<std::string> folders = CacheFolders();
+    folders.push_back(Directory(target));
+    for (const std::string& folder : folders) {
+        const std::string copy = NameWhileSaved(target, folder);
+        const int file = open(copy.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (file < 0) continue;
+        const bool isAbandoned = Lock(file) || (errno != EAGAIN && errno != EACCES);
+        close(file);
+        if (isAbandoned) return copy;
+    }
+    return {};
+}
+
+std::string KeepInterruptedSave(const std::string& copy, const std::string& target) {
+    const std::string kept = FreeName(target, Directory(copy), "not saved");
+    return rename(copy.c_str(), kept.c_str()) == 0 ? kept : copy;
 }
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error) {

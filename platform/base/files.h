@@ -38,7 +38,8 @@ std::string SystemErrorText(int errorNumber);
 // failure nothing more is written.
 //
 // In folders of others a file may often be written and not replaced. Then the new one is copied into it once it is
-// complete, and until that is done lies under a plain name, beside the target or in the user's cache.
+// complete, and until that is done lies under a plain name, beside the target or in the user's cache: see
+// FindInterruptedSave.
 class SafeFileWriter {
   public:
     explicit SafeFileWriter(const std::string& target);
@@ -70,6 +71,11 @@ class SafeFileWriter {
 
 // A killed process may have left a file as large as what it was to write. For whoever opens that target next.
 void RemoveAbandonedSave(const std::string& target);
+
+// Where the new file lies whole that a killed process was copying into the target, which may be damaged. Else empty.
+std::string FindInterruptedSave(const std::string& target);
+// Gives it the name of a file of its own, so that it is found once. Where it is then.
+std::string KeepInterruptedSave(const std::string& copy, const std::string& target);
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error = nullptr);
 

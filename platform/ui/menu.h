@@ -18,6 +18,8 @@ BOOL SetMenuItemPicture(HMENU menu, UINT id, HBITMAP picture);
 BOOL SetMenuPicture(HMENU menu, HBITMAP picture);  // the same in front of the item that opens the menu
 // A drawing in place of an item's text: what is black in the bitmap is shown in the colour of texts. It is copied.
 BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face);
+// The item that asks for a number: a digit that is typed in the open menu chooses it, and goes on into its dialog.
+BOOL SetMenuItemForDigits(HMENU menu, UINT id);
 BOOL DestroyMenu(HMENU menu);
 bool IsMenuOpen();  // or a drop-down list
 // A press beside an open pop-up closes it and counts where it lands. The button under which it stood would open it

@@ -100,6 +100,13 @@ Guess GuessOf(const Shifts& shifts, int32_t page) {
     return {before, shifts.size() < 2 ? 0 : std::prev(next, 2)->second, false};
 }
 
+// Behind the last known page only that one tells anything. When it stands further on, pages have nearly always come in
+// before it, as a cover does, and all others went along; unless the last page would then be none.
+int32_t ShiftOf(const Shifts& shifts, int32_t page, int32_t lastPage) {
+    const int32_t further = shifts.empty() || page <= shifts.rbegin()->first ? 0 : shifts.rbegin()->second;
+    return further > 0 && lastPage + further <= PageCount() ? further : GuessOf(shifts, page).Shift();
+}
+
 // Finds pages of the file among those of the document.
 class PageFinder {
   public:
@@ -206,9 +213,9 @@ bool FollowMovedPages(std::vector<CommentSpec>& specs) {
     const bool haveMoved = std::ranges::any_of(shifts, [](const auto& shift) { return shift.second != 0; });
     for (CommentSpec& spec : specs) {
         if (!IsPageNumber(spec.page)) continue;
-        const Guess guess = GuessOf(shifts, spec.page);
-        spec.isPageUnsure = !guess.isSure && (haveMoved || (lost.contains(spec.page) && PageCount() > 1));
-        spec.page += guess.Shift();
+        const bool isSure = GuessOf(shifts, spec.page).isSure;
+        spec.isPageUnsure = !isSure && (haveMoved || (lost.contains(spec.page) && PageCount() > 1));
+        spec.page += ShiftOf(shifts, spec.page, pages.rbegin()->first);
     }
     return true;
 }

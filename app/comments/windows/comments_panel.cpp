@@ -15,7 +15,7 @@ namespace {
 
 // At 96 dpi.
 constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200,
-              kLeastName = 36;
+              kLeastName = 56, kLeastType = 30;
 constexpr int kSemibold = 600;
 constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
 
@@ -167,12 +167,15 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
     const int labelLeft =
         std::min(r.right - Scaled(44), right - TextWidth(comment.rightLabel, SmallFont()) - Scaled(2));
     const std::u16string behindName = u"  \u00B7  " + comment.type;
-    const int nameWidth = comment.title.empty() ? 0 : TextWidth(comment.title, TitleFont()) + 1;
-    const int nameRoom = std::min(labelLeft - left - TextWidth(behindName, TitleFont()) - Scaled(2), nameWidth);
-    const bool hasName = nameWidth && nameRoom >= std::min(nameWidth, Scaled(kLeastName));
-    if (hasName) painter.Text(comment.title, {left, top, left + nameRoom, middle}, TitleFont(), colours.text);
-    painter.Text(hasName ? behindName : comment.type, {hasName ? left + nameRoom : left, top, labelLeft, middle},
-                 TitleFont(), colours.text);
+    const int room = labelLeft - left - Scaled(2), besideType = room - TextWidth(behindName, TitleFont());
+    const int nameWidth = comment.title.empty() ? 0 : std::min(TextWidth(comment.title, TitleFont()) + 1, room);
+    // Where not even a short name has room beside the type, it goes first: the icon tells the type as well.
+    const bool isTypeWhole = besideType >= std::min(nameWidth, Scaled(kLeastName));
+    const int typeLeft = left + (isTypeWhole ? std::min(nameWidth, besideType) : nameWidth);
+    if (nameWidth) painter.Text(comment.title, {left, top, typeLeft, middle}, TitleFont(), colours.text);
+    if (isTypeWhole || labelLeft - typeLeft >= Scaled(kLeastType))
+        painter.Text(nameWidth ? behindName : comment.type, {typeLeft, top, labelLeft, middle}, TitleFont(),
+                     colours.text);
     painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText,
                  TextAlign::Right);
     const std::u16string text = TextOf(comment);

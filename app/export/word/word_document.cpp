@@ -62,7 +62,7 @@ class WordDocumentWriter {
             if (!page) return {.cancelled = true};
             Note(page->sheet);
             for (size_t i = 0; i < page->pictures.size(); ++i)
-                AddPicture(number, static_cast<int32_t>(i), page->pictures[i]);
+                AddPicture(number, static_cast<int32_t>(i), page->pictures[i], page->sheet.pictures[i].words);
             for (size_t i = 0; i < page->grounds.size(); ++i)
                 AddPicture(number, PictureOfGround(static_cast<int32_t>(i)), page->grounds[i]);
             sheets.push_back(std::move(page->sheet));
@@ -96,7 +96,7 @@ class WordDocumentWriter {
     }
 
     // The same picture is there once, on however many pages it is.
-    void AddPicture(int32_t page, int32_t index, const std::string& file) {
+    void AddPicture(int32_t page, int32_t index, const std::string& file, const std::u16string& words = {}) {
         if (file.empty()) return;
         const auto [place, isNew] = known_.try_emplace(base::HashText(file));
         if (isNew) {
@@ -108,12 +108,12 @@ class WordDocumentWriter {
             relationships_ +=
                 base::RelationshipXml(place->second, kRelationshipsNamespace + std::string("/image"), target);
         }
-        pictures_[{page, index}] = place->second;
+        pictures_[{page, index}] = {place->second, words};
     }
 
-    std::string PictureId(const tavro::PictureBlock& picture) const {
+    StoredPicture FindPicture(const tavro::PictureBlock& picture) const {
         const auto place = pictures_.find({picture.page, picture.picture});
-        return place == pictures_.end() ? std::string() : place->second;
+        return place == pictures_.end() ? StoredPicture() : place->second;
     }
 
     void AddPart(const std::string& name, const std::string& type, const std::string& relation,
@@ -140,7 +140,7 @@ class WordDocumentWriter {
         if (!blocks.footnotes.empty()) WriteFootnotes(blocks);
         if (!blocks.comments.empty()) WriteComments(blocks);
 
-        WordText text(blocks, drawings_, [this](const tavro::PictureBlock& picture) { return PictureId(picture); });
+        WordText text(blocks, drawings_, [this](const tavro::PictureBlock& picture) { return FindPicture(picture); });
         std::string body;
         for (size_t i = 0; i < blocks.sections.size(); ++i) {
             const bool isLast = i + 1 == blocks.sections.size();
@@ -204,21 +204,33 @@ class WordDocumentWriter {
         if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);
     }
 
+    // Some programs write a mark of its own in front of the note by themselves, and then only signs don't come twice.
+    static std::string MarkOfNote(const std::u16string& mark) {
+        if (mark.empty()) return "<w:footnoteRef/>";
+        std::string signs;
+        for (const char16_t unit : mark) {
+            std::string code = "0000";
+            for (size_t i = 0; i < code.size(); ++i) code[i] = "0123456789ABCDEF"[unit >> (12 - 4 * i) & 15];
+            signs += FillXml(R"(<w:sym w:font="Times New Roman" w:char="{0}"/>)", {code});
+        }
+        return signs;
+    }
+
     void WriteFootnotes(const DocumentBlocks& blocks) {
-        WordText text(blocks, drawings_, [](const tavro::PictureBlock&) { return ""; });
+        WordText text(blocks, drawings_, [](const tavro::PictureBlock&) { return StoredPicture(); });
         std::string notes =
             R"(<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>)"
             R"(<w:footnote w:type="continuationSeparator" w:id="0"><w:p><w:r><w:continuationSeparator/></w:r></w:p></w:footnote>)";
         for (size_t i = 0; i < blocks.footnotes.size(); ++i) {
             std::string note;
             for (const ParagraphBlock& paragraph : blocks.footnotes[i].text)
-                note += text.Paragraph(paragraph, {.style = "FootnoteText"});
-            const std::u16string& mark = blocks.footnotes[i].mark;
-            note.insert(
-                note.find("</w:pPr>") + 8,
-                FillXml(
-                    R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r><w:r><w:t xml:space="preserve"> </w:t></w:r>)",
-                    {mark.empty() ? "<w:footnoteRef/>" : "<w:t>" + base::XmlEscape(mark) + "</w:t>"}));
+                note += text.Paragraph(paragraph, {.style = kNoteStyle});
+            const std::vector<tavro::BlockPiece>& pieces = blocks.footnotes[i].text.front().pieces;
+            const bool isPointed = !pieces.empty() && std::u16string_view(u".):").find(pieces[0].text[0]) != size_t(-1);
+            note.insert(note.find("</w:pPr>") + 8,
+                        FillXml(R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>{0}</w:r>{1})",
+                                {MarkOfNote(blocks.footnotes[i].mark),
+                                 isPointed ? "" : R"(<w:r><w:t xml:space="preserve"> </w:t></w:r>)"}));
             notes += FillXml(R"(<w:footnote w:id="{0}">{1}</w:footnote>)", {static_cast<int64_t>(i) + 1, note});
         }
         AddPart("footnotes.xml", "footnotes", "footnotes",
@@ -255,10 +267,11 @@ class WordDocumentWriter {
         if (paragraphs.empty() && !hasPictures && margins_.empty() && room == 0) return {};
         std::string images;
         WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
-            const std::string id = PictureId(picture);
+            StoredPicture stored = FindPicture(picture);
+            const std::string& id = stored.id;
             if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
                 images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
-            return id;
+            return stored;
         });
         std::string xml;
         for (const tavro::PictureBlock& picture : running.pictures) {
@@ -317,8 +330,14 @@ class WordDocumentWriter {
         }
         if (section.heads && section.heads->firstNumber)
             xml += FillXml(R"(<w:pgNumType w:start="{0}"/>)", {*section.heads->firstNumber});
-        if (section.columns > 1)
+        if (!section.widths.empty()) {
+            xml += FillXml(R"(<w:cols w:num="{0}" w:equalWidth="0">)", {section.columns});
+            for (const double width : section.widths)
+                xml += FillXml(R"(<w:col w:w="{0}" w:space="{1}"/>)", {Twips(width), Twips(section.gap)});
+            xml += "</w:cols>";
+        } else if (section.columns > 1) {
             xml += FillXml(R"(<w:cols w:num="{0}" w:space="{1}"/>)", {section.columns, Twips(section.gap)});
+        }
         if (section.heads && section.heads->isFirstOther) xml += "<w:titlePg/>";
         if (section.isMirrored != section.areColumnsTurned) xml += "<w:bidi/>";
         return xml + "</w:sectPr>";
@@ -331,9 +350,9 @@ class WordDocumentWriter {
     std::unordered_map<std::string, std::string> margins_;  // heads and feet, by what they say
     OfficePackage package_;
     std::string relationships_;
-    std::unordered_map<std::string, std::string> targets_;         // of the ids of pictures
-    std::unordered_map<std::string, std::string> known_;           // ids of pictures by their contents
-    std::map<std::pair<int32_t, int32_t>, std::string> pictures_;  // by page and place
+    std::unordered_map<std::string, std::string> targets_;           // of the ids of pictures
+    std::unordered_map<std::string, std::string> known_;             // ids of pictures by their contents
+    std::map<std::pair<int32_t, int32_t>, StoredPicture> pictures_;  // by page and place
 };
 
 }  // namespace

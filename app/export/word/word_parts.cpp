@@ -17,8 +17,8 @@ using tavro::ParagraphBlock;
 constexpr int32_t kLevels = 9, kHeadingLevels = 6;
 
 constexpr char kStyles[] =
-    R"(<w:styles {0}><w:docDefaults><w:rPrDefault><w:rPr>{1}<w:color w:val="{2}"/>{6}<w:sz w:val="{3}"/>)"
-    R"(<w:szCs w:val="{3}"/></w:rPr></w:rPrDefault><w:pPrDefault>{5}</w:pPrDefault></w:docDefaults>)"
+    R"(<w:styles {0}><w:docDefaults><w:rPrDefault><w:rPr>{1}<w:color w:val="{2}"/>{7}<w:sz w:val="{3}"/>)"
+    R"(<w:szCs w:val="{3}"/></w:rPr></w:rPrDefault><w:pPrDefault>{6}</w:pPrDefault></w:docDefaults>)"
     R"(<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>)"
     R"(<w:style w:type="character" w:default="1" w:styleId="DefaultParagraphFont">)"
     R"(<w:name w:val="Default Paragraph Font"/><w:uiPriority w:val="1"/><w:semiHidden/></w:style>)"
@@ -27,7 +27,7 @@ constexpr char kStyles[] =
     R"(<w:style w:type="paragraph" w:styleId="Header"><w:name w:val="header"/><w:basedOn w:val="Normal"/></w:style>)"
     R"(<w:style w:type="paragraph" w:styleId="Footer"><w:name w:val="footer"/><w:basedOn w:val="Normal"/></w:style>)"
     R"(<w:style w:type="paragraph" w:styleId="FootnoteText"><w:name w:val="footnote text"/>)"
-    R"(<w:basedOn w:val="Normal"/></w:style><w:style w:type="character" w:styleId="FootnoteReference">)"
+    R"(<w:basedOn w:val="Normal"/>{5}</w:style><w:style w:type="character" w:styleId="FootnoteReference">)"
     R"(<w:name w:val="footnote reference"/><w:rPr><w:vertAlign w:val="superscript"/></w:rPr></w:style></w:styles>)";
 
 constexpr char kHeadingStyle[] =
@@ -68,6 +68,7 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
         kStyles,
         {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
          std::max<int64_t>(std::llround(2 * document.body.size), 2), headings,
+         LookXml(LookOfNotes(document), document.body),
          document.haveLoneLines ? R"(<w:pPr><w:widowControl w:val="0"/></w:pPr>)" : "",
          document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})});
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <utility>
 
 #include "app/export/office/word_package.h"
@@ -37,6 +38,11 @@ const char* AlignName(Align align) {
         default:
             return nullptr;
     }
+}
+
+// Above and below the text, in points. Neighbours whose borders are the same in all share one.
+int32_t RoomInFrame(int32_t frame) {
+    return frame == 0 ? 0 : 1 + frame % 2;
 }
 
 // Text, tabs and line ends as a run has them.
@@ -174,6 +180,16 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     return xml.empty() ? xml : "<w:rPr>" + xml + "</w:rPr>";
 }
 
+BlockLook LookOfNotes(const tavro::DocumentBlocks& document) {
+    BlockLook look = document.body;
+    for (const tavro::NoteBlock& note : document.footnotes) {
+        if (note.text[0].pieces.empty()) continue;
+        look.size = note.text[0].pieces[0].look.size;
+        break;
+    }
+    return look;
+}
+
 std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
     return exports::LookXml(look, style_, readsLeft);
 }
@@ -188,8 +204,8 @@ std::string WordText::Run(const BlockPiece& piece) {
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
         const tavro::PictureBlock block{
             .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
-        const std::string id = pictureId_(block);
-        return id.empty() ? id : PictureRun(Drawn(block, id), picture.below);
+        const StoredPicture stored = findPicture_(block);
+        return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
     if (piece.field != BlockPiece::Field::None) {
         constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
@@ -229,13 +245,15 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     using Kind = ParagraphBlock::Kind;
     std::string xml;
     const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
-    style_ = hasStyle ? document_.headings[static_cast<size_t>(block.level) - 1] : document_.body;
+    style_ = hasStyle                           ? document_.headings[static_cast<size_t>(block.level) - 1]
+             : surroundings.style == kNoteStyle ? LookOfNotes(document_)
+                                                : document_.body;
     if (block.kind == Kind::Heading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them. Those that have ended a
         // page may do so again.
         if (surroundings.isAlone || block.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
-    } else if (surroundings.style) {
+    } else if (!surroundings.style.empty()) {
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
@@ -254,19 +272,47 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
+    if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
+    if (block.frame > 0) {
+        xml += "<w:pBdr>";
+        for (const char* side : {"top", "left", "bottom", "right"})
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : RoomInFrame(block.frame)});
+        xml += "</w:pBdr>";
+    } else if (block.lineAbove || block.lineBelow) {
+        const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
+            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
+            if (drawn)
+                xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
+                               {side, std::llround(std::min(drawn->distance, kFarthest)),
+                                std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest))});
+        };
+        xml += "<w:pBdr>";
+        line("top", block.lineAbove);
+        line("bottom", block.lineBelow);
+        xml += "</w:pBdr>";
+    }
+    if (block.color >= 0)
+        xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
     if (!block.tabs.empty()) {
         xml += "<w:tabs>";
         for (const tavro::TabStop& tab : block.tabs) {
-            xml +=
-                FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
-                        {tab.isRight ? "right" : "left", tab.hasDots ? R"( w:leader="dot")" : "", Twips(tab.position)});
+            xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)", {tab.isRight ? "right" : "left",
+                                                                      tab.hasDots   ? R"( w:leader="dot")"
+                                                                      : tab.hasLine ? R"( w:leader="underscore")"
+                                                                                    : "",
+                                                                      Twips(tab.position)});
         }
         xml += "</w:tabs>";
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
+    // The room above a text is that to the one before, and has the lines of their frames in it.
+    double before = block.before;
+    if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame)
+        before = std::max(before - RoomInFrame(last) - RoomInFrame(block.frame), 0.0);
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
-                   {Twips(RoundRoom(block.before)), Twips(RoundRoom(surroundings.after)), Twips(pitch),
+                   {Twips(RoundRoom(before)), Twips(RoundRoom(surroundings.after)), Twips(pitch),
                     block.isPitchExact ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
@@ -284,9 +330,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
 }
 
 std::string WordText::Nothing(const std::string& section, double after) {
-    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
-                   R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
-                   {Twips(after), section});
+    return FillXml(
+        R"(<w:p><w:pPr><w:suppressLineNumbers/><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
+        {Twips(after), section});
 }
 
 std::string WordText::Anchor(double after) {
@@ -297,7 +344,7 @@ std::string WordText::Anchor(double after) {
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
     if (!block.startsPage && !block.startsColumn) return {};
     return FillXml(
-        R"(<w:p><w:pPr>{0}<w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
         R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
         {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
 }
@@ -312,27 +359,71 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
         for (const tavro::TableCellBlock& cell : row.cells) {
-            if (cell.columns > 1 || static_cast<size_t>(cell.column) >= widths.size()) continue;
-            double& column = least[static_cast<size_t>(cell.column)];
+            const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+            if (end > widths.size() || end == first) continue;
+            // Of several columns the last one has to make room.
+            const double others =
+                std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                column = std::max(column, paragraph.start + kWider * cell.widestWord + sides);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
         }
     }
-    double missing = 0, free = 0;
+    double missing = 0, free = 0, all = 0;
     for (size_t i = 0; i < widths.size(); ++i) {
         missing += std::max(least[i] - widths[i], 0.0);
         free += std::max(widths[i] - least[i], 0.0);
+        all += widths[i];
     }
-    if (missing == 0 || free == 0) return widths;
-    const double share = std::min(free / missing, 1.0);
+    if (missing == 0) return widths;
+    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
+    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
-        widths[i] += more > 0 ? share * more : more * share * missing / free;
+        widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
     }
     return widths;
 }
 
+std::string LineXml(const char* side, bool isThere) {
+    return FillXml(
+        isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+}
+
+// Where all cells of a table have the same ones, these are the table's, and rows that are added have them, too.
+struct TableLines {
+    tavro::TableCellBlock::Lines around;
+    bool isLevel = false, isUpright = false;  // between the cells
+};
+std::optional<TableLines> CommonLinesOf(const tavro::TableBlock& block) {
+    struct Common {
+        bool isDrawn = false, isOpen = false;
+        void Add(bool isThere) { (isThere ? isDrawn : isOpen) = true; }
+        bool IsOne() const { return !isDrawn || !isOpen; }
+    } above, below, before, behind, level, upright;
+    for (size_t i = 0; i < block.rows.size(); ++i) {
+        for (const tavro::TableCellBlock& cell : block.rows[i].cells) {
+            (i == 0 ? above : level).Add(cell.lines.above);
+            (i + static_cast<size_t>(cell.rows) >= block.rows.size() ? below : level).Add(cell.lines.below);
+            (cell.column == 0 ? before : upright).Add(cell.lines.before);
+            (cell.column + cell.columns >= std::ssize(block.widths) ? behind : upright).Add(cell.lines.behind);
+        }
+    }
+    for (const Common* one : {&above, &below, &before, &behind, &level, &upright}) {
+        if (!one->IsOne()) return {};
+    }
+    return TableLines{{above.isDrawn, below.isDrawn, before.isDrawn, behind.isDrawn}, level.isDrawn, upright.isDrawn};
+}
+
 }  // namespace
+
+// In a row that is lower than a line of text its letters are small, or it would grow.
+std::string WordText::EmptyCell(double height) const {
+    constexpr double kLine = 1.4, kSmallest = 1;  // of the size of letters, and points
+    const double size = std::max(height / kLine, kSmallest);
+    const bool isLow = height > 0 && size < document_.body.size;
+    return FillXml(R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/>{0}</w:pPr></w:p>)",
+                   {isLow ? FillXml(R"(<w:rPr><w:sz w:val="{0}"/></w:rPr>)", {static_cast<int64_t>(2 * size)}) : ""});
+}
 
 std::string WordText::Table(const tavro::TableBlock& block) {
     const std::vector<double> widths = WidthsFor(block);
@@ -346,17 +437,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     if (block.readsLeft) xml += "<w:bidiVisual/>";
     xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
                    {width, Twips(block.start)});
-    const auto border = [&](const char* side, bool isThere) {
-        xml += FillXml(
-            isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)",
-            {side});
-    };
-    border("top", block.hasOuterLines);
-    border("left", block.hasOuterLines);
-    border("bottom", block.hasOuterLines || block.hasLevelLines);
-    border("right", block.hasOuterLines);
-    border("insideH", block.hasLevelLines);
-    border("insideV", block.hasUprightLines);
+    const std::optional<TableLines> lines = CommonLinesOf(block);
+    xml += LineXml("top", lines && lines->around.above) + LineXml("left", lines && lines->around.before) +
+           LineXml("bottom", lines && lines->around.below) + LineXml("right", lines && lines->around.behind) +
+           LineXml("insideH", lines && lines->isLevel) + LineXml("insideV", lines && lines->isUpright);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
                 R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
@@ -368,41 +452,58 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
 
-    std::vector<std::pair<int32_t, int32_t>> spans(
-        widths.size());  // rows that a cell above still takes, and its columns
+    struct Span {
+        int32_t rows = 0;  // that a cell above still takes
+        const tavro::TableCellBlock* cell = nullptr;
+    };
+    std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
-        xml += block.areRowsDivided ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        const tavro::TableRowBlock& row = block.rows[i];
+        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        // That of one over two pages was cut off by the end of the first.
+        if (row.height > 0 && !row.isOverPages)
+            xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});
         if (i < static_cast<size_t>(block.headingRows)) xml += "<w:tblHeader/>";
         xml += "</w:trPr>";
         const std::vector<tavro::TableCellBlock>& cells = block.rows[i].cells;
         auto next = cells.begin();
         for (size_t column = 0; column < widths.size();) {
             const bool isOwn = next != cells.end() && static_cast<size_t>(next->column) <= column;
-            const bool goesOn = !isOwn && spans[column].first > 0;
-            const size_t count = std::min<size_t>(widths.size() - column,
-                                                  static_cast<size_t>(isOwn    ? std::max(next->columns, 1)
-                                                                      : goesOn ? std::max(spans[column].second, 1)
-                                                                               : 1));
+            const bool goesOn = !isOwn && spans[column].rows > 0;
+            const tavro::TableCellBlock* cell = isOwn ? &*next : goesOn ? spans[column].cell : nullptr;
+            const size_t count =
+                std::min<size_t>(widths.size() - column, static_cast<size_t>(cell ? std::max(cell->columns, 1) : 1));
             int64_t cellWidth = 0;
             for (size_t k = column; k < column + count; ++k) cellWidth += Twips(widths[k]);
             xml += FillXml(R"(<w:tc><w:tcPr><w:tcW w:w="{0}" w:type="dxa"/>)", {cellWidth});
             if (count > 1) xml += FillXml(R"(<w:gridSpan w:val="{0}"/>)", {static_cast<int64_t>(count)});
             if (isOwn && next->rows > 1) xml += R"(<w:vMerge w:val="restart"/>)";
             if (goesOn) xml += "<w:vMerge/>";
-            if (isOwn && next->color >= 0)
-                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(next->color)});
+            if (cell && !lines) {
+                const bool isLast = isOwn ? cell->rows == 1 : spans[column].rows == 1;
+                const std::string own = (isOwn && cell->lines.above ? LineXml("top", true) : "") +
+                                        (cell->lines.before ? LineXml("left", true) : "") +
+                                        (isLast && cell->lines.below ? LineXml("bottom", true) : "") +
+                                        (cell->lines.behind ? LineXml("right", true) : "");
+                if (!own.empty()) xml += "<w:tcBorders>" + own + "</w:tcBorders>";
+            }
+            if (cell && cell->color >= 0)
+                xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            if (cell && cell->place != tavro::TableCellBlock::Place::Top)
+                xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
+                               {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
                 const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
                 for (const ParagraphBlock& paragraph : next->paragraphs)
                     xml += Paragraph(paragraph, {.keepsNext = keepsNext});
-                spans[column] = {next->rows - 1, next->columns};
+                spans[column] = {next->rows - 1, cell};
                 ++next;
             } else if (goesOn) {
-                --spans[column].first;
+                --spans[column].rows;
             }
-            if (xml.size() == before) xml += R"(<w:p><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr></w:p>)";
+            if (xml.size() == before) xml += EmptyCell(row.height - 2 * block.padding);
             xml += "</w:tc>";
             column += count;
         }
@@ -411,19 +512,21 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-WordPicture WordText::Drawn(const tavro::PictureBlock& block, const std::string& id) {
-    return {++drawings_, id, block.width, block.height, block.alternate};
+// Where nobody has said what it shows, its words do, and can be found.
+WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
+    return {++drawings_, picture.id, block.width, block.height,
+            block.alternate.empty() ? picture.words : block.alternate};
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
     const std::string& section = surroundings.section;
-    const std::string id = pictureId_(block);
-    if (!id.empty() && block.isBeside) {
-        hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset,
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty() && block.isBeside) {
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
-    if (id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
@@ -431,7 +534,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, id)) + "</w:p>";
+           PictureRun(Drawn(block, stored)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
@@ -466,22 +569,23 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
     }
     const tavro::PictureBlock picture{
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
-    const std::string id = pictureId_(picture);
-    if (id.empty()) return;
+    const StoredPicture stored = findPicture_(picture);
+    if (stored.id.empty()) return;
     if (ground.isOnPaper) {
-        hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset, Floating::OnPaper);
+        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper);
         return;
     }
     // A paragraph begins with the room above it, and a line with that above its letters.
     const double pitch = text.pitch > 0 ? text.pitch : document_.bodyPitch;
     const double size = text.pieces.empty() ? pitch : text.pieces[0].look.size;
     const double letters = text.before + std::max(pitch - size, 0.0);
-    hanging_ += FloatingPictureRun(Drawn(picture, id), ground.start, ground.offset + letters, Floating::BehindText);
+    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset + letters, Floating::BehindText);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {
-    const std::string id = pictureId_(block);
-    if (!id.empty()) hanging_ += FloatingPictureRun(Drawn(block, id), block.start, block.offset, Floating::OnPaper);
+    const StoredPicture stored = findPicture_(block);
+    if (!stored.id.empty())
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset, Floating::OnPaper);
 }
 
 }  // namespace rireriredor::exports

@@ -35,21 +35,29 @@ class WordLinks {
     std::map<std::string, std::string> ids_;
 };
 
+inline constexpr char kNoteStyle[] = "FootnoteText";
+
 struct ParagraphSurroundings {
     double after = 0;          // free room below it
     std::string section = {};  // the properties of one that ends with it
-    const char* style = nullptr;
+    std::string style = {};
     bool isAlone = false;    // a heading that no text follows
     bool keepsNext = false;  // on its page
+};
+
+// A picture of the package.
+struct StoredPicture {
+    std::string id = {};        // of its relationship; empty for none
+    std::u16string words = {};  // that stand in it
 };
 
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
 class WordText {
   public:
-    using PictureId = std::function<std::string(const tavro::PictureBlock&)>;
+    using FindPicture = std::function<StoredPicture(const tavro::PictureBlock&)>;
     // `drawings` counts those of all parts.
-    WordText(const tavro::DocumentBlocks& document, int64_t& drawings, PictureId pictureId)
-        : document_(document), drawings_(drawings), pictureId_(std::move(pictureId)) {}
+    WordText(const tavro::DocumentBlocks& document, int64_t& drawings, FindPicture findPicture)
+        : document_(document), drawings_(drawings), findPicture_(std::move(findPicture)) {}
 
     std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
@@ -71,21 +79,24 @@ class WordText {
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
+    std::string EmptyCell(double height) const;
 
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
-    WordPicture Drawn(const tavro::PictureBlock& block, const std::string& id);
+    WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
 
     const tavro::DocumentBlocks& document_;
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
-    const PictureId pictureId_;
+    const FindPicture findPicture_;
+    int32_t frame_ = 0;    // of the last paragraph
     std::string hanging_;  // pictures, on the next paragraph
     std::string marks_;    // likewise
 };
 
 // What a look has that is other than the one it is based on.
 std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
+tavro::BlockLook LookOfNotes(const tavro::DocumentBlocks& document);
 std::string FontXml(const std::u16string& font);
 std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF
 

@@ -202,12 +202,13 @@ std::u16string LanguageName(std::string_view code) {
     return names;
 }
 
-std::string FirstNotInstalled(std::string_view code, const std::vector<Proposal>& installed) {
-    for (size_t start = 0, end = 0; start <= code.size() && !installed.empty(); start = end + 1) {
+std::optional<std::string> FirstNotInstalled(std::string_view code, const std::vector<Proposal>& installed) {
+    for (size_t start = 0, end = 0; start <= code.size(); start = end + 1) {
         end = std::min(code.find('+', start), code.size());
         const std::string part(code.substr(start, end - start));
-        if (IsLanguageCode(part) && !std::ranges::count(installed, base::DecodeUtf8(part), &Proposal::value))
-            return part;
+        const bool isInstalled =
+            installed.empty() || std::ranges::count(installed, base::DecodeUtf8(part), &Proposal::value) > 0;
+        if (!IsLanguageCode(part) || !isInstalled) return part;
     }
     return {};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,7 +18,7 @@ std::string LanguageCode(std::u16string_view text);
 // "German and English" for "deu+eng".
 std::u16string LanguageName(std::string_view code);
 bool IsKnownLanguage(std::string_view code);
-// The first language of the code that is not among the installed ones; empty when all are, or when none is known to be.
-std::string FirstNotInstalled(std::string_view code, const std::vector<Proposal>& installed);
+// The first part of the code that is no language, or not an installed one, as far as it is known which are.
+std::optional<std::string> FirstNotInstalled(std::string_view code, const std::vector<Proposal>& installed);
 
 }  // namespace rireriredor::pages

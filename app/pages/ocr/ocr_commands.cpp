@@ -149,8 +149,8 @@ void QuickRecognitionCommand() {
     dialog.Buttons(u"Recognise");
     PageList pages;
     dialog.check = [&] {
-        const std::string missing = FirstNotInstalled(LanguageCode(language), languages);
-        if (!missing.empty()) return dialog.Refuse(NotInstalledText(missing));
+        const std::optional<std::string> missing = FirstNotInstalled(OptionsFor(language, 0).language, languages);
+        if (missing) return dialog.Refuse(NotInstalledText(*missing));
         const std::u16string wanted = which == kRange      ? range
                                       : which == kAllPages ? u""
                                                            : base::IntToWide(CurrentPage());

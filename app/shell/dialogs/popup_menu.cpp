@@ -63,6 +63,11 @@ PopupMenu& PopupMenu::Face(SIZE size, FacePainter paint) {
     return *this;
 }
 
+PopupMenu& PopupMenu::ForDigits() {
+    rows_.back().isForDigits = true;
+    return *this;
+}
+
 HMENU PopupMenu::Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered) {
     const HMENU menu = CreatePopupMenu();
     for (const Row& row : rows) {
@@ -75,6 +80,7 @@ HMENU PopupMenu::Build(const std::vector<Row>& rows, std::vector<const Row*>& nu
         const UINT flags =
             (text.empty() ? MF_SEPARATOR : 0) | (row.enabled ? 0 : MF_GRAYED) | (row.checked ? MF_CHECKED : 0);
         AppendMenuW(menu, flags, numbered.size(), text.c_str());
+        if (row.isForDigits) SetMenuItemForDigits(menu, static_cast<UINT>(numbered.size()));
         if (row.paintFace) GiveFace(menu, static_cast<UINT>(numbered.size()), row.faceSize, row.paintFace);
     }
     return menu;

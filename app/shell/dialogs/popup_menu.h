@@ -28,6 +28,7 @@ class PopupMenu {
     PopupMenu& KeyOf(int32_t command);  // the row that was added last does the same as the command: shows its shortcut
     // The row that was added last shows a drawing in place of its text: what `paint` draws in black on a white bitmap.
     PopupMenu& Face(SIZE size, FacePainter paint);
+    PopupMenu& ForDigits();  // the row that was added last asks for a number, which can be typed while the menu is open
 
     // At a point of the window's client area, or of the screen when the window is null. What was chosen runs when the
     // menu is gone; false when nothing was.
@@ -41,6 +42,7 @@ class PopupMenu {
         std::vector<Row> rows;
         SIZE faceSize = {};
         FacePainter paintFace = nullptr;
+        bool isForDigits = false;
     };
     static MenuHandle* Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered);
 

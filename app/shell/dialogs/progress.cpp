@@ -8,6 +8,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/loose_threads.h"
 #include "platform/ui/program.h"
 #include "platform/ui/window.h"
@@ -18,6 +19,16 @@ namespace {
 constexpr int kBarWidth = 360, kBarHeight = 6;
 constexpr UINT kFrameMilliseconds = 40, kSweepMilliseconds = 1600;
 constexpr UINT_PTR kFrameTimer = 1;
+
+// A window that comes unasked, while the user may go on working, covers the least of the pages there.
+void MoveToLowerEdge(HWND window) {
+    constexpr int kAboveEdge = 44;  // at 96 dpi
+    RECT place, main;
+    if (!GetWindowRect(window, &place) || !GetWindowRect(MainWindow(), &main)) return;
+    const LONG top = main.bottom - Scaled(kAboveEdge) - (place.bottom - place.top);
+    if (top > place.top)
+        SetWindowPos(window, nullptr, place.left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
 
 std::vector<HWND> openWindows;
 std::function<void()> workProbe;
@@ -129,7 +140,9 @@ struct Job {
     void Wait(const std::u16string& title, const std::u16string& text, Appears appears, bool leaves) {
         constexpr std::chrono::milliseconds kLong{500};
         if (appears == Appears::WhenItTakesLong && over.try_acquire_for(kLong)) return;
-        ProgressWindow(title, text, &progress).WaitUntil(done, leaves);
+        ProgressWindow window(title, text, &progress);
+        if (appears == Appears::WhenItTakesLong) MoveToLowerEdge(OpenProgressWindow());
+        window.WaitUntil(done, leaves);
     }
 
     std::function<void(Progress&)> work;

@@ -16,6 +16,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/context_menus.h"
 #include "app/shell/window/input.h"
+#include "app/shell/window/mouse.h"
 #include "app/shell/window/shortcuts.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
@@ -86,7 +87,18 @@ void GoToTypedPage() {
     UpdateTitle();
 }
 
+// What is typed right behind a click that has ended a text was meant for another one: it turns no pages.
+bool IsMeantForText(const Shortcut& key) {
+    constexpr uint32_t kRightBehind = 1500;  // milliseconds
+    std::optional<uint32_t>& last = App().pointer.typedBesideText;
+    const uint32_t now = InputMilliseconds();
+    if (key.control || key.alt || !IsWritingKey(key.key) || !last || now - *last > kRightBehind) last.reset();
+    if (last) last = now;
+    return last.has_value();
+}
+
 void OnOwnKey(const Shortcut& key) {
+    if (IsMeantForText(key)) return;
     const ApplicationState& app = App();
     const int step = ArrowStep();
     const bool turn = key.control && key.shift;

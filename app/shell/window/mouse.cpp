@@ -162,6 +162,7 @@ void OnLeftDown(const MouseInput& mouse) {
     ForgetTypedPage();
     lastPress.isOfChrome = ClickTabStrip(x, y) || chrome::OnLeftDown(x, y);
     if (lastPress.isOfChrome) return PassKeyboardOn(app.window.main);
+    if (KeyboardHolder()) app.pointer.typedBesideText = InputMilliseconds();
     LeaveTyping();
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);

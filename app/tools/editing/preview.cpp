@@ -66,6 +66,8 @@ struct Preview {
 struct LooseAnnots {
     std::map<int32_t, Preview> previews;           // by the shape's handle
     std::map<int32_t, std::set<int32_t>> awaited;  // by page: the annotations that its picture may still lack
+    // What is painted for some of them.
+    std::map<int32_t, std::function<void(const Painter& painter, const tavro::Matrix& toView)>> likenesses;
 };
 PerDocument<LooseAnnots> loose;
 
@@ -82,6 +84,7 @@ void Lift(const Created& shape, bool lifted) {
     for (const int32_t handle : shape.handles) {
         tavro::pdfLiftAnnot(ActiveDocument(), handle, lifted);
         loose->awaited[shape.page].erase(handle);
+        loose->likenesses.erase(handle);
     }
     if (!lifted) PaintUntilPageHolds(shape.page, shape.handles);
 }
@@ -130,12 +133,20 @@ void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles) {
     loose->awaited[page].insert(handles.begin(), handles.end());
 }
 
+void PaintInsteadOf(int32_t handle, std::function<void(const Painter& painter, const tavro::Matrix& toView)> paint) {
+    loose->likenesses[handle] = std::move(paint);
+}
+
 void PaintLooseAnnots(const Painter& painter) {
     std::erase_if(loose->awaited, [](const auto& entry) { return IsPictureCurrent(entry.first); });
+    if (loose->awaited.empty()) loose->likenesses.clear();
     for (const auto& [page, handles] : loose->awaited) {
         const std::optional<PageView> view = ViewOfPage(page);
         for (const int32_t handle : handles) {
-            if (view) PaintAnnotOf(painter, *view, ActiveDocument(), handle);
+            const auto likeness = loose->likenesses.find(handle);
+            if (!view) continue;
+            likeness != loose->likenesses.end() ? likeness->second(painter, view->toView)
+                                                : PaintAnnotOf(painter, *view, ActiveDocument(), handle);
         }
     }
     for (const auto& [first, preview] : loose->previews) {

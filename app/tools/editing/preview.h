@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "app/annotwriters/records/shape.h"
@@ -21,6 +22,8 @@ void EndPreview();
 const Created& AsShown(const Created& shape);
 
 void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles);  // inside the scope that makes them
+// Something that looks the same is painted until then. For a new one whose picture would have to be unpacked first.
+void PaintInsteadOf(int32_t handle, std::function<void(const Painter& painter, const tavro::Matrix& toView)> paint);
 void PaintLooseAnnots(const Painter& painter);
 
 }  // namespace rireriredor::tools

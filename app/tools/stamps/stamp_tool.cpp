@@ -1,6 +1,8 @@
 #include "app/tools/stamps/stamp_tool.h"
 
 #include <algorithm>
+#include <memory>
+#include <utility>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/chrome/command_names.h"
@@ -12,6 +14,7 @@
 #include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
+#include "app/tools/editing/preview.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/images/clipboard_image.h"
 #include "app/tools/images/image_files.h"
@@ -185,8 +188,13 @@ void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, cons
 
 void PlaceStamp(int32_t page, const PdfRect& box) {
     const Created shape = StampShape(Controller().toolKind, page, Controller().stamp, box);
-    preview->reset();
-    CreateShape(shape.stamp.style == StampStyle::Image ? u"Image stamp" : u"Stamp", shape);
+    const bool isImage = shape.stamp.style == StampStyle::Image;
+    const std::shared_ptr<StampPicture> picture = std::move(*preview);
+    const std::optional<Created> made = CreateShape(isImage ? u"Image stamp" : u"Stamp", shape);
+    if (made && isImage && picture && made->style.rotation == 0)
+        PaintInsteadOf(made->Handle(), [=](const Painter& painter, const tavro::Matrix& toView) {
+            picture->Draw(painter, box, toView);
+        });
     EndOfUse();
 }
 

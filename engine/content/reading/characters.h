@@ -41,6 +41,12 @@ inline bool IsDirectionMark(char16_t unit) {
     return unit == 0x200E || unit == 0x200F;
 }
 
+// Of an alphabet in which nobody sets words wide to stress them: the Semitic, Indian and African ones, and their like.
+inline bool IsNeverSpacedOut(char16_t unit) {
+    return (unit >= 0x0600 && unit < 0x10A0) || (unit >= 0x1200 && unit < 0x13A0) ||
+           (unit >= 0x1780 && unit < 0x1C80) || (unit >= 0x2D30 && unit < 0x2DE0) || (unit >= 0xA800 && unit < 0xAB30);
+}
+
 // Of Chinese and Japanese, which are written without spaces.
 inline bool IsIdeographic(char16_t unit) {
     const bool isHangul = unit >= 0x3130 && unit < 0x3190;

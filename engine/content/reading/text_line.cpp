@@ -15,7 +15,8 @@ namespace {
 // Gaps between glyphs, in parts of the size of the letters
 constexpr float kWordGap = 0.125F, kNarrowestWordGap = 0.06F;
 constexpr float kLeastLetterGap = 0.02F, kWidestLetterGap = 0.45F;
-constexpr float kMarkOffset = 0.4F;  // how far the origin of a mark may lie beside its letter
+constexpr float kWidestStretch = 0.18F;  // between the letters of a line that is stretched to its full width
+constexpr float kMarkOffset = 0.4F;      // how far the origin of a mark may lie beside its letter
 constexpr float kApart = 1000;
 
 // The gap in front of each piece; kApart at the beginning, at blanks and where the text goes back.
@@ -39,7 +40,7 @@ float LetterGap(const TextLine& line, std::span<const float> gaps, size_t from, 
     std::vector<float> narrow;
     int evidence = 0;
     for (size_t i = from; i < to; ++i) {
-        if (gaps[i] >= kWidestLetterGap) continue;
+        if (gaps[i] >= (IsNeverSpacedOut(line[i].first) ? kWidestStretch : kWidestLetterGap)) continue;
         narrow.push_back(gaps[i]);
         // Formulas and rows of digits have blanks between single characters.
         if (line[i - 1].run == line[i].run) {

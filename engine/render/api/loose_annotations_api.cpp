@@ -14,10 +14,12 @@
 namespace tavro {
 namespace {
 
-bool HasComment(const TTavroPdfDoc& doc, int32_t pageIndex) {
-    const auto isSeen = [](const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-        return CarriesRemark(source.NameKey(annotation, "Subtype")) &&
-               !(source.IntKey(annotation, "F", 0) & (kAnnotHidden | kAnnotNoView));
+// That can be seen, and has none of the flags.
+bool HasComment(const TTavroPdfDoc& doc, int32_t pageIndex, int64_t flags = 0) {
+    const auto isSeen = [flags](const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+        const std::string kind = source.NameKey(annotation, "Subtype");
+        return CarriesRemark(kind) && kind != "Popup" &&
+               !(source.IntKey(annotation, "F", 0) & (kAnnotHidden | kAnnotNoView | flags));
     };
     const TTavroPdfPage& page = *doc.PageAt(pageIndex);
     if (page.annotationsPending) {
@@ -53,6 +55,13 @@ int32_t pdfHasHiddenComments(Handle document, int32_t page) {
             if (HasComment(doc, index)) return true;
         }
         return false;
+    });
+}
+
+int32_t pdfHasCommentsOffPaper(Handle document, int32_t page) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        return !doc.annots->hidesComments && page > 0 && page <= doc.PageCount() &&
+               HasComment(doc, page - 1, kAnnotPrint);
     });
 }
 

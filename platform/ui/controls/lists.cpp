@@ -151,12 +151,33 @@ class Rows final : public QListWidget {
     }
 };
 
+// As in the address box of a browser: the click that enters it chooses all of its text, so that typing replaces it.
+class ComboText final : public QLineEdit {
+  public:
+    using QLineEdit::QLineEdit;
+
+  protected:
+    void focusInEvent(QFocusEvent* event) override {
+        isEntered_ = event->reason() == Qt::MouseFocusReason;
+        QLineEdit::focusInEvent(event);
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        QLineEdit::mouseReleaseEvent(event);
+        if (std::exchange(isEntered_, false) && !hasSelectedText()) selectAll();
+    }
+
+  private:
+    bool isEntered_ = false;
+};
+
 class ComboControl final : public Control {
   public:
     explicit ComboControl(const CreateRequest& request) : Control(request), box_(new DropDown(request.parent->widget)) {
         box_->setEditable((style & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
-        if (box_->isEditable())
+        if (box_->isEditable()) {
+            box_->setLineEdit(new ComboText(box_));
             box_->setCompleter(nullptr);  // what is typed is the text, and not the beginning of an item
+        }
         box_->setInsertPolicy(QComboBox::NoInsert);
         box_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         box_->setMinimumContentsLength(1);

@@ -74,12 +74,8 @@ void FetchLostWindows() {
             !(widget.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen | Qt::WindowMinimized));
         if (widget.isVisible() && isPlaced && !IsMostlySeen(widget.frameGeometry())) lost.push_back(window->handle);
     }
-    for (const HWND window : lost) {
-        RECT place;
-        if (!GetWindowRect(window, &place)) continue;
-        FitIntoWorkArea(&place);
-        SetWindowPos(window, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
-                     SWP_NOZORDER | SWP_NOACTIVATE);
+    for (const HWND handle : lost) {
+        if (Window* window = Find(handle)) BringIntoWorkArea(window);
     }
 }
 

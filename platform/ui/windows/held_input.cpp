@@ -109,6 +109,13 @@ class Courier final : public QObject {
     QEvent* const carried_;
 };
 
+// Its own lists and menus are not behind a dialog.
+bool IsBehind(const QWidget& dialog, const QObject* receiver) {
+    const auto* frame = qobject_cast<const QWindow*>(receiver);
+    while (frame && frame != dialog.windowHandle() && frame->type() != Qt::Popup) frame = frame->transientParent();
+    return !frame;
+}
+
 bool IsPointerOnFrameOf(const Window& window) {
     const QPoint pointer = QCursor::pos();
     return window.widget->frameGeometry().contains(pointer) && !window.widget->geometry().contains(pointer);
@@ -140,7 +147,12 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
     ++events_;
     if (Window* worker = workers_.empty() ? nullptr : Find(workers_.back()))
         return TakesDuringWork(*worker, frame, event);
-    const QWidget* const unseen = IsPress(*event) ? UnseenPopup() : nullptr;
+    const QWidget* unseen = nullptr;
+    if (IsPress(*event)) {
+        unseen = NumbersOfDoubleClick(*event);
+        if (unseen && event->type() == QEvent::MouseButtonPress) return true;  // the double click itself follows it
+        if (!unseen) unseen = UnseenPopup();
+    }
     QObject* const landing = unseen ? LandingBelowPopup(*unseen) : LandingBesidePopup(frame);
     if (landing == frame && !unseen && !MustWait(frame, *event)) {
         if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = false;
@@ -211,6 +223,25 @@ const QWidget* InputQueue::UnseenPopup() {
         each.firstEvent = events_;
     }
     return nullptr;
+}
+
+// The menu that its first press has opened.
+const QWidget* InputQueue::NumbersOfDoubleClick(const QEvent& press) {
+    const auto& mouse = static_cast<const QMouseEvent&>(press);
+    const auto interval = static_cast<DWORD>(QApplication::doubleClickInterval());
+    if (press.type() == QEvent::MouseButtonPress) {
+        const QPointF way = mouse.globalPosition() - lastPress_.place;
+        const bool isNear = way.manhattanLength() < QApplication::startDragDistance();
+        lastPress_ = {mouse.globalPosition(), mouse.timestamp(),
+                      isNear && mouse.timestamp() - lastPress_.time < interval};
+    }
+    const QWidget* const open = QApplication::activePopupWidget();
+    const auto menu = std::ranges::find(newcomers_, open, &Newcomer::window);
+    if (!lastPress_.isSecond || !open || !open->property(kTakesDigits).toBool() || menu == newcomers_.end())
+        return nullptr;
+    if (GetTickCount() - menu->came >= interval) return nullptr;
+    menu->firstEvent = events_ + 1;
+    return open;
 }
 
 void InputQueue::KeyboardIsIn(const QWindow* frame) {
@@ -289,7 +320,7 @@ bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     if (!receiver) return true;
     if (window && !window->enabled) return false;  // EnableWindow goes on
     const QWidget* modal = QApplication::activeModalWidget();
-    if (!modal || modal->windowHandle() == receiver) {
+    if (!modal || !IsBehind(*modal, receiver)) {
         // Without any window that has it, as while another program is in front, a key goes where it was typed.
         const QWindow* focused = QGuiApplication::focusWindow();
         const bool hasKeyboard =

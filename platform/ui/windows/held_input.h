@@ -8,7 +8,8 @@
 //   keyboard.
 // - Nobody answers a question that he has not seen: keys from before it wait until it is gone. A question is a dialog
 //   without a text field.
-// - A click lands where it was made. A list or menu that has opened since closes first.
+// - A click lands where it was made. A list or menu that has opened since closes first, and so does a menu of numbers
+//   that a double click has opened with its first press: the second means the box, to type one.
 // - Only the window that shows how far some work is takes clicks and Esc at once.
 //
 // Private to the window layer.
@@ -70,6 +71,7 @@ class InputQueue {
     QObject* ReceiverOf(const Held& held) const;
     bool CanReceive(Held& held, const QObject* receiver);
     const QWidget* UnseenPopup();
+    const QWidget* NumbersOfDoubleClick(const QEvent& press);
     void HandOnNext();
     void HandOn(Held held, QObject* receiver);
     bool IsForButton(QObject* receiver, const QEvent& event);
@@ -80,6 +82,11 @@ class InputQueue {
     std::vector<Newcomer> newcomers_;
     uint64_t events_ = 0;
     const QEvent* handedOn_ = nullptr;
+    struct {
+        QPointF place;
+        uint64_t time = 0;
+        bool isSecond = false;  // of a double click
+    } lastPress_;
     const QObject* withoutKeyboard_ = nullptr;  // has been waited for long enough
     uint64_t turn_ = 0;                         // the last one that is awaited
     bool isTurnAwaited_ = false, isRetryPlanned_ = false, isAskedAgain_ = false;
@@ -88,6 +95,8 @@ class InputQueue {
     DWORD workerCame_ = 0;
     bool isPressBelow_ = false;  // the last one during work was not meant for its window
 };
+
+constexpr char kTakesDigits[] = "takesDigits";  // a property of menus
 
 InputQueue& Input();
 

@@ -3,9 +3,11 @@
 #include <QApplication>
 #include <QMenu>
 #include <QStyleOptionMenuItem>
+#include <QWindow>
 #include <map>
 #include <memory>
 
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/open_popup.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -23,6 +25,11 @@ class MenuWithFaces final : public QMenu {
         setMinimumWidth(std::max(minimumWidth(), face.width() + 3 * fontMetrics().height()));  // and its tick
     }
 
+    void SetRowForDigits(QAction* row) {
+        rowForDigits_ = row;
+        setProperty(desktop::kTakesDigits, true);
+    }
+
   protected:
     void initStyleOption(QStyleOptionMenuItem* option, const QAction* row) const override {
         QMenu::initStyleOption(option, row);
@@ -30,6 +37,12 @@ class MenuWithFaces final : public QMenu {
     }
     // Qt does not scroll a long menu when a key goes round from its first row to its last.
     void keyPressEvent(QKeyEvent* event) override {
+        if (rowForDigits_ && parentWidget() && !event->text().isEmpty() && event->text().front().isDigit()) {
+            desktop::Input().PutFirst(parentWidget()->windowHandle(), *event);
+            setActiveAction(rowForDigits_);
+            QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+            return QMenu::keyPressEvent(&enter);
+        }
         QMenu::keyPressEvent(event);
         QAction* const row = activeAction();
         if (isVisible() && row && !row->menu() && !rect().contains(actionGeometry(row))) setActiveAction(row);
@@ -46,6 +59,7 @@ class MenuWithFaces final : public QMenu {
 
   private:
     std::map<const QAction*, QImage> faces_;
+    QAction* rowForDigits_ = nullptr;
 };
 
 QAction* RowOf(const QMenu& menu, UINT id) {
@@ -110,6 +124,12 @@ BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face) {
     if (!row || !face) return FALSE;
     menu->menu.SetFace(row, face->pixels->Image());
     return TRUE;
+}
+
+BOOL SetMenuItemForDigits(HMENU menu, UINT id) {
+    QAction* row = RowOf(menu->menu, id);
+    if (row) menu->menu.SetRowForDigits(row);
+    return row != nullptr;
 }
 
 bool IsMenuOpen() {

@@ -104,6 +104,7 @@ bool HasKeyboard(const QWidget* widget);
 const std::vector<Window*>& TopLevelWindows();
 Qt::WindowFlags FrameFlags(const Window& window);
 void BringToFront(QWidget* frame, bool activate = true);
+void BringIntoWorkArea(Window* window);  // a top level one, frame and all
 LRESULT Send(Window* window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
 void Register(WindowClass windowClass);  // a ready-made control
 

@@ -66,7 +66,13 @@ void UpdateSizeLimits(Window* window) {
     Send(window, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&limits));
     const QSize room = window->widget->screen()->availableSize();
     const QSize least = QSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y).boundedTo(room);
-    if (least != window->widget->minimumSize()) window->widget->setMinimumSize(least);
+    QWidget* widget = window->widget;
+    if (least == widget->minimumSize()) return;
+    const QSize before = widget->size();
+    widget->setMinimumSize(least);
+    const bool isPlaced = !(widget->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen));
+    // It grows to the right and down, where its close button may be out of reach.
+    if (widget->size() != before && isPlaced) BringIntoWorkArea(window);
 }
 
 WPARAM SizeState(const Window& window) {
@@ -93,6 +99,14 @@ void BringToFront(QWidget* frame, bool activate) {
     static const bool stacked = QGuiApplication::platformName() != "offscreen";
     if (stacked) frame->raise();
     if (activate) frame->activateWindow();
+}
+
+void BringIntoWorkArea(Window* window) {
+    RECT place;
+    GetWindowRect(window->handle, &place);
+    FitIntoWorkArea(&place);
+    SetWindowPos(window->handle, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
+                 SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void Window::SizeChanged() {
@@ -360,6 +374,7 @@ BOOL SetWindowPlacement(HWND handle, const WINDOWPLACEMENT* placement) {
     } else {
         if (widget->windowState() & Qt::WindowMaximized) widget->setWindowState(Qt::WindowNoState);
         widget->setGeometry(normal);
+        if (widget->size() != normal.size()) BringIntoWorkArea(window);  // it can't be that small
         if (maximised) widget->setWindowState(Qt::WindowMaximized);
     }
     window->SizeChanged();

@@ -721,13 +721,24 @@ std::string WithoutText(std::string sent, const std::u16string& name) {
                                                    "'/><text page='4' rect='9,9,29,29' name='new'/>");
 }
 
-TEST_F(Exchanging, CommentsStayOnTheirNumberWhereNothingTellsTheirPage) {
+TEST_F(Exchanging, WhereNothingTellsItsPageACommentStaysOnItsNumberButBehindACover) {
     Open(NumberedSheets(8));
     Run({"command f-tool-note", "page 4 click 200 100", "type known", "key Ctrl+Enter", "key Esc"});
     Write("back.xfdf", WithoutText(Exported("sent.xfdf"), First(4).name));
-    Run({"command f-pages-move", "set Move page = 4", "set To position (1-8) = 1", "press Move"});
-    Import("back.xfdf", {"expect 1 new comment(s) may belong on another page", "press OK"});
-    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{1, 1, 5}));
+    const auto move = [](const std::string& to) {
+        return std::vector<driver::Step>{"command f-pages-move", "set Move page = 4", "set To position (1-8) = " + to,
+                                         "press Move"};
+    };
+    const std::pair<std::vector<driver::Step>, std::vector<int32_t>> cases[] = {
+        {move("1"), {1, 1, 5}},
+        {move("8"), {5, 8, 8}},
+        {{"command f-pages-insert-blank", "set Location = First page", "press Insert"}, {5, 5, 6}}};
+    for (const auto& [change, pages] : cases) {
+        Run(change);
+        Import("back.xfdf", {"expect 1 new comment(s) may belong on another page", "press OK"});
+        EXPECT_EQ(PagesOfComments(), pages);
+        Run({"key Ctrl+Z", "key Ctrl+Z"});
+    }
 }
 
 // It takes no page along, and is the same comment there.

@@ -285,7 +285,7 @@ TEST_F(Ocr, ARecogniserThatHangsOrIsGoneChangesNothing) {
     EXPECT_EQ(pages::RunOcr({1}, hanging).firstError, u"tesseract did not finish within 5 minutes and was stopped");
     EXPECT_EQ(pages::RunOcr({1}, {.recogniser = Path("gone")}).firstError, u"tesseract exit code -1");
     Run({"command f-ocr-recognize", "set Language (tesseract code) = eng -c x=1", "press Recognise",
-         "expect The language code is not valid", "press OK"});
+         "expect The language \"eng -c x=1\" is not installed", "press OK", "press Cancel"});
     EXPECT_FALSE(IsDocumentDirty());
 
     const ScopedVariable nothingInstalled("PATH", Path(""));

@@ -134,6 +134,10 @@ TEST_F(Formatting, AChoiceChangesTheSelectedShapeInOneUndoStepAndHoldsForTheNext
         {text,
          {Use(FontSizeButton), "press Custom", "type 10.5", "press OK"},
          [](const Created& s) { return s.style.fontSize == 10.5; }},
+        {text,
+         {Use(FontSizeButton), "expect Custom", "type 13.5", "wait 300",
+          "press OK"},  // while the menu of sizes is open
+         [](const Created& s) { return s.style.fontSize == 13.5; }},
         {text, {Use(LineColourSwatch, kNoBorder)}, [](const Created& s) { return s.Color() == kNoColor; }},
         {text, {Use(TextPropertyField, 4), "type -1", "press OK"}, [](const Created& s) {
              return s.style.charSpacing == -1;

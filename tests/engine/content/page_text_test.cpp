@@ -58,6 +58,21 @@ TEST(PageText, HasTheLettersOneTypes) {
     EXPECT_EQ(page.Runs(), "affiéلا 0 0 10 20; ");  // the accent stays: it is one key on many keyboards
 }
 
+// Nobody sets words of the Ethiopic script wide: the same gaps stand between words of one letter.
+TEST(PageText, LettersOfSomeScriptsStandApartOnlyWithBlanks) {
+    for (const auto& [letters, read] : {std::pair{"<61> <1200> <62> <1208> <63> <1210> <64> <1218>", "ሀ ለ ሐ መ"},
+                                        {"<61> <0041> <62> <0042> <63> <0043> <64> <0044>", "ABCD"}}) {
+        const TextPage page(
+            "/Fm Do",
+            {PdfStreamText("BT /L 10 Tf 50 700 Td [(a) -300 (b) -300 (c) -300 (d)] TJ ET",
+                           "/Subtype/Form/Resources<</Font<</L 10 0 R>>>>"),
+             "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/Widths 8 0 R/ToUnicode 11 0 R>>",
+             PdfStreamText("4 beginbfchar " + std::string(letters) + " endbfchar")},
+            "/XObject<</Fm 9 0 R>>");
+        EXPECT_EQ(base::EncodeUtf8(JoinTextRuns(*page.text, ReadableRuns(*page.text)).text), read);
+    }
+}
+
 TEST(PageText, KnowsTheColumnsOfATable) {
     const struct {
         const char* content;

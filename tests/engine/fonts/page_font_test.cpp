@@ -224,12 +224,14 @@ TEST(PageFont, LettersTellWhatAFontLooksLike) {
                   {"Calibri-Bold", false, true}};
     for (const auto& [name, hasSerifs, isBold] : kFonts) {
         const auto font = Load("<</Type/Font/Subtype/Type1/BaseFont/"s + name + ">>");
-        const LetterShapes shapes = ShapesOf(*font);
-        EXPECT_EQ(shapes.hasSerifs, hasSerifs) << name;
-        EXPECT_EQ(shapes.isBold, isBold) << name;
+        const PageFont::LetterLook& letters = font->LookOfLetters();
+        EXPECT_EQ(letters.hasSerifs, hasSerifs) << name;
+        EXPECT_EQ(letters.isBold, isBold) << name;
+        EXPECT_FALSE(letters.isFixedPitch) << name;
     }
+    EXPECT_TRUE(Load("<</Type/Font/Subtype/Type1/BaseFont/Courier-Oblique>>")->LookOfLetters().isFixedPitch);
     const auto signs = Load("<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>");
-    EXPECT_FALSE(ShapesOf(*signs).hasSerifs || ShapesOf(*signs).isBold);
+    EXPECT_FALSE(signs->LookOfLetters().hasSerifs || signs->LookOfLetters().isBold);
 
     // Its small letters are lower than those of Arial, and its digits nearly as high.
     const auto times = Load("<</Type/Font/Subtype/Type1/BaseFont/Times-Roman/Encoding/WinAnsiEncoding>>");

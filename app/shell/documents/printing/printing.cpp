@@ -16,6 +16,7 @@
 #include "app/shell/window/bands.h"
 #include "engine/api/geometry.h"
 #include "engine/api/listings.h"
+#include "engine/api/loose_annotations.h"
 #include "engine/api/pages.h"
 #include "engine/api/render.h"
 #include "engine/api/save.h"
@@ -141,16 +142,21 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
     });
 }
 
-// A document may have layers that are made for paper alone, or for the screen. Nobody sees that before it is printed.
-bool AgreesToPrintedLayers() {
+// A document may have layers that are made for paper alone, or for the screen, and comments that stay off the paper.
+// Nobody sees that before it is printed.
+bool AgreesToDifferences(const std::vector<int32_t>& pages) {
     constexpr size_t kMostNames = 5;
     std::vector<std::u16string> onPaper, onScreen;
     for (const tavro::TLayerListing& layer : tavro::pdfListLayers(ActiveDocument())) {
         if (layer.printed != layer.visible) (layer.printed ? onPaper : onScreen).push_back(layer.name);
     }
+    const bool hasLayers = !onPaper.empty() || !onScreen.empty();
+    for (const int32_t page : pages) {
+        if (onScreen.size() <= kMostNames && tavro::pdfHasCommentsOffPaper(ActiveDocument(), page))
+            onScreen.push_back(u"comments on page " + base::IntToWide(page));
+    }
     if (onPaper.empty() && onScreen.empty()) return true;
-    std::u16string text =
-        u"The print will differ from what you see. This document says so itself, for some of its layers.";
+    std::u16string text = u"The print will differ from what you see. This document says so itself.";
     const auto list = [&](const char16_t* heading, const std::vector<std::u16string>& names) {
         if (!names.empty()) text += heading;
         for (size_t i = 0; i < std::min(names.size(), kMostNames); ++i) text += u"\n    " + names[i];
@@ -158,15 +164,15 @@ bool AgreesToPrintedLayers() {
     };
     list(u"\n\nPrinted, but not shown:", onPaper);
     list(u"\n\nShown, but not printed:", onScreen);
-    return Confirm(text + u"\n\nA layer that you switch in the Layers panel is printed as it is shown.", u"Print",
-                   Tone::Information);
+    if (hasLayers) text += u"\n\nA layer that you switch in the Layers panel is printed as it is shown.";
+    return Confirm(text, u"Print", Tone::Information);
 }
 
 void PrintDocument() {
     const HeldWork held;
     if (!HasDocument() || !CommitTyping()) return;
     std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), PageCount());
-    if (!choice || !AgreesToPrintedLayers()) return;
+    if (!choice || !AgreesToDifferences(choice->pages(PageCount()))) return;
     const auto print = [&]() -> PrintOutcome {
         EditScope scope(u"Print");  // keeps the page store still
         if (!scope.IsOpen()) return {};

@@ -22,6 +22,7 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/paths.h"
 #include "app/shell/services/protect.h"
 #include "app/shell/services/tools.h"
@@ -39,6 +40,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {
@@ -414,8 +416,13 @@ bool CopyActiveFileTo(const std::u16string& path) {
 
 bool SaveDocument() {
     const HeldWork held;
+    const bool wasTyping = IsTyping();
     if (!CommitTyping() || !HasDocument()) return false;
     if (!IsDocumentDirty()) return true;
+    if (wasTyping) {  // while a save takes long, the window stays as it is: with what was typed
+        SettleRender();
+        UpdateWindow(MainWindow());
+    }
     return IsMadeByProgram(ActivePath()) ? SaveAsDialog() : SaveInPlace(false);
 }
 

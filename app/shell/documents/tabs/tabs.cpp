@@ -1,6 +1,8 @@
 #include "app/shell/documents/tabs/tabs.h"
 
 #include <algorithm>
+#include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -27,6 +29,8 @@
 #include "app/shell/window/window_chrome.h"
 #include "engine/api/fields.h"
 #include "engine/api/listings.h"
+#include "platform/base/disk_answer.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -41,6 +45,19 @@ void TellOfMissingPages() {
         damage += u"\n\nA saved copy will not have the others.";
     }
     Warn(ShownName(document.path) + u" is damaged: " + damage);
+}
+
+// There is one after a save that was killed while it wrote over the file.
+std::optional<std::u16string> AskForInterruptedSave(const std::u16string& path) {
+    const std::string target = base::EncodeUtf8(path);
+    const auto copy = std::make_shared<std::string>();
+    if (!base::AskDisk(target, [=] { *copy = base::FindInterruptedSave(target); }) || copy->empty()) return {};
+    const std::u16string kept = base::DecodePath(base::KeepInterruptedSave(*copy, target));
+    const bool isWanted = Ask(u"The last save of " + ShownName(path) +
+                              u" was interrupted, and may have damaged the file.\n\nWhat was to be "
+                              u"saved is whole in\n" +
+                              ShownPath(kept) + u"\n\nOpen that?");
+    return isWanted ? std::optional(kept) : std::nullopt;
 }
 
 std::vector<std::u16string>& FilesToRemember() {
@@ -177,7 +194,8 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
     if (result != OpenResult::Opened) {
         if (result != OpenResult::Cancelled)
             Warn(u"Could not open\n" + ShownPath(path) + u"\n\n" + WhyNotOpened(result));
-        return false;
+        const std::optional<std::u16string> copy = AskForInterruptedSave(path);
+        return copy && OpenDocument(*copy);
     }
     chrome::ShowBackstage(false);
     if (!ShowNewDocument(std::move(working), path, timer)) {
@@ -185,6 +203,7 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
         return false;
     }
     TellOfMissingPages();
+    if (const std::optional<std::u16string> copy = AskForInterruptedSave(path)) OpenDocument(*copy);
     return true;
 }
 

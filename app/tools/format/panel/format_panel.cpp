@@ -49,14 +49,14 @@ bool FormatPanel::OnMouse(const MouseInput& mouse) {
             [[fallthrough]];
         case MouseAction::Press:
             pressedSinceShown_ = true;
-            Press(mouse.at);
+            Press(mouse.at, mouse.action == MouseAction::DoubleClick);
             return true;
         default:
             return true;
     }
 }
 
-void FormatPanel::Press(POINT point) {
+void FormatPanel::Press(POINT point, bool isDoubleClick) {
     PaintNow();  // what is hit is known from painting
     const int index = ItemAt(point);
     if (index < 0) return;
@@ -72,7 +72,7 @@ void FormatPanel::Press(POINT point) {
     }
     FormatPanelState changed = state_;
     const POINT below{Frame().left + hit.rect.left, Frame().top + hit.rect.bottom};
-    if (const std::optional<FormatChange> change = UseControl(hit, below, changed))
+    if (const std::optional<FormatChange> change = UseControl(hit, below, isDoubleClick, changed))
         Report(*change, hit.value, std::move(changed));
 }
 

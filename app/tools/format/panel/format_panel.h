@@ -36,7 +36,7 @@ class FormatPanel final : public ChildWindow {
     bool OnMouse(const MouseInput& mouse) override;
     int ItemAt(POINT point) const override;
 
-    void Press(POINT point);
+    void Press(POINT point, bool isDoubleClick);
     void Report(FormatChange change, int32_t value, FormatPanelState state);
     void MoveSlider(int x);
     void ShowTipAt(POINT point) const;

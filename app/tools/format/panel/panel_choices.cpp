@@ -47,7 +47,7 @@ bool AskNumber(const char16_t* caption, const std::u16string& question, const st
 // The menu below a control.
 class Choices {
   public:
-    explicit Choices(POINT at) : at_(at) {}
+    Choices(POINT at, bool isDoubleClick) : at_(at), isDoubleClick_(isDoubleClick) {}
 
     template <class Field>
     PopupMenu& Offer(const std::u16string& text, Field& field, const std::type_identity_t<Field>& value, bool checked) {
@@ -66,15 +66,18 @@ class Choices {
         for (const double number : numbers)
             Offer(base::FixedToWide(number, decimals) + unit, field, number, std::abs(number - field) < kSame);
     }
-    void OfferCustom(const std::function<bool()>& ask) {
+    void OfferNumber(const std::function<bool()>& ask) {
         menu_.Line();
-        Offer(u"Custom...", ask);
+        Offer(u"Custom...", ask).ForDigits();
+        if (isDoubleClick_) askAtOnce_ = ask;
     }
     void Line() { menu_.Line(); }
-    bool Show() { return menu_.Show(MainWindow(), at_) && wasSet_; }
+    bool Show() { return askAtOnce_ ? askAtOnce_() : menu_.Show(MainWindow(), at_) && wasSet_; }
 
   private:
     const POINT at_;
+    const bool isDoubleClick_;
+    std::function<bool()> askAtOnce_;
     PopupMenu menu_;
     bool wasSet_ = false;
 };
@@ -133,7 +136,7 @@ bool ChooseLineWidth(Choices& menu, State& state) {
         return menu.Show();
     }
     menu.OfferNumbers(state.lineWidth, {0.5, 1, 2, 3, 4, 6, 9}, 2);
-    menu.OfferCustom([&] {
+    menu.OfferNumber([&] {
         return AskNumber(u"Border width", u"Points (for none, pick No border on the colour wheel):",
                          base::FixedToWide(state.lineWidth > 0 ? state.lineWidth : 1, 2), state.lineWidth, 0.05, 12);
     });
@@ -213,7 +216,7 @@ bool AskScale(State& state) {
 
 bool ChooseMarkSize(Choices& menu, State& state) {
     menu.OfferNumbers(state.markSize, {8, 10, 12, 14, 18, 24, 28, 36, 48, 72}, 0, u" pt");
-    menu.OfferCustom([&] {
+    menu.OfferNumber([&] {
         return AskNumber(u"Size", u"Points (4 .. 400):", base::FixedToWide(state.markSize, 0), state.markSize, 4, 400);
     });
     return menu.Show();
@@ -249,7 +252,7 @@ bool ChooseFontSize(Choices& menu, State& state) {
     for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48, 60, 72, 96, 144})
         menu.Offer(base::FixedToWide(size, 0), state.fontSize, size, std::trunc(state.fontSize) == size);
     if (state.showTextStyle) {
-        menu.OfferCustom([&] {
+        menu.OfferNumber([&] {
             return AskNumber(u"Font size", u"Points:", base::FixedToWide(state.fontSize > 0 ? state.fontSize : 12, 2),
                              state.fontSize, 1, 400);
         });
@@ -259,7 +262,7 @@ bool ChooseFontSize(Choices& menu, State& state) {
 
 bool ChooseLineSpacing(Choices& menu, State& state) {
     menu.OfferNumbers(state.lineSpacing, {1, 1.15, 1.5, 2, 2.5, 3}, 2);
-    menu.OfferCustom([&] {
+    menu.OfferNumber([&] {
         return AskNumber(u"Line spacing", u"Multiple of the font size:", base::FixedToWide(state.lineSpacing, 2),
                          state.lineSpacing, 0.1, 9.9);
     });
@@ -335,9 +338,9 @@ std::optional<Change> UseTextControl(Choices& menu, PanelControl control, int32_
 
 }  // namespace
 
-std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, FormatPanelState& state) {
+std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, bool isDoubleClick, FormatPanelState& state) {
     using enum PanelControl;
-    Choices menu(menuAt);
+    Choices menu(menuAt, isDoubleClick);
     switch (hit.control) {
         case CloseButton:
             return Change::ClosePanel;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/sheet_tags.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -100,8 +101,15 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         first = SkipFigures(column, sheet, bottom);
     }
     if (first > 0) startsColumn_ = false;
+    const size_t endOfText = EndOfOpenText(column.blocks, first);
     for (size_t i = first; i < column.blocks.size(); ++i) {
         FlowBlock& block = column.blocks[i];
+        if (i >= endOfText) {
+            isAboveFigures_ = true;
+            HoldFigure(block, column.sides, sheet, roomScale_ * std::max(0.0, block.top - bottom));
+            bottom = figures_.back().bottom;
+            continue;
+        }
         const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
         const double room = block.top - bottom, before = bottom < 0 ? 0 : room > 0 ? roomScale_ * room : room;
         if (bottom >= 0) rooms_[KindOf(block)] = before;
@@ -119,7 +127,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
         Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - pageTop_) : 0) : before, isNewPage,
-             i + 1 == column.blocks.size());
+             i + 1 == endOfText);
         if (bottom < 0 && !isLowered) tops_.emplace_back(into_, document_.sections[into_].blocks.size());
         bottom = last_.bottom;
         AddPlace(sheet, box);
@@ -131,6 +139,41 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     lastEnd_ = pageEnd_;
 }
 
+void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
+    const Rect box{sides.left, figure.top, sides.right, figure.bottom};
+    places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
+    SetRoom(figure, before, false);
+    figures_.push_back(std::move(figure));
+}
+
+// A column may end with figures and small print below a text that goes on in the next one. Where that begins; the
+// number of all blocks if there is nothing of the kind. The text before `first` is the last one already.
+size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const {
+    constexpr size_t kMostLines = 6;
+    constexpr double kSmaller = 0.4, kMostRoom = 5, kGap = 1.5;  // the last two of the size of letters
+    const auto isFigure = [&](size_t i) { return i < blocks.size() && blocks[i].kind != FlowBlock::Kind::Text; };
+    bool needsGap = false;
+    for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
+        const size_t place = i - 1;
+        if (blocks[place].isPage || blocks[place].picture.isWholePage) break;
+        if (isFigure(place)) continue;
+        const PlacedParagraph& text = place < first ? last_.text : blocks[place].text;
+        if (text.block.margin) break;
+        const bool isSmall = text.size < measures_.bodySize - kSmaller;
+        const std::vector<BlockPiece>& pieces = text.block.pieces;
+        const char16_t last = pieces.empty() || pieces.back().text.empty() ? u'.' : pieces.back().text.back();
+        const bool isOpen = (base::IsLetter(last) || last == u',' || last == u'-') && !IsIdeographic(last) &&
+                            text.end.room < kMostRoom * text.size && text.block.align != Align::Center;
+        if (isOpen && !isSmall && (text.lines > 1 || i == blocks.size())) {
+            const bool hasGap = i < blocks.size() && blocks[i].top - blocks[place].bottom > kGap * text.size;
+            return hasGap || !needsGap ? i : blocks.size();
+        }
+        if (text.lines > kMostLines) break;
+        needsGap |= !isSmall && !isFigure(place - 1) && !isFigure(place + 1);
+    }
+    return blocks.size();
+}
+
 // Figures at the top of a column may part a text. They are written below it, and it goes on; so it does behind a
 // page that has nothing else. Returns how many blocks that were.
 size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom) {
@@ -140,12 +183,12 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
     const double room = isAll ? 0 : std::max(column.blocks[end].top - column.blocks[end - 1].bottom, 0.0);
     for (size_t i = 0; i < end; ++i) {
         FlowBlock& figure = column.blocks[i];
-        const Rect box{column.sides.left, figure.top, column.sides.right, figure.bottom};
-        places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
         const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
         bottom = figure.bottom;
-        SetRoom(figure, before, false);
-        figures_.push_back(std::move(figure));
+        const bool areTables = i == 0 && !figures_.empty() && figures_.back().kind == FlowBlock::Kind::Table &&
+                               figure.kind == FlowBlock::Kind::Table;
+        if (areTables && JoinTables(figures_.back().table, figure.table)) continue;
+        HoldFigure(figure, column.sides, sheet, before);
     }
     roomOfFigures_ = std::max(room, measures_.bodySize);
     isOpen_ = true;
@@ -162,9 +205,11 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
     constexpr size_t kMostTexts = 2, kMostLines = 6;  // for each figure; of such a text
     if (!hasLast_ || !isOpen_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
     const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
-    constexpr std::u16string_view kEnds = u".:!?";
+    constexpr std::u16string_view kEnds = u".:!?", kClosing = u"\"')]»”’“";
     constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
-    if (pieces.empty() || pieces.back().text.empty() || kEnds.find(pieces.back().text.back()) != kEnds.npos) return 0;
+    if (pieces.empty()) return 0;
+    const size_t end = pieces.back().text.find_last_not_of(kClosing);
+    if (end == std::u16string::npos || kEnds.find(pieces.back().text[end]) != kEnds.npos) return 0;
     size_t figures = 0, texts = 0;
     for (size_t i = 0; i < blocks.size(); ++i) {
         const FlowBlock& block = blocks[i];
@@ -273,6 +318,13 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;
     PlacedParagraph &before = last_.text, &text = block.text;
+    const auto hasText = [](const ParagraphBlock& one) {
+        return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
+            return !piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos;
+        });
+    };
+    if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
+    if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
@@ -315,7 +367,7 @@ void BlockJoiner::Close() {
     Write(std::move(last_));
     for (FlowBlock& figure : figures_) Write(std::move(figure));
     figures_.clear();
-    hasLast_ = false;
+    hasLast_ = isAboveFigures_ = false;
 }
 
 void BlockJoiner::Write(FlowBlock block) {

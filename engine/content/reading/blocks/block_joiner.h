@@ -46,6 +46,8 @@ class BlockJoiner {
     bool HasRoomForAlone(const FlowBlock& block) const;
     double EmptyRoomAbove(const FlowBlock& block) const;
     bool Continue(FlowBlock& block);  // with the one that the column before ended with; whether it does
+    size_t EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const;
+    void HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before);
     size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
     void AddPlace(const PageSheet& sheet, const Rect& box);  // of the last block, the next one of its section
@@ -68,6 +70,7 @@ class BlockJoiner {
     bool hasLast_ = false, isOpen_ = false, startsColumn_ = false;
     std::vector<FlowBlock> figures_;  // that come after it
     double roomOfFigures_ = 0;        // below them
+    bool isAboveFigures_ = false;     // it stands above some of them in its own column
 };
 
 }  // namespace tavro

@@ -16,8 +16,25 @@ struct CellGrid {
     std::vector<Cell> cells;
     std::vector<TextColumn> texts;  // between which those of a column run, where no lines tell the edges
 };
-void FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
-              const TextColumn& sides, const LinePitches& pitches);
+// Where a word processor sets the text of a cell: from the first line's upper edge to the last one's lower edge.
+struct CellText {
+    size_t row = 0, cell = 0;  // by its place among those of the row
+    double top = 0, bottom = 0;
+    double letters = 0;  // the upper edge of those in the first line
+};
+CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                  const TextColumn& sides, const LinePitches& pitches);
+// Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
+void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
+             const std::vector<CellText>& texts);
+// Where lines may be drawn between columns or rows that are told by their texts, from before the first to behind the
+// last.
+std::vector<TextColumn> BetweenColumns(const std::vector<TextColumn>& columns);
+std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<double>& ys,
+                                    const std::vector<CellText>& texts);
+// Puts the lines of the page around the cells. An edge is anywhere between the two sides that it is given.
+void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
+              const std::vector<TextColumn>& ys);
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 
 // How the texts of a column are set, and the edges of columns with such texts.

@@ -1,117 +1,176 @@
 #include "engine/content/reading/blocks/divided_words.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
+#include "engine/content/reading/blocks/document_texts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
 bool IsHyphen(char16_t unit) {
-    return unit == u'-' || unit == kWordHyphen;
+    return unit == u'-' || unit == 0x2010 || unit == 0x2011;
+}
+bool IsJoint(char16_t unit) {
+    return unit == kLineHyphen || unit == kSoftHyphen;
+}
+bool IsBlank(char16_t unit) {
+    return unit <= u' ' || unit == 0x00A0;
 }
 
-// The letters from the first to the last one, with hyphens between them.
-std::u16string_view Bare(std::u16string_view word) {
-    while (!word.empty() && !base::IsLetterOrDigit(word.front())) word.remove_prefix(1);
-    while (!word.empty() && !base::IsLetterOrDigit(word.back())) word.remove_suffix(1);
-    return word;
+// What a program, not a writer, has to read: a hyphen in it is never one that divides.
+bool IsAddress(std::u16string_view word) {
+    if (word.starts_with(u"--") || word.find_first_of(u"/\\@_=") != word.npos) return true;
+    for (size_t i = 1; i + 1 < word.size(); ++i) {
+        if (word[i] == u'.' && base::IsLetterOrDigit(word[i - 1]) && base::IsLetterOrDigit(word[i + 1])) return true;
+    }
+    return std::ranges::any_of(word, base::IsDigit);
 }
 
-struct Joint {
-    char16_t* hyphen;
-    std::u16string word;  // as one
-};
-// How often a word stands in the document within a line.
-struct Uses {
-    size_t whole = 0, hyphened = 0;
-};
-
-class HyphenFinder {
+class HyphenSettler {
   public:
-    void Find(std::vector<PageSheet>& sheets) {
-        for (PageSheet& sheet : sheets) FindJoints(sheet);
+    void Settle(DocumentBlocks& document) {
+        ForEachParagraph(document, [&](ParagraphBlock& text) { Read(text); });
         if (joints_.empty()) return;
-        for (const PageSheet& sheet : sheets) CountUses(sheet);
-        size_t divided = 0, hyphened = 0;
-        for (const Joint& joint : joints_) {
-            const Uses& uses = uses_[joint.word];
-            divided += uses.whole > uses.hyphened;
-            hyphened += uses.hyphened > uses.whole;
+        for (const auto& [word, count] : counts_) words_.push_back(word);
+        std::ranges::sort(words_);
+        Tally all, ofWords;
+        for (Joint& joint : joints_) {
+            joint.proof = ProofOf(joint);
+            joint.isOfWords = IsWord(joint.first) && IsWord(joint.second);
+            all.Add(joint.proof);
+            if (joint.isOfWords) ofWords.Add(joint.proof);
         }
-        // Whether lines end with hyphens more often than words with hyphens come about.
-        constexpr size_t kLeastPart = 50, kLeastKnown = 3;  // one line in so many
-        const bool areDivided =
-            divided + hyphened >= kLeastKnown ? divided >= hyphened : kLeastPart * joints_.size() > lines_;
-        for (const Joint& joint : joints_) {
-            const Uses& uses = uses_[joint.word];
-            const bool isDivided = uses.whole == uses.hyphened ? areDivided : uses.whole > uses.hyphened;
-            *joint.hyphen = isDivided ? u'-' : kWordHyphen;
+        // Where words are divided at all, it happens in one of ten lines or so; few lines end within a compound.
+        constexpr size_t kLeastJoints = 2, kRarest = 200;  // one for so many words
+        const bool areMany = joints_.size() >= kLeastJoints && kRarest * joints_.size() > wordCount_;
+        const bool areDivided = all.divided == all.hyphened ? areMany : all.divided > all.hyphened;
+        // Between two words there are more hyphens that stay, but in German, which writes compounds as one.
+        const bool areOfWordsDivided = areDivided && ofWords.divided >= ofWords.hyphened;
+        // From the last one, so that the places of the others stay true
+        for (auto joint = joints_.rbegin(); joint != joints_.rend(); ++joint) {
+            const bool isUsual = joint->isOfWords ? areOfWordsDivided : areDivided;
+            const bool isDivided = joint->proof == Proof::None ? isUsual : joint->proof == Proof::Divided;
+            size_t place = joint->place;
+            auto piece = joint->paragraph->pieces.begin();
+            for (; place >= piece->text.size(); ++piece) place -= piece->text.size();
+            if (isDivided) {
+                piece->text.erase(place, 1);
+            } else {
+                piece->text[place] = u'-';
+            }
         }
     }
 
   private:
-    static std::u16string_view TextOf(const PageSheet& sheet, const SheetWord& word) {
-        return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+    enum class Proof { None, Divided, Hyphened };
+    struct Joint {
+        ParagraphBlock* paragraph;
+        size_t place;                  // in its text
+        std::u16string first, second;  // the letters on both sides
+        bool isSoft = false, isInAddress = false;
+        Proof proof = Proof::None;
+        bool isOfWords = false;
+    };
+    struct Tally {
+        size_t divided = 0, hyphened = 0;
+        void Add(Proof proof) {
+            divided += proof == Proof::Divided;
+            hyphened += proof == Proof::Hyphened;
+        }
+    };
+    bool IsWord(const std::u16string& letters) const {
+        constexpr size_t kShortest = 5;
+        return letters.size() >= kShortest && counts_.contains(letters);
     }
 
-    void FindJoints(PageSheet& sheet) {
-        for (size_t i = 0; i + 1 < sheet.words.size(); ++i) {
-            const SheetWord &word = sheet.words[i], &next = sheet.words[i + 1];
-            if (std::abs(word.y - next.y) < word.size / 2) continue;
-            ++lines_;
-            const std::u16string_view text = TextOf(sheet, word), after = TextOf(sheet, next);
-            if (text.size() < 2 || !IsHyphen(text.back()) || !base::IsLetter(text[text.size() - 2]) ||
-                !base::IsLowerCase(after[0]))
+    void Read(ParagraphBlock& paragraph) {
+        std::u16string text;
+        for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
+        const size_t firstJoint = joints_.size();
+        for (size_t from = 0, to = 0; from < text.size(); from = to + 1) {
+            for (to = from; to < text.size() && !IsBlank(text[to]);) ++to;
+            ReadWord(std::u16string_view(text).substr(from, to - from), from);
+        }
+        for (size_t i = firstJoint; i < joints_.size(); ++i) joints_[i].paragraph = &paragraph;
+    }
+
+    // Up to the next blank; `start` is its place in the text.
+    void ReadWord(std::u16string_view text, size_t start) {
+        std::u16string last;
+        size_t joint = SIZE_MAX;  // in front of these letters
+        bool isBehindHyphen = false;
+        for (size_t i = 0, end = 0; i < text.size(); i = end) {
+            if (!base::IsLetter(text[i])) {
+                end = i + 1;
+                isBehindHyphen = IsHyphen(text[i]) && i > 0 && base::IsLetter(text[i - 1]);
+                if (!IsJoint(text[i])) continue;
+                joint = joints_.size();
+                joints_.push_back({nullptr, start + i, last, {}, text[i] == kSoftHyphen, IsAddress(text)});
                 continue;
-            std::u16string whole = base::Folded(Bare(text)) + base::Folded(Bare(after));
-            std::erase_if(whole, IsHyphen);
-            joints_.push_back({&sheet.text[word.end - 1], std::move(whole)});
-            uses_.try_emplace(joints_.back().word);
+            }
+            for (end = i + 1; end < text.size() && base::IsLetter(text[end]);) ++end;
+            std::u16string letters = base::Folded(text.substr(i, end - i));
+            const bool isBeforeJoint = end < text.size() && IsJoint(text[end]);
+            if (joint != SIZE_MAX) joints_[joint].second = letters;
+            if (joint == SIZE_MAX && !isBeforeJoint) {
+                ++counts_[letters];
+                ++wordCount_;
+                if (isBehindHyphen) {
+                    ++firsts_[last];
+                    ++compounds_[last + u'-' + letters];
+                }
+            }
+            joint = SIZE_MAX;
+            isBehindHyphen = false;
+            last = std::move(letters);
         }
     }
 
-    void CountUses(const PageSheet& sheet) {
-        for (const SheetWord& word : sheet.words) {
-            const std::u16string_view text = Bare(TextOf(sheet, word));
-            const size_t hyphen = text.find_first_of(u"-\u2010");
-            std::u16string whole = base::Folded(text);
-            std::erase_if(whole, IsHyphen);
-            const auto uses = uses_.find(whole);
-            if (uses != uses_.end()) ++(hyphen == text.npos ? uses->second.whole : uses->second.hyphened);
-        }
+    Proof ProofOf(const Joint& joint) const {
+        if (joint.isInAddress) return Proof::Hyphened;
+        if (joint.isSoft) return Proof::Divided;
+        const std::u16string whole = joint.first + joint.second;
+        const size_t divided = CountOf(counts_, whole);
+        const size_t hyphened = CountOf(compounds_, joint.first + u'-' + joint.second);
+        if (divided + hyphened > 0) return divided > hyphened ? Proof::Divided : Proof::Hyphened;
+        // Other forms of the same word
+        constexpr size_t kLeastBehind = 3, kLeastStem = 6;
+        const std::u16string stem = whole.substr(0, joint.first.size() + std::min(joint.second.size(), kLeastBehind));
+        if (stem.size() >= kLeastStem && CountBeginning(stem) > 0) return Proof::Divided;
+        // As "self" stands in front of hyphens, and hardly ever begins a longer word
+        const size_t asFirst = CountOf(firsts_, joint.first);
+        return asFirst > 0 && asFirst >= CountBeginning(joint.first) ? Proof::Hyphened : Proof::None;
+    }
+
+    using Counts = std::unordered_map<std::u16string, size_t>;
+    static size_t CountOf(const Counts& counts, const std::u16string& word) {
+        const auto found = counts.find(word);
+        return found == counts.end() ? 0 : found->second;
+    }
+    size_t CountBeginning(const std::u16string& stem) const {  // different words
+        const auto first = std::ranges::lower_bound(words_, stem);
+        return static_cast<size_t>(
+            std::find_if(first, words_.end(), [&](std::u16string_view word) { return !word.starts_with(stem); }) -
+            first);
     }
 
     std::vector<Joint> joints_;
-    std::unordered_map<std::u16string, Uses> uses_;
-    size_t lines_ = 0;
+    Counts counts_;  // of what stands whole in the document, also between hyphens
+    size_t wordCount_ = 0;
+    std::vector<std::u16string_view> words_;  // the same, sorted
+    Counts compounds_, firsts_;               // words with a hyphen, and what stands in front of it
 };
 
 }  // namespace
 
-void FindWordHyphens(std::vector<PageSheet>& sheets) {
-    HyphenFinder().Find(sheets);
-}
-
-void RestoreHyphens(DocumentBlocks& document) {
-    const auto restore = [](ParagraphBlock& text) {
-        if (!text.pieces.empty() && text.pieces.back().text.ends_with(kWordHyphen))
-            text.pieces.back().text.back() = u'-';
-    };
-    for (DocumentSection& section : document.sections) {
-        for (DocumentBlock& block : section.blocks) {
-            if (auto* text = std::get_if<ParagraphBlock>(&block)) restore(*text);
-            auto* table = std::get_if<TableBlock>(&block);
-            if (!table) continue;
-            for (TableRowBlock& row : table->rows) {
-                for (TableCellBlock& cell : row.cells) std::ranges::for_each(cell.paragraphs, restore);
-            }
-        }
-    }
+void SettleHyphens(DocumentBlocks& document) {
+    HyphenSettler().Settle(document);
 }
 
 }  // namespace tavro

@@ -1,16 +1,14 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/api/page_blocks.h"
 
 namespace tavro {
 
-// A hyphen at the end of a line may divide a word, or belong to it: "self-" and "employed". Those that belong become
-// kWordHyphen, so that they stay when the lines are joined.
-constexpr char16_t kWordHyphen = 0x2010;
-void FindWordHyphens(std::vector<PageSheet>& sheets);
-// Where a text ended behind one after all, it is a plain hyphen again.
-void RestoreHyphens(DocumentBlocks& document);
+constexpr char16_t kSoftHyphen = 0x00AD;
+// Stands where a line ended behind a hyphen and its text went on with a small letter. That hyphen divides a word, or
+// belongs to it as in "self-employed"; only the whole document tells.
+constexpr char16_t kLineHyphen = 0xFFFE;
+// Takes out the hyphens that have been proved to divide a word. All others stay.
+void SettleHyphens(DocumentBlocks& document);
 
 }  // namespace tavro

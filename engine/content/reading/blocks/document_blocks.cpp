@@ -16,6 +16,7 @@
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
@@ -30,16 +31,19 @@ class DocumentArranger {
 
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
-        TakeLineNumbers(sheets_, document_);
+        numberedLines_ = TakeLineNumbers(sheets_, document_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         MeasureSides(sheets_, heads_.kinds, measures_);
+        measures_.columnStarts = FindCommonColumns(sheets_);
+        MeasurePapers();
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
-        FindWordHyphens(sheets_);
         for (PageSheet& sheet : sheets_) {
+            if (!IsOnPaper(sheet, measures_))
+                measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
@@ -55,7 +59,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        RestoreHyphens(document_);
+        SettleHyphens(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);
@@ -69,6 +73,14 @@ class DocumentArranger {
     }
 
   private:
+    void MeasurePapers() {
+        papers_.push_back(measures_);
+        for (const PageSheet& sheet : sheets_) {
+            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
+                papers_.push_back(MeasureOtherPaper(sheets_, heads_.kinds, sheet, measures_));
+        }
+    }
+
     static std::vector<std::u16string> WaitingMarksOf(const std::vector<FlowBand>& bands) {
         std::vector<std::u16string> marks;
         std::vector<std::u16string> known;
@@ -93,7 +105,9 @@ class DocumentArranger {
         };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_)
+            const bool isUneven = band.isParted && columns > 1;
+            if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_ &&
+                !isUneven && last.widths.empty())
                 return last;
         }
         DocumentSection section;
@@ -104,14 +118,15 @@ class DocumentArranger {
         section.startsPage = document_.sections.empty() || hasNewHeads || beginsPage ||
                              !isSameSize(document_.sections.back()) || band.isWholePage != isPicture_;
         isPicture_ = band.isWholePage;
-        const bool isUsual = std::abs(sheet.width - measures_.width) < 1;
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
             sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
-        if (isUsual) {
-            const bool isAlone = columns == 1;
-            sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
-            sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
+        const bool isAlone = columns == 1;
+        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
+        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
+        if (band.isParted && columns == 2) {
+            const double second = band.columns[1].sides.left;
+            section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
         }
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
@@ -164,6 +179,41 @@ class DocumentArranger {
         blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place), std::move(block));
     }
 
+    // Word processors shall count the lines that have been counted.
+    void CountLines(std::vector<FlowBand>& bands) const {
+        const NumberedLines& lines = numberedLines_[page_];
+        if (document_.lineNumberStep == 1) {
+            for (FlowBand& band : bands) {
+                for (FlowColumn& column : band.columns) {
+                    for (FlowBlock& block : column.blocks) {
+                        block.text.block.isNotCounted = std::ranges::none_of(
+                            lines.numbers, [&](double y) { return y > block.top && y < block.bottom; });
+                    }
+                }
+            }
+        }
+        for (const double y : lines.empty) AddEmptyLine(y, bands);
+    }
+    // Between two blocks, or below them where there is room.
+    void AddEmptyLine(double y, std::vector<FlowBand>& bands) const {
+        FlowBlock line;
+        line.text.size = measures_.bodySize;
+        line.text.lines = 1;
+        line.text.block.pitch = measures_.pitches.Of(measures_.bodySize);
+        line.top = y - 0.8 * measures_.bodySize;
+        line.bottom = y + 0.2 * measures_.bodySize;
+        for (FlowBand& band : bands) {
+            if (band.columns.size() > 1) continue;
+            std::vector<FlowBlock>& blocks = band.columns[0].blocks;
+            const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) { return block.bottom > y; });
+            if (next != blocks.end() && next->top < y) return;
+            const bool isLast = &band == &bands.back() && y + 2 * line.text.block.pitch < measures_.bottom;
+            if (next == blocks.end() && !isLast) continue;
+            blocks.insert(next, std::move(line));
+            return;
+        }
+    }
+
     bool IsLastWithContent() const {
         return std::all_of(sheets_.begin() + static_cast<ptrdiff_t>(page_) + 1, sheets_.end(),
                            [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
@@ -182,6 +232,7 @@ class DocumentArranger {
             line.top = line.bottom = measures_.top;
         }
         TakeNotes(bands, sheet);
+        CountLines(bands);
         for (ParagraphBlock& text : heads_.texts[page_]) {
             FlowBlock block;
             block.text.lines = 1;
@@ -206,7 +257,9 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
+            if (band.isParted) joiner_.Close();
             if (section_ != document_.sections.size()) {
                 joiner_.Close();
                 if (above >= 0 && !section.startsPage) section.before = roomScale * std::max(top - above, 0.0);
@@ -219,6 +272,7 @@ class DocumentArranger {
                 const bool isAnother = &column != &band.columns.front();
                 const bool startsColumn =
                     isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
+                if (isAnother && band.isParted) joiner_.Close();
                 joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
                 isFirst = false;
                 above = -1;
@@ -263,6 +317,23 @@ class DocumentArranger {
         return std::clamp(1 - (excess + kHair) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
+    // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to
+    // letters.
+    static void LimitStarts(const DocumentSection& section, FlowBand& band) {
+        constexpr double kLeast = 0.3;
+        if (section.columns < 2) return;
+        const double width =
+            (section.width - section.start - section.end - (section.columns - 1) * section.gap) / section.columns;
+        for (FlowColumn& column : band.columns) {
+            for (FlowBlock& block : column.blocks) {
+                ParagraphBlock& text = block.text.block;
+                if (width - text.start > kLeast * width) continue;
+                text.start = std::min(text.start, std::max(width / 2, 0.0));
+                text.indent = std::max(text.indent, -text.start);
+            }
+        }
+    }
+
     static std::pair<double, double> ExtentOf(const FlowBand& band) {
         double top = HUGE_VAL, bottom = -1;
         for (const FlowColumn& column : band.columns) {
@@ -292,7 +363,8 @@ class DocumentArranger {
         }
         return texts;
     }
-    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the text.
+    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the
+    // text.
     void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
@@ -310,6 +382,7 @@ class DocumentArranger {
             ParagraphBlock text;
             text.pieces = std::move(note.pieces);
             text.readsLeft = sheet.isMirrored;
+            if (!text.pieces.empty()) text.pitch = measures_.pitches.Of(text.pieces[0].look.size);
             document_.footnotes.push_back({{std::move(text)}, std::move(note.mark), sheet.page});
             note.reference->footnote = static_cast<int32_t>(document_.footnotes.size());
         }
@@ -328,11 +401,13 @@ class DocumentArranger {
 
     std::vector<PageSheet> sheets_;
     const std::vector<ContentTag>& tags_;
-    DocumentMeasures measures_;
+    DocumentMeasures measures_;             // for the paper of the page
+    std::vector<DocumentMeasures> papers_;  // for that of most pages, and for others
     DocumentBlocks document_;
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_};
-    std::vector<TextColumn> columns_;  // with which the last page ended
+    std::vector<NumberedLines> numberedLines_;  // of the pages
+    std::vector<TextColumn> columns_;           // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;

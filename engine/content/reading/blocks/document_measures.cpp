@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -62,6 +63,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
     measures.top = measures.height;
+    measures.bottom = 0;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
         PageRoom& room = measures.rooms[kind];
         if (tops[kind].empty()) continue;
@@ -80,27 +82,22 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     measures.bottom += more;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
         PageRoom& room = measures.rooms[kind];
+        if (tops[kind].empty()) room.top = measures.top;
         room.bottom = areFull[kind] ? room.bottom + more : measures.bottom;
     }
     // The text of a first page may begin lower by itself.
     measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
 }
 
-}  // namespace
-
 // Texts, tables and pictures that a few pages have in their margins don't count.
-void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
-    if (!sheets.empty()) {
-        measures.width = sheets[0].width;
-        measures.height = sheets[0].height;
-    }
     std::vector<double> tops, bottoms;
     std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     bool goesOn = false;                  // text from one page to the next
     for (const PageSheet& sheet : sheets) {
-        if (sheet.words.empty() || std::abs(sheet.width - sheets[0].width) > 1) continue;
+        if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
         WordIndices words(sheet.words.size());
         std::iota(words.begin(), words.end(), 0u);
@@ -118,6 +115,13 @@ void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             top = std::min(top, picture.box.y0);
             bottom = std::max(bottom, picture.box.y1);
         }
+        // A table begins and ends with its lines.
+        constexpr size_t kLeastRules = 4;
+        for (const TableGrid& grid : sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet)) {
+            const Rect box = grid.Box();
+            if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
+            if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
+        }
         tops.push_back(top);
         bottoms.push_back(bottom);
         const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
@@ -126,14 +130,22 @@ void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     }
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     if (texts.empty()) {
-        const double width = sheets.empty() ? 612 : sheets[0].width, height = sheets.empty() ? 792 : sheets[0].height;
         constexpr double kNarrow = 24;
-        measures.sides = {kNarrow, width - kNarrow};
+        measures.sides = {kNarrow, measures.width - kNarrow};
         measures.top = kNarrow;
-        measures.bottom = height - kNarrow;
+        measures.bottom = measures.height - kNarrow;
         return;
     }
     measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    // Beside a narrow table, pictures tell how wide the page is.
+    const bool isNarrow = 2 * (measures.sides.right - measures.sides.left) < measures.width;
+    for (const PageSheet& sheet : sheets) {
+        for (const SheetPicture& picture : sheet.pictures) {
+            if (!isNarrow || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            measures.sides.left = std::min(measures.sides.left, picture.box.x0);
+            measures.sides.right = std::max(measures.sides.right, picture.box.x1);
+        }
+    }
     const double middle = At(tops, 0.5);
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
@@ -145,6 +157,50 @@ void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     if (!measures.arePagesWhole) return;
     measures.bottom = measures.height - kMargin;
     for (PageRoom& room : measures.rooms) room.bottom = measures.bottom;
+}
+
+}  // namespace
+
+bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures) {
+    return std::abs(sheet.width - measures.width) < 1 && std::abs(sheet.height - measures.height) < 1;
+}
+
+void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                  DocumentMeasures& measures) {
+    measures.width = 612;
+    measures.height = 792;
+    std::map<std::pair<int64_t, int64_t>, size_t> papers;
+    size_t most = 0;
+    for (const PageSheet& sheet : sheets)
+        most = std::max(most, ++papers[{std::llround(sheet.width), std::llround(sheet.height)}]);
+    for (const PageSheet& sheet : sheets) {
+        if (papers[{std::llround(sheet.width), std::llround(sheet.height)}] < most) continue;
+        measures.width = sheet.width;
+        measures.height = sheet.height;
+        break;
+    }
+    MeasurePaper(sheets, kinds, measures);
+}
+
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                   const PageSheet& sheet, const DocumentMeasures& usual) {
+    DocumentMeasures own = usual;
+    own.width = sheet.width;
+    own.height = sheet.height;
+    own.usualTop = 0;
+    MeasurePaper(sheets, kinds, own);
+    // A few pages don't tell their margins: they have those of the others, unless they reach further.
+    own.sides.left = std::min(own.sides.left, usual.sides.left);
+    own.sides.right = std::max(own.sides.right, own.width - (usual.width - usual.sides.right));
+    own.top = std::min(own.top, usual.top);
+    own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
+    for (size_t kind = 0; kind < own.rooms.size(); ++kind) {
+        PageRoom& room = own.rooms[kind];
+        room.top = std::min(room.top, usual.rooms[kind].top);
+        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.rooms[kind].bottom));
+    }
+    own.arePagesWhole = usual.arePagesWhole;
+    return own;
 }
 
 }  // namespace tavro

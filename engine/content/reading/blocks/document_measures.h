@@ -16,8 +16,9 @@ struct PageRoom {
 // What all pages have in common.
 struct DocumentMeasures {
     LinePitches pitches;
-    TextColumn sides;              // between which text runs on a page with one column
-    double width = 0, height = 0;  // of the pages for which that holds, as the first one
+    TextColumn sides;                  // between which text runs on a page with one column
+    double width = 0, height = 0;      // of the pages for which that holds
+    std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
     double top = 0, bottom = 0;     // where it begins and ends
     std::array<PageRoom, 3> rooms;  // by PageKind
@@ -28,6 +29,11 @@ struct DocumentMeasures {
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
+// That is for the paper of most pages.
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures);
+// Those of the pages that have the paper of this one: the same, or for others as those usual ones.
+bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures);
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                   const PageSheet& sheet, const DocumentMeasures& usual);
 
 }  // namespace tavro

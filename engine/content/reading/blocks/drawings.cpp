@@ -4,9 +4,14 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <numeric>
+#include <set>
+#include <utility>
 
+#include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/table_rules.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -214,13 +219,31 @@ std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& 
     return heads;
 }
 
+// Tables with lines all around them. The boxes of a diagram are further apart.
+std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
+    std::vector<Rect> tables;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        const Rect box = grid.Box();
+        if (IsClosed(grid)) tables.push_back({box.x0 - 1, box.y0 - 1, box.x1 + 1, box.y1 + 1});
+    }
+    return tables;
+}
+
 // Boxes that arrows join: their straight lines are no table.
 std::vector<Group> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
     constexpr double kLargest = 0.7;  // of the page
-    const std::vector<Rect> heads = ArrowHeadsOf(sheet, shapes);
+    std::vector<Rect> heads = ArrowHeadsOf(sheet, shapes);
+    if (heads.empty()) return {};
+    // Cells may have arrows in them, and roots.
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    const auto isInTable = [&](const Rect& mark) {
+        return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
+    };
+    std::erase_if(heads, isInTable);
     if (heads.empty()) return {};
     std::vector<Rect> strokes = shapes;
     strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
+    std::erase_if(strokes, isInTable);
     std::vector<Group> groups = GroupsOf(sheet, {}, strokes);
     MergeOverlapping(groups);
     std::erase_if(groups, [&](const Group& group) {
@@ -267,6 +290,71 @@ void JoinRows(PageSheet& sheet) {
 
 }  // namespace
 
+std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {
+    constexpr size_t kMost = 3000, kLongestLabel = 12;
+    if (boxes.size() > kMost) return boxes;
+    std::set<std::pair<int64_t, int64_t>> columns, rows;  // the sides of those with words
+    const auto sides = [](double from, double to) { return std::pair(std::llround(from), std::llround(to)); };
+    std::vector<Rect> hollow, labelled;
+    for (const Rect& box : boxes) {
+        size_t letters = 0;
+        for (const SheetWord& word : sheet.words)
+            letters += box.Contains(MiddleOf(BoxOfWord(word))) ? word.end - word.start : 0;
+        if (letters == 0) {
+            hollow.push_back(box);
+            continue;
+        }
+        if (letters <= kLongestLabel) labelled.push_back(box);
+        columns.insert(sides(box.x0, box.x1));
+        rows.insert(sides(box.y0, box.y1));
+    }
+    std::erase_if(hollow, [&](const Rect& box) {
+        return columns.contains(sides(box.x0, box.x1)) || rows.contains(sides(box.y0, box.y1));
+    });
+    // The parts of a drawing lie over each other, as cells never do.
+    const auto isOver = [&](const Rect& box) {
+        return std::ranges::any_of(hollow, [&](const Rect& other) { return Overlap(box, other, -1); });
+    };
+    std::erase_if(labelled, [&](const Rect& box) { return !isOver(box); });
+    hollow.insert(hollow.end(), labelled.begin(), labelled.end());
+    return hollow;
+}
+
+std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                const std::vector<Rect>& shapes) {
+    constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
+    constexpr size_t kLeastShapes = 3, kLeastNumbers = 4, kMost = 3000;
+    std::vector<Rect> charts, frames = boxes;
+    for (const TableGrid& frame : FindFrames(sheet)) frames.push_back(frame.Box());
+    if (frames.size() > kMost) return charts;
+    for (const Rect& box : frames) {
+        const double area = box.Width() * box.Height();
+        if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
+        Group plot;
+        for (const Rect& shape : shapes) {
+            if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
+        }
+        if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
+            plot.box.Height() < kPlot * box.Height())
+            continue;
+        size_t numbers = 0;
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            numbers += box.Contains(MiddleOf(BoxOfWord(sheet.words[i]))) &&
+                       std::ranges::any_of(TextOfWord(sheet, i), base::IsDigit);
+        }
+        const TextInside text = TextIn(sheet, box);
+        if (numbers >= kLeastNumbers && 3 * numbers > text.words && text.area < kMostText * area) charts.push_back(box);
+    }
+    return charts;
+}
+
+void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
+    constexpr size_t kMost = 8000;  // letters; whoever hears a map described wants an end
+    if (picture.words.size() + words.size() > kMost) return;
+    if (!picture.words.empty()) picture.words += u' ';
+    std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
+}
+
 void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
                   const std::vector<Rect>& formulas, const std::vector<Rect>& fields) {
     constexpr double kLeastSide = 4, kWholePage = 0.8;
@@ -303,6 +391,13 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     const std::vector<Group> diagrams = DiagramsOf(sheet, strokes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
     MergeOverlapping(groups);
+    // Plans and posters may have their letters drawn, each by itself.
+    constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
+    if (groups.size() > kMostPictures && kPicturesOfWord * sheet.words.size() < groups.size()) {
+        sheet.look = PageSheet::Look::Tangled;
+        sheet.pictures = {{page}};
+        return;
+    }
     for (Group& group : groups) {
         const TextInside text = TextIn(sheet, group.box);
         const double area = group.box.Width() * group.box.Height();
@@ -326,6 +421,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
                 {{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}, false, -1, true});
     }
     JoinRows(sheet);
+    std::vector<SheetPicture> written;
     for (Rect formula : formulas) {
         // What is drawn of it, such as its brackets, but no picture beside it.
         bool isBeside = false;
@@ -335,13 +431,21 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             formula = formula.United(picture.box);
             return true;
         });
-        if (!isBeside) sheet.pictures.push_back({formula, false});
+        if (!isBeside) written.push_back({formula});
     }
+    std::ranges::move(written, std::back_inserter(sheet.pictures));
     std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
     const auto isInPicture = [&](Point point) {
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });
     };
-    std::erase_if(sheet.words, [&](const SheetWord& word) { return isInPicture(MiddleOf(BoxOfWord(word))); });
+    std::erase_if(sheet.words, [&](const SheetWord& word) {
+        const Point middle = MiddleOf(BoxOfWord(word));
+        const auto picture =
+            std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
+        if (picture == sheet.pictures.end()) return false;
+        AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
+        return true;
+    });
     // The line of a cell runs past what stands in that.
     std::erase_if(sheet.rules, [&](const Rect& rule) {
         constexpr double kFrame = 3;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "engine/api/page_blocks.h"
@@ -11,5 +12,16 @@ namespace tavro {
 // fields that are still empty are.
 void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
                   const std::vector<Rect>& formulas, const std::vector<Rect>& fields);
+
+// Of boxes that are drawn like any polygon, those that may belong to a drawing: with a label at most, unlike the ground
+// of a text and its empty lines, or the cells of a row.
+std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes);
+
+// Those that hold a plot with the numbers of its axes, which say nothing without it.
+std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                const std::vector<Rect>& shapes);
+
+// What can be read in it, for those who search or listen.
+void AddWordsTo(SheetPicture& picture, std::u16string_view words);
 
 }  // namespace tavro

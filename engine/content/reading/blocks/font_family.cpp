@@ -1,6 +1,7 @@
 #include "engine/content/reading/blocks/font_family.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string_view>
 #include <unordered_map>
 
@@ -32,52 +33,13 @@ constexpr std::string_view kFamilies =
     "MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,Arabic Typesetting,"
     "Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Symbol,Wingdings,Webdings";
 
-// By how their names begin, in lower case.
+// Names of their own for widely known families, and fonts that have nothing but signs. By how they begin, in lower
+// case.
 constexpr struct {
     std::string_view start, family;
-    bool isBold = false, isItalic = false;
-} kBeginnings[] = {{"cmbxti", kSerif, true, true},
-                   {"cmbx", kSerif, true},
-                   {"cmb", kSerif, true},
-                   {"cmti", kSerif, false, true},
-                   {"cmsl", kSerif, false, true},
-                   {"cmmi", kSerif, false, true},
-                   {"cmtt", kFixed},
-                   {"cmsltt", kFixed, false, true},
-                   {"cmssbx", kSans, true},
-                   {"cmssi", kSans, false, true},
-                   {"cmss", kSans},
-                   {"cmr", kSerif},
-                   {"cmcsc", kSerif},
-                   {"cmu", kSerif},
-                   {"cmsy", kSerif},
-                   {"cmex", kSerif},
-                   {"sfbx", kSerif, true},
-                   {"sfrb", kSerif, true},
-                   {"sfti", kSerif, false, true},
-                   {"sfsl", kSerif, false, true},
-                   {"sftt", kFixed},
-                   {"sfss", kSans},
-                   {"sfsx", kSans, true},
-                   {"sfrm", kSerif},
-                   {"sfcc", kSerif},
-                   {"lmromancaps", kSerif},
-                   {"lmroman", kSerif},
-                   {"lmsans", kSans},
-                   {"lmmono", kFixed},
-                   {"lmmath", kSerif, false, true},
-                   {"nimbusrom", kSerif},
-                   {"nimbussan", kSans},
-                   {"nimbusmon", kFixed},
-                   {"utopia", kSerif},
-                   {"txtt", kFixed},
-                   {"rtx", kSerif},
-                   {"computermodern", kSerif},
-                   {"times", kSerif},
-                   {"helvetica", kSans},
-                   {"courier", kFixed},
-                   {"arialmt", kSans},
-                   {"stix", kSerif}};
+} kBeginnings[] = {{"times", kSerif},     {"helvetica", kSans}, {"courier", kFixed},   {"arialmt", kSans},
+                   {"nimbusrom", kSerif}, {"nimbussan", kSans}, {"nimbusmon", kFixed}, {"computermodern", kSerif},
+                   {"cmsy", kSerif},      {"cmex", kSerif},     {"lmmath", kSerif}};
 
 // What stands behind the family's name.
 constexpr std::string_view kStyles[] = {"bolditalic", "boldoblique", "italic", "oblique", "bold",         "regular",
@@ -105,28 +67,12 @@ const std::unordered_map<std::string, std::string>& KnownFamilies() {
     return known;
 }
 
-// Fonts that came with the file alone are on nobody's computer. Those of typesetting programs don't say whether they
-// have serifs, but for their names.
-std::string_view FamilyInPlace(std::string_view lower, std::string_view substitute) {
-    constexpr std::string_view kWithSerifs[] = {"libertin", "serif",   "slab",    "antiqua",  "garamond",
-                                                "bodoni",   "caslon",  "minion",  "palladio", "pagella",
-                                                "charter",  "schola",  "century", "termes",   "bonum",
-                                                "bookman",  "baskerv", "cambria", "georgia",  "palatino"};
-    constexpr std::string_view kFixedWidth[] = {"mono", "inconsolata", "typewriter", "consolas",
-                                                "code", "tt10",        "tt12"};
-    const auto hasAny = [&](const auto& parts) {
-        return std::ranges::any_of(parts, [&](std::string_view part) { return lower.find(part) != lower.npos; });
-    };
-    if (hasAny(kFixedWidth)) return kFixed;
-    if (lower.find("sans") == lower.npos && hasAny(kWithSerifs)) return kSerif;
-    return substitute;
-}
-
 }  // namespace
 
-FontFamilyLook FamilyOfFont(const FontDescription& font) {
-    FontFamilyLook look{{}, font.substituteStyle.bold, font.substituteStyle.italic};
-    std::string_view name = font.baseName;
+FontFamilyLook FamilyOfFont(const PageFont& font) {
+    const FontDescription& description = font.Description();
+    FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic};
+    std::string_view name = description.baseName;
     const std::string lower = Joined(name);
     look.isBold |= lower.ends_with("medi") || lower.find("mediital") != std::string::npos ||
                    lower.find("semibold") != std::string::npos || lower.find("demi") != std::string::npos;
@@ -148,15 +94,18 @@ FontFamilyLook FamilyOfFont(const FontDescription& font) {
         if (!family.empty()) name = family;
     }
     for (const auto& row : kBeginnings) {
-        if (!lower.starts_with(row.start)) continue;
-        look.isBold |= row.isBold;
-        look.isItalic |= row.isItalic;
-        return found(row.family);
+        if (lower.starts_with(row.start)) return found(row.family);
     }
-    // As typesetting programs name their typewriter letters: "t1xtt", "ectt1095"
-    const std::string_view letters = name.substr(0, name.find_last_not_of("0123456789") + 1);
-    if (name == lower && letters.ends_with("tt")) return found(kFixed);
-    return found(FamilyInPlace(lower, font.substituteStyle.family));
+    const PageFont::LetterLook& letters = font.LookOfLetters();
+    look.isBold |= letters.isBold.value_or(false);
+    if (letters.isFixedPitch) return found(kFixed);
+    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : kSans);
+    return found(description.substituteStyle.family);
+}
+
+bool IsFixedWidth(std::u16string_view family) {
+    constexpr std::u16string_view kNames[] = {u"Courier", u"Mono", u"Consol", u"Typewriter", u"Code", u"Terminal"};
+    return std::ranges::any_of(kNames, [&](std::u16string_view name) { return family.find(name) != family.npos; });
 }
 
 char16_t MeaningOfSign(SignFont font, char16_t unit) {
@@ -169,6 +118,24 @@ char16_t MeaningOfSign(SignFont font, char16_t unit) {
     const char32_t meant =
         isWingding ? WingdingToUnicode(code) : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::Symbol)[code]);
     return meant > 0 && meant < 0x10000 ? static_cast<char16_t>(meant) : unit;
+}
+
+char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
+    // What the font of LibreOffice's formulas has there; 0 for none.
+    constexpr char16_t kFirst = 0xE080;
+    constexpr char16_t kFormulaSigns[] = {
+        0x2030, 0x23DF, 0x23DE, u'+',  u'<',   u'>',   0x2264, 0x2265, 0,     0x2208, u'f',   0x2026, 0x2192, 0x221A,
+        0x221A, 0x221A, 0x2016, 0x2C6, 0x2C7,  0x2D8,  0xB4,   u'`',   0x2DC, 0xAF,   0x2192, 0,      0,      0x20DB,
+        0,      0,      u'(',   u')',  0x2221, 0x2259, 0,      0,      0,     0x237,  0x2032, u'|',   u'/',   u'\\',
+        0x2751, u'|',   0x393,  0x394, 0x398,  0x39B,  0x39E,  0x3A0,  0x3A3, 0x3A5,  0x3A6,  0x3A8,  0x3A9,  0x3B1,
+        0x3B2,  0x3B3,  0x3B4,  0x3B5, 0x3B6,  0x3B7,  0x3B8,  0x3B9,  0x3BA, 0x3BB,  0x3BC,  0x3BD,  0x3BE,  0x3BF,
+        0x3C0,  0x3C1,  0x3C3,  0x3C4, 0x3C5,  0x3C6,  0x3C7,  0x3C8,  0x3C9, 0x3B5};
+    static_assert(std::size(kFormulaSigns) == 0xE0D0 - kFirst);
+    if (unit >= kFirst && unit < kFirst + std::size(kFormulaSigns)) {
+        const char16_t meant = kFormulaSigns[unit - kFirst];
+        return meant != 0 && font.baseName.find("OpenSymbol") != std::string::npos ? meant : unit;
+    }
+    return MeaningOfSign(font.signs, unit);
 }
 
 }  // namespace tavro

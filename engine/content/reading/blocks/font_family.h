@@ -1,8 +1,9 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
-#include "engine/fonts/font_description.h"
+#include "engine/fonts/page_font.h"
 
 namespace tavro {
 
@@ -11,10 +12,12 @@ struct FontFamilyLook {
     bool isBold = false, isItalic = false;
 };
 // What a word processor calls the font: "Times New Roman" and bold for "TimesNewRomanPS-BoldMT". Fonts that hardly
-// anybody has beside the program that brings them go by a common one of their kind.
-FontFamilyLook FamilyOfFont(const FontDescription& font);
+// anybody has beside the program that brings them go by a common one that looks like their letters.
+FontFamilyLook FamilyOfFont(const PageFont& font);
+bool IsFixedWidth(std::u16string_view family);
 
 // What a code of the private area stands for in fonts of signs: word processors write their bullets as U+F0B7.
 char16_t MeaningOfSign(SignFont font, char16_t unit);
+char16_t MeaningOfSign(const FontDescription& font, char16_t unit);
 
 }  // namespace tavro

@@ -34,14 +34,49 @@ std::u16string_view MarkAt(std::u16string_view text) {
     return end > kLongest || goesOn ? std::u16string_view() : text.substr(0, end);
 }
 
+// The parts of a text that are marks or stand between them, as in "1,2"; nothing where it says anything else.
+std::vector<std::u16string_view> MarksIn(std::u16string_view text) {
+    std::vector<std::u16string_view> parts;
+    while (!text.empty()) {
+        const auto isBetween = [](char16_t unit) { return unit == u',' || IsBlank(unit); };
+        const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+        const auto isSign = [](char16_t unit) { return kSigns.find(unit) != kSigns.npos; };
+        const auto length = [&](const auto& is) {
+            return static_cast<size_t>(std::ranges::find_if_not(text, is) - text.begin());
+        };
+        const size_t size = std::max({length(isBetween), length(isDigit), length(isSign)});
+        if (size == 0) return {};
+        parts.push_back(text.substr(0, size));
+        text.remove_prefix(size);
+    }
+    return parts;
+}
+
 std::set<std::u16string, std::less<>> RaisedTexts(const PageSheet& sheet) {
     std::set<std::u16string, std::less<>> texts;
     for (uint32_t i = 0; i < sheet.words.size(); ++i) {
         if (!LookOfWord(sheet, i).isRaised) continue;
-        const std::u16string_view mark = MarkAt(TextOfWord(sheet, i));
-        if (!mark.empty() && mark.size() == Trimmed(TextOfWord(sheet, i)).size()) texts.emplace(mark);
+        for (const std::u16string_view part : MarksIn(TextOfWord(sheet, i))) {
+            if (const std::u16string_view mark = MarkAt(part); !mark.empty()) texts.emplace(mark);
+        }
     }
     return texts;
+}
+
+// "1,2" into a piece for each mark, and what stands around it into others.
+void PartMarks(std::vector<BlockPiece>& pieces, const std::vector<FoundNote>& notes) {
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        if (!pieces[i].look.isRaised || pieces[i].footnote) continue;
+        const std::u16string text = pieces[i].text;
+        const std::vector<std::u16string_view> parts = MarksIn(text);
+        const auto isOfNote = [&](std::u16string_view part) {
+            return MarkAt(part).empty() || std::ranges::count(notes, part, &FoundNote::mark) > 0;
+        };
+        if (parts.size() < 2 || !std::ranges::all_of(parts, isOfNote)) continue;
+        pieces.insert(pieces.begin() + static_cast<ptrdiff_t>(i), parts.size() - 1, pieces[i]);
+        for (const std::u16string_view part : parts) pieces[i++].text = part;
+        --i;
+    }
 }
 
 // "38 m²", "x²" and "10²"
@@ -129,6 +164,7 @@ void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vect
     };
     std::vector<Mark> marks;
     for (std::vector<BlockPiece>* pieces : texts) {
+        PartMarks(*pieces, notes);
         for (size_t i = 0; i < pieces->size(); ++i) {
             BlockPiece& piece = (*pieces)[i];
             if (piece.look.isRaised && !piece.footnote)

@@ -74,8 +74,9 @@ class FormulaFinder {
             strip.hasLargeSigns |=
                 fonts_[i] == FormulaFont::LargeSigns || HasAny(text, kLargeSigns) || HasBracketPiece(text);
             strip.hasSigns |= fonts_[i] != FormulaFont::None || HasAny(text, kSigns);
+            const size_t bracket = std::u16string_view(u"([{").find(text.front());
             strip.isNumber =
-                !goesOn && text.size() > 2 && text.size() < 9 && text.front() == u'(' && text.back() == u')';
+                !goesOn && text.size() > 2 && text.size() < 9 && bracket != text.npos && text.back() == u")]}"[bracket];
         }
     }
 
@@ -88,13 +89,21 @@ class FormulaFinder {
         return down < kFarDown * strip.size && (across < kFarAcross * strip.size || (strip.isNumber && isOnLine));
     }
 
-    // A line with something above and below it.
+    // A line with something above and below it. What has wide gaps there are the cells of a table.
     bool HasFraction(const Rect& box) const {
         const auto holds = [&](const Rect& rule, double from, double to) {
-            return std::ranges::any_of(sheet_.words, [&](const SheetWord& word) {
+            constexpr double kWidestGap = 1.5;  // of the size of letters
+            std::vector<const SheetWord*> words;
+            for (const SheetWord& word : sheet_.words) {
                 const double middle = word.y - 0.3 * word.size;
-                return middle > from && middle < to && word.left > rule.x0 - 2 && word.right < rule.x1 + 2;
-            });
+                if (middle > from && middle < to && word.left > rule.x0 - 2 && word.right < rule.x1 + 2)
+                    words.push_back(&word);
+            }
+            std::ranges::sort(words, {}, &SheetWord::left);
+            const auto isApart = [&](const SheetWord* one, const SheetWord* next) {
+                return next->left - one->right > kWidestGap * one->size;
+            };
+            return !words.empty() && std::ranges::adjacent_find(words, isApart) == words.end();
         };
         return std::ranges::any_of(sheet_.rules, [&](const Rect& rule) {
             constexpr double kReach = 14, kShortest = 3;

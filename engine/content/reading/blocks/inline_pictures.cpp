@@ -29,7 +29,8 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
         if (std::ranges::none_of(lines, [&](double y) { return std::abs(word.y - y) < kSameLine * word.size; }))
             lines.push_back(word.y);
         (word.right <= (box.x0 + box.x1) / 2 ? hasBefore : hasBehind) = true;
-        const double own = std::abs(middle - (box.y0 + box.y1) / 2);
+        constexpr double kAlong = 0.01;  // of those on one line the next one
+        const double own = std::abs(middle - (box.y0 + box.y1) / 2) + kAlong * std::max(gap, 0.0);
         if (own < distance) {
             distance = own;
             nearest = i;
@@ -68,6 +69,7 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
 
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
     std::vector<Rect> cells;
+    for (const TableGrid& frame : FindFrames(sheet)) cells.push_back(frame.Box());
     for (const TableGrid& grid : FindGrids(sheet)) {
         for (const TableGrid::Cell& cell : grid.Cells()) {
             cells.push_back({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
@@ -79,12 +81,12 @@ std::vector<Rect> CellsOf(const PageSheet& sheet) {
 
 }  // namespace
 
-std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet) {
+std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std::vector<Rect>& pictures) {
     std::vector<InlinePicture> found;
-    if (sheet.pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
+    if (pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
     const std::vector<Rect> cells = CellsOf(sheet);
-    for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-        const Rect& box = sheet.pictures[i].box;
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        const Rect& box = pictures[i];
         if (box.IsEmpty()) continue;
         std::optional<InlinePicture> one = InLine(sheet, box);
         if (!one) one = InCell(sheet, cells, box);

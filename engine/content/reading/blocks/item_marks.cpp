@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/content/reading/characters.h"
+
 namespace tavro {
 namespace {
 
@@ -71,9 +73,13 @@ class MarkFinder {
         }
         return false;
     }
-    // Whether the next lines begin below the text behind a mark, and not just with an indent.
+    // Whether the next lines begin below the text behind a mark, and not just with an indent. Below Chinese and
+    // Japanese marks they may begin a little before or behind it.
     bool Hangs(size_t i) const {
-        const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < kSameEdge; };
+        const SheetWord& text = WordAt(lines_[i], 1);
+        const bool isWide = IsIdeographic(sheet_.text[text.start]);
+        const double reach = isWide ? 1.1 * lines_[i].size : kSameEdge;
+        const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < reach; };
         return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
                (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isThere) &&
                columnRight_ - lines_[i].right < starts_[i + 1].need + 0.5;

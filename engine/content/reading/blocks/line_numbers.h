@@ -6,8 +6,12 @@
 
 namespace tavro {
 
+// Where numbers stand in the margin of a page, and where they count lines that nobody sees.
+struct NumberedLines {
+    std::vector<double> numbers, empty;
+};
 // Takes the numbers out of the sheets that count lines beside the text, as in bills and manuscripts, and says how word
-// processors count them.
-void TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document);
+// processors count them. One for each page.
+std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document);
 
 }  // namespace tavro

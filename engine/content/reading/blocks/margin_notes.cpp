@@ -60,6 +60,14 @@ class MarginFinder {
         double y, end, size;
     };
 
+    // "12", "(3)", "a)", and the "iv" of an endnote
+    static bool IsNumber(std::u16string_view word) {
+        constexpr std::u16string_view kRoman = u"ivxlcIVXLC";
+        const auto isLetter = [](char16_t unit) { return base::IsLetterOrDigit(unit) && unit > u'9'; };
+        return std::ranges::none_of(word, isLetter) || IsLabel(word) ||
+               std::ranges::all_of(word, [&](char16_t unit) { return kRoman.find(unit) != kRoman.npos; });
+    }
+
     // Notes are narrow, and stand beside paragraphs that go on. What stands beside a beginning is a date or a price.
     bool AreNotes(double edge) const {
         constexpr double kWidest = 0.32;  // of the page's width
@@ -80,9 +88,7 @@ class MarginFinder {
                     noteStart = std::min(noteStart, Start(word));
                     end = std::max(end, End(word));
                     letters += length;
-                    isNumber &= std::ranges::none_of(TextOfWord(sheet_, i), [](char16_t unit) {
-                        return base::IsLetterOrDigit(unit) && unit > u'9';
-                    });
+                    isNumber &= IsNumber(TextOfWord(sheet_, i));
                 } else {
                     isTorn |= before && word.left - before->right > kWide * word.size;
                     before = &word;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 #include <utility>
 
 #include "engine/content/reading/characters.h"
@@ -27,6 +28,7 @@ struct Strip {
 using Strips = std::vector<Strip>;
 
 constexpr double kLeastGutter = 0.75;  // of the size of letters
+constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
     constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
@@ -88,6 +90,7 @@ struct Side {
     size_t lines = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
+    std::vector<double> lefts;
     std::vector<SideRow> rows;
 
     void Add(const Strip& strip) {
@@ -99,6 +102,7 @@ struct Side {
         weight += strip.weight;
         small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
+        lefts.push_back(strip.box.x0);
         const double y = strip.box.y1;
         if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
         rows.back().endsWithNumber = strip.endsWithNumber;
@@ -124,6 +128,16 @@ struct Side {
         std::ranges::nth_element(longest, fifth, std::greater());
         const auto [alike, alikeWeight] = Filled(0.7 * fifth->first);
         return isLong(alike, alikeWeight);
+    }
+    // Whose lines may be short, as long as most begin at one place, or at those of its own columns.
+    bool IsColumn() const {
+        constexpr size_t kLeastLines = 3, kMostColumns = 4;
+        constexpr double kSameEdge = 1.5;
+        const auto isSide = [&](double x) {
+            const auto same = std::ranges::count_if(lefts, [&](double own) { return std::abs(own - x) < kSameEdge; });
+            return kMostColumns * static_cast<size_t>(same) > lines;
+        };
+        return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
     }
     std::pair<size_t, size_t> Filled(double width) const {
         size_t count = 0, letters = 0;
@@ -155,17 +169,41 @@ bool AreList(const Side& left, const Side& right) {
            (left.IsSorted() && right.IsSorted() && left.rows.back().initial <= right.rows.front().initial);
 }
 
-// The best interval for a gutter that ends at x.
-Split SplitAt(const Strips& byTop, double x) {
+// Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
+// one stands beside one of the second, which goes on where the first has none.
+bool AreRows(const Side& cells, const Side& texts) {
+    constexpr double kSameLine = 1.5, kFull = 0.85;
+    constexpr size_t kLeastRows = 3;
+    if (cells.rows.size() <= kLeastRows) return false;
+    size_t beside = 0, open = 0;
+    auto text = texts.rows.begin();
+    for (const SideRow& row : cells.rows) {
+        size_t between = 0;
+        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text) ++between;
+        beside += text != texts.rows.end() && text->y < row.y + kSameLine;
+        open += between > 1 || (between == 1 && text != texts.rows.end());
+        if (text != texts.rows.end() && text->y < row.y + kSameLine) ++text;
+    }
+    // Cells of one line may all be as long.
+    const bool isSparse =
+        2 * open >= cells.rows.size() ||
+        (4 * open >= cells.rows.size() && 3 * cells.Filled(kFull * (cells.right - cells.left)).first < cells.lines);
+    return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
+}
+
+// The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
+Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     Split best;
     Side left, right;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
         const size_t weight = std::min(left.weight, right.weight);
-        const bool areTexts = weight > best.weight && left.IsText() && right.IsText();
-        if (areTexts || (weight > best.weight && AreList(left, right)))
+        const bool areRows = AreRows(left, right) || AreRows(right, left);
+        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
+        const bool areShort = AreList(left, right) || (isKnown && !areRows && left.IsColumn() && right.IsColumn());
+        if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
-            best = {x, std::max(left.top, right.top) - 12, bottom, right.left - left.right, weight, !areTexts};
+            best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
         bottom = -HUGE_VAL;
     };
@@ -182,7 +220,7 @@ Split SplitAt(const Strips& byTop, double x) {
     return best;
 }
 
-std::optional<Split> FindSplit(const Strips& strips) {
+std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known) {
     constexpr double kSameEdge = 1.5;
     constexpr size_t kLeastLines = 3;
     Strips byTop = strips;
@@ -194,7 +232,8 @@ std::optional<Split> FindSplit(const Strips& strips) {
     std::ranges::sort(lefts);
     Split best;
     const auto take = [&](double left) {
-        const Split split = SplitAt(byTop, left - 0.2);
+        const bool isKnown = std::ranges::any_of(known, [&](double x) { return std::abs(x - left) < kSameEdge; });
+        const Split split = SplitAt(byTop, left - 0.2, isKnown);
         if (split.weight > best.weight) best = split;
     };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
@@ -213,11 +252,11 @@ std::optional<Split> FindSplit(const Strips& strips) {
 
 class BandFinder {
   public:
-    explicit BandFinder(std::vector<PageBand>& bands) : bands_(bands) {}
+    BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known) : bands_(bands), known_(known) {}
 
     void Add(Strips strips) {
         if (strips.empty()) return;
-        const std::optional<Split> split = FindSplit(strips);
+        const std::optional<Split> split = FindSplit(strips, known_);
         if (!split) {
             bands_.push_back({{ColumnOf(strips)}, 0});
             return;
@@ -225,10 +264,13 @@ class BandFinder {
         Strips above, below, left, right;
         for (Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
-            Strips& part = middle < split->top        ? above
-                           : middle > split->bottom   ? below
-                           : strip.box.x1 <= split->x ? left
-                                                      : right;
+            // What reaches over both may stand close above them, as the title of a figure does.
+            const bool isTitle =
+                middle < split->top + kCloseAbove && strip.box.x0 < split->x - split->gap && strip.box.x1 > split->x;
+            Strips& part = middle < split->top || isTitle ? above
+                           : middle > split->bottom       ? below
+                           : strip.box.x1 <= split->x     ? left
+                                                          : right;
             part.push_back(std::move(strip));
         }
         if (left.empty() || right.empty()) {
@@ -243,7 +285,7 @@ class BandFinder {
         for (Strips* side : {&left, &right}) {
             // Three columns are two, one of which is parted again.
             std::vector<PageBand> inner;
-            BandFinder(inner).Add(std::move(*side));
+            BandFinder(inner, known_).Add(std::move(*side));
             if (inner.size() == 1) {
                 std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
                 continue;
@@ -283,6 +325,7 @@ class BandFinder {
     }
 
     std::vector<PageBand>& bands_;
+    const std::vector<double>& known_;
 };
 
 // Columns are equally wide, also where the text of one ends early.
@@ -337,9 +380,10 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
 
 }  // namespace
 
-std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
+std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
+                                const std::vector<double>& known) {
     std::vector<PageBand> bands;
-    BandFinder(bands).Add(StripsOf(sheet, words, obstacles));
+    BandFinder(bands, known).Add(StripsOf(sheet, words, obstacles));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band);
@@ -350,6 +394,37 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
             std::ranges::reverse(band.columns);
     }
     return bands;
+}
+
+std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
+    constexpr double kSame = 1.5;
+    constexpr size_t kMostPages = 100, kLeastPages = 2, kLeastPart = 5;  // one page in so many
+    const size_t step = std::max<size_t>(sheets.size() / kMostPages, 1);
+    std::vector<std::pair<double, size_t>> starts;  // and on how many pages
+    for (size_t page = 0; page < sheets.size(); page += step) {
+        const PageSheet& sheet = sheets[page];
+        if (sheet.look != PageSheet::Look::Text) continue;
+        WordIndices words(sheet.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
+        for (const PageBand& band : FindBands(sheet, words, {}, {})) {
+            for (size_t i = 1; i < band.columns.size(); ++i) {
+                const double x = band.columns[i].sides.left;
+                const auto place =
+                    std::ranges::find_if(starts, [&](const auto& one) { return std::abs(one.first - x) < kSame; });
+                if (place == starts.end()) {
+                    starts.emplace_back(x, 1);
+                } else {
+                    ++place->second;
+                }
+            }
+        }
+    }
+    std::vector<double> common;
+    for (const auto& [x, pages] : starts) {
+        if (pages >= kLeastPages && kLeastPart * pages * step >= sheets.size()) common.push_back(x);
+    }
+    return common;
 }
 
 }  // namespace tavro

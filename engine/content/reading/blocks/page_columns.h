@@ -18,7 +18,11 @@ struct PageBand {
     double gap = 0;
     bool isList = false;  // such as an index: the lines don't tell how wide its columns are
 };
-// `obstacles` are the boxes of what is no text.
-std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles);
+// `obstacles` are the boxes of what is no text. Where columns begin that other pages have been shown to have
+// (`known`), short lines make them, too.
+std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
+                                const std::vector<double>& known);
+// Where the columns begin that several pages have alike.
+std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets);
 
 }  // namespace tavro

@@ -7,8 +7,12 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
+#include "engine/content/reading/blocks/plain_tables.h"
+#include "engine/content/reading/blocks/ruled_tables.h"
+#include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/blocks/tagged_tables.h"
 #include "platform/base/text.h"
@@ -31,6 +35,9 @@ class PageArranger {
         const WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (const TableGrid& frame : FindFrames(sheet_)) {
+            if (frame.ys.size() == 2) frames_.push_back(frame.Box());
+        }
         std::vector<PlacedTable> tables = FindRuledTables(sheet_, words, measures_.pitches);
         AddTaggedTables(sheet_, words, measures_.pitches, tables);
         for (PlacedTable& table : tables) AddTable(std::move(table), words);
@@ -42,6 +49,7 @@ class PageArranger {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
+            flow.isParted = sidebar > 0;
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
@@ -53,6 +61,7 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
         return bands;
@@ -77,7 +86,16 @@ class PageArranger {
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside)) bands.push_back(std::move(band));
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+                bands.push_back(std::move(band));
+        }
+        // What is simple on both sides stays side by side.
+        if (sidebar > 0 && bands.size() == 2 && bands[0].columns.size() == 1 && bands[1].columns.size() == 1) {
+            constexpr double kWidestGap = 14;
+            const double gap = bands[1].columns[0].sides.left - bands[0].columns[0].sides.right;
+            bands[0].gap = std::clamp(gap, 0.0, kWidestGap);
+            bands[0].columns.push_back(std::move(bands[1].columns[0]));
+            bands.pop_back();
         }
         return bands;
     }
@@ -114,26 +132,31 @@ class PageArranger {
         return parts;
     }
 
-    // A coloured strip along one side, as many a CV has: nothing in it goes on beside it. Where it ends, or 0.
+    // A coloured strip along one side, or one behind a line, as many a CV has: nothing in it goes on beside it. Where
+    // it ends, or 0.
     double FindSidebar(const WordIndices& words) const {
         constexpr double kNarrowest = 0.15, kWidest = 0.45, kLeastHeight = 0.6, kEdge = 0.03;  // of the page
         constexpr std::ptrdiff_t kLeastWords = 10;
-        for (const SheetArea& area : sheet_.areas) {
-            const double width = area.box.Width() / sheet_.width;
-            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
-            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
-            if (area.color == 0xFFFFFF || width < kNarrowest || width > kWidest || isAtStart == isAtEnd ||
-                area.box.Height() < kLeastHeight * sheet_.height)
-                continue;
-            const double x = isAtStart ? area.box.x1 : area.box.x0;
+        const auto parts = [&](double x) {
+            const double width = std::min(x, sheet_.width - x) / sheet_.width;
             const auto count = [&](auto test) {
                 return std::ranges::count_if(words, [&](uint32_t i) { return test(sheet_.words[i]); });
             };
             const auto before = count([&](const SheetWord& word) { return word.right <= x; });
             const auto behind = count([&](const SheetWord& word) { return word.left >= x; });
-            if (std::min(before, behind) >= kLeastWords && before + behind == std::ssize(words)) return x;
+            return width > kNarrowest && width < kWidest && std::min(before, behind) >= kLeastWords &&
+                   before + behind == std::ssize(words);
+        };
+        for (const SheetArea& area : sheet_.areas) {
+            const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
+            const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
+            if (area.color == 0xFFFFFF || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
+                continue;
+            const double x = isAtStart ? area.box.x1 : area.box.x0;
+            if (parts(x)) return x;
         }
-        return 0;
+        const std::vector<double> lines = FindHighLines(sheet_, kLeastHeight * sheet_.height);
+        return lines.size() == 1 && parts(lines[0]) ? lines[0] : 0;
     }
 
     // Two pages on one sheet are read one after the other.
@@ -172,7 +195,7 @@ class PageArranger {
         block.picture.start = 0;
         block.picture.isWholePage = true;
         if (words.empty()) return {whole};
-        for (const PageBand& band : FindBands(sheet_, words, {})) {
+        for (const PageBand& band : FindBands(sheet_, words, {}, {})) {
             for (const ColumnPart& part : band.columns) {
                 for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
                     column.blocks.push_back(std::move(text));
@@ -223,9 +246,9 @@ class PageArranger {
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
-    // Where there is one column, it is that of the other pages, unless its text reaches further.
+    // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
-        if (!isAlone || std::abs(sheet_.width - measures_.width) > 1) return part.sides;
+        if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         TextColumn sides = measures_.sides;
         for (const SheetLine& line : lines) {
@@ -333,6 +356,9 @@ class PageArranger {
             }
             if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
             for (const SheetArea& area : sheet_.areas) {
+                // Behind a single line it is as long as that.
+                constexpr double kOneLine = 1.8;
+                if (area.box.Height() < kOneLine * line.size) continue;
                 if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
                     limit(area.box);
             }
@@ -397,8 +423,9 @@ class PageArranger {
     }
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
-        for (PlacedParagraph& paragraph : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches))
-            column.blocks.push_back(TextBlockOf(std::move(paragraph)));
+        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        ShadeTexts(sheet_, frames_, lines, column.sides, texts);
+        for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
     // A note hangs on the text beside it. The first and the last text of a column may go on elsewhere, so that nothing
@@ -446,6 +473,7 @@ class PageArranger {
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     std::vector<FlowBlock> obstacles_;
+    std::vector<Rect> frames_;  // around text
     bool isPlain_ = false;
 };
 

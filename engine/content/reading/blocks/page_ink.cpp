@@ -8,6 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
+constexpr double kLeaning = 0.004;  // of the length of a line that is drawn by hand
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
@@ -17,16 +18,29 @@ Rect Grown(const Rect& box, double by) {
 
 }  // namespace
 
+bool IsBoxToTick(const Rect& box) {
+    constexpr double kSmallest = 5, kLargest = 18, kSquare = 0.7;
+    const auto [least, most] = std::minmax({box.Width(), box.Height()});
+    return least > kSmallest && most < kLargest && least > kSquare * most;
+}
+
 void PageInk::AddPart(Point start) {
-    path_.push_back({{start.x, start.y, start.x, start.y}, false, false, 1});
+    path_.push_back({.box = {start.x, start.y, start.x, start.y}, .points = 1});
     start_ = at_ = start;
 }
 
 void PageInk::AddPoint(Point point) {
     if (path_.empty()) return AddPart(point);
     Part& part = path_.back();
+    // Back at its first corner, a polygon is closed once more.
+    constexpr int32_t kCorners = 4;
+    if (part.points > kCorners && point.x == at_.x && point.y == at_.y) {
+        part.isPolygon = true;
+        return;
+    }
     // Steps along a slope, or back and forth between corners that no rectangle has.
-    if (std::min(std::abs(point.x - at_.x), std::abs(point.y - at_.y)) > kLevel) part.isBent = true;
+    const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
+    if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     part.box = part.box.United({point.x, point.y, point.x, point.y});
     ++part.points;
     at_ = point;
@@ -46,8 +60,8 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
 }
 
 void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames) {
-    const auto add = [&](const std::vector<Rect>& boxes, std::vector<Rect>& to) {
-        for (const Rect& box : boxes) {
+    const auto add = [&](const std::vector<Rect>& marks, std::vector<Rect>& to) {
+        for (const Rect& box : marks) {
             const Rect seen = box.Intersected(page_);
             if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0) to.push_back(seen);
         }
@@ -129,9 +143,11 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             LayOver(seen, -1);
             continue;
         }
+        if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
         if (isStroked && width <= kThickestRule) {
             const Rect& b = part.box;
             const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
+            if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
             if (isOpen) {
                 AddBox(shapes, Grown(part.box, width / 2));
                 continue;
@@ -191,7 +207,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
             const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
             const bool isLevel = std::min(std::abs(state.ctm.a), std::abs(state.ctm.b)) <
                                  1e-3 * std::max(std::abs(state.ctm.a), std::abs(state.ctm.b));
-            path_.push_back({state.ctm.Apply(box), true, !isLevel, 4});
+            path_.push_back({.box = state.ctm.Apply(box), .isRectangle = true, .isBent = !isLevel, .points = 4});
             start_ = at_ = point(0);
             break;
         }

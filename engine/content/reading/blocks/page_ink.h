@@ -7,6 +7,8 @@
 
 namespace tavro {
 
+bool IsBoxToTick(const Rect& box);
+
 // What a page draws beside its text, in its user space and as far as clips show it: straight rules, plain areas, images
 // and all else. Dense drawings are given as the boxes around their strokes.
 class PageInk final : public ContentObserver {
@@ -18,6 +20,8 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> rules;  // as wide as they are drawn
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
+    std::vector<Rect> boxes;     // of areas and rules, those that are drawn by their corners like any polygon
+    std::vector<Rect> squares;   // small ones of the rules, as those that are to be ticked
     std::vector<Rect> drawings;  // of the shapes those that comments show, with their words
     std::vector<Rect> fields;    // of a form, when they have frames
     struct Mark {
@@ -44,7 +48,7 @@ class PageInk final : public ContentObserver {
   private:
     struct Part {  // of a path
         Rect box;
-        bool isRectangle = false, isBent = false;
+        bool isRectangle = false, isBent = false, isPolygon = false;
         int32_t points = 0;
     };
 

@@ -138,13 +138,24 @@ class MarginFinder {
         }
     }
 
+    // A page that lies on its side has the same heads in other places.
+    bool IsOnOtherPaper(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
+        return !thing.picture && std::abs(margins_[page].width - margins_[other].width) > 1 &&
+               std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
+                   return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
+                          CompareTexts(thing, one, between);
+               });
+    }
+
     void FindKnown(size_t page) {
         constexpr size_t kNear = 3;
         for (MarginThing& thing : margins_[page].things) {
             for (size_t other = page > kNear ? page - kNear : 0;
                  other < std::min(page + kNear + 1, margins_.size()) && !thing.isKnown; ++other) {
-                thing.isKnown = other != page && FindSame(thing, margins_[other].things,
-                                                          static_cast<int64_t>(other) - static_cast<int64_t>(page));
+                const auto between = static_cast<int64_t>(other) - static_cast<int64_t>(page);
+                thing.isOnOtherPaper |= IsOnOtherPaper(page, thing, other, between);
+                thing.isKnown = thing.isOnOtherPaper ||
+                                (other != page && FindSame(thing, margins_[other].things, between).has_value());
             }
             const auto isThere = [&](const MarginThing& other) {
                 return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
@@ -200,9 +211,9 @@ class MarginFinder {
         const auto foot = find(false, 0), head = find(true, 0);
         if (foot == things.end()) return;
         constexpr double kHead = 0.12;
-        if (isSingle && foot->isKnown && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
-            std::abs(head->size - foot->size) < kSameSize)
-            head->isKnown = true;
+        const bool hasHead = isSingle && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
+                             std::abs(head->size - foot->size) < kSameSize;
+        if (hasHead && foot->isKnown) head->isKnown = true;
         if (foot->box.y1 < lowest * margins_[0].height) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const MarginThing& thing) {
@@ -223,6 +234,9 @@ class MarginFinder {
         const double top = find(false, row)->box.y0;
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
+        // Browsers print a title and an address above the page, and its number and the day below it.
+        const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
+        if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
 
     // Footnotes stand there, too.
@@ -251,9 +265,10 @@ class MarginFinder {
                     known += thing.isKnown;
                     hasNumber |= thing.isKnown && !thing.numbers.empty();
                     isApart = thing.gap > kApart * pitches_.Of(thing.size);
-                    thing.isAtUsualPlace = isApart && row == 0 && std::ranges::any_of(places, [&](const Place& place) {
-                                               return IsAt(place, thing);
-                                           });
+                    thing.isAtUsualPlace =
+                        isApart && row == 0 &&
+                        (thing.isOnOtherPaper ||
+                         std::ranges::any_of(places, [&](const Place& place) { return IsAt(place, thing); }));
                     isAtPlace |= thing.isAtUsualPlace;
                 }
                 // What stands beside the page's number is no text, whatever it says.

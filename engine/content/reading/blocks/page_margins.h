@@ -23,6 +23,7 @@ struct MarginThing {
     Rect box = {};
     double size = 0;              // of letters
     bool isKnown = false;         // pages near by have it as well
+    bool isOnOtherPaper = false;  // likewise, but those lie on their side or are of another size
     bool isAtUsualPlace = false;  // of heads
 };
 struct PageMargins {

@@ -7,22 +7,27 @@ namespace tavro {
 // No single sign is sure: a last line may be full, a title has no full stop, a quotation has other distances. The
 // weights were fitted to papers whose authors' files tell where the paragraphs end.
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place) {
-    constexpr double kLittle = 0.05, kSome = 1.5, kMuch = 5;  // of the size of letters
+    constexpr double kLittle = 0.05, kHalf = 0.6, kSome = 1.5, kMuch = 5;  // of the size of letters
     const double size = next.size;
     const struct {
         bool isThere;
         double weight;
     } signs[] = {
-        {line.room - next.need > kLittle * size, 3.2},          // the next word would have fitted
-        {line.room - next.need > kMuch * size, 2.3},            // and others behind it
-        {line.roomAmongLines - next.need > kSome * size, 1.9},  // as the lines around show
+        {line.room - next.need > kLittle * size, 3.2},             // the next word would have fitted
+        {!next.isIdeograph && line.room - next.need > size, 1.2},  // even if it is a little wider
+        {line.room - next.need > kMuch * size, 2.3},               // and others behind it
+        {line.roomAmongLines - next.need > kSome * size, 1.9},     // as the lines around show
         {line.isShort, 1.8},
         {line.isSentenceEnd, 2.1},
+        {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
+        {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
         {line.isBold != next.isBold, 1.3},
+        {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
         {next.isSmallLetter, -1.6},
-        {next.isIdeograph, -0.6},
+        {next.isIdeograph, -0.5},
+        {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 4.5},  // one more would mostly have fitted
         {next.isMark, 1.7},
         {next.isSureMark, 1.5},
         {place.isFarther, 2.8},
@@ -31,6 +36,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {place.isHanging, 0.9},
         {place.isOutdented, 1.4},
         {place.isBehindIndent, -1.0},
+        {place.isInEnumeration, 3.5},
         {place.isTaggedAsOne, -2.2},
     };
     double sum = -2.6;  // most lines are followed by their paragraph's next one

@@ -8,8 +8,11 @@ struct LineEnd {
     double room = 0;            // up to the side of its text
     double roomAmongLines = 0;  // up to where the longest of the lines around ends
     bool isShort = false;       // those lines end at one place, and this one before it
+    bool isAmongShort = false;  // most of those lines end long before it
     bool isSentenceEnd = false;
-    bool isFilled = false;  // with dots, or with a line to write on
+    bool isColon = false;
+    bool isAboveAddress = false;  // which it announces, or is another one
+    bool isFilled = false;        // with dots, or with a line to write on
     bool isBold = false;
     double size = 0;  // of its letters
 };
@@ -20,6 +23,7 @@ struct LineStart {
     bool isMark = false;       // of an item
     bool isSureMark = false;   // such as a bullet
     bool isBold = false;
+    bool isOfProgram = false;  // letters of one width, among others
     double size = 0;
 };
 // Where the next line stands. Hardly anything is known of it at the top of a column.
@@ -29,8 +33,9 @@ struct LinePlace {
     bool isIndented = false;  // against them
     bool isHanging = false;   // likewise, against the first one alone
     bool isOutdented = false;
-    bool isBehindIndent = false;  // the line before is the first, and begins further in
-    bool isTaggedAsOne = false;   // with the line before
+    bool isBehindIndent = false;   // the line before is the first, and begins further in
+    bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
+    bool isTaggedAsOne = false;    // with the line before
 };
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

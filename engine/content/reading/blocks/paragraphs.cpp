@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
@@ -38,6 +39,10 @@ bool BeginsSmall(std::u16string_view word) {
     constexpr std::u16string_view kBefore = u"\"'([\u201C\u201E\u2018\u00AB";
     const size_t first = word.find_first_not_of(kBefore);
     return first != word.npos && base::IsLowerCase(word[first]) && !IsIdeographic(word[first]);
+}
+
+bool IsAddress(std::u16string_view word) {
+    return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }
 
 class ParagraphFinder {
@@ -89,13 +94,22 @@ class ParagraphFinder {
         return kBlank * line.size;
     }
 
+    bool IsOfFixedWidth(const SheetLine& line) const {
+        return std::ranges::all_of(line.words,
+                                   [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet_, word).font); });
+    }
+
     std::vector<LineStart> StartsOf(const std::vector<SheetLine>& lines) const {
         std::vector<LineStart> starts;
+        const bool isMixed =
+            std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
             starts.push_back({.need = NeedOf(line),
-                              .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])),
+                              .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
+                                               !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
+                              .isOfProgram = isMixed && IsOfFixedWidth(line),
                               .size = line.size});
         }
         return starts;
@@ -109,6 +123,14 @@ class ParagraphFinder {
         const bool isAmongIdeographs =
             next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
         if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
+        // A line may end behind a hyphen.
+        const size_t hyphen = text.find(u'-');
+        const bool isCompound = hyphen != text.npos && hyphen > 0 && hyphen + 1 < text.size() &&
+                                base::IsLetter(text[hyphen - 1]) && base::IsLetter(text[hyphen + 1]);
+        if (isCompound) {
+            const double part = static_cast<double>(hyphen + 1) / static_cast<double>(text.size());
+            return part * (word.right - word.left) + BlankOf(next);
+        }
         double right = word.right;
         // Words that touch are one.
         for (size_t i = 1; i < next.words.size() && !WordAt(next, i).followsBlank; ++i) {
@@ -176,14 +198,17 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
-        end.isFilled = IsFilled(last) || HasLeader(line) || EndsWithNumber(line);
+        end.isColon = last.ends_with(u':');
+        end.isFilled = IsFilled(last) || HasLeader(line) || EndsApart(i);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
         end.isShort = text.isEven && end.roomAmongLines > 1;
+        end.isAmongShort = text.areShort;
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
+        end.isAboveAddress = IsAddress(TextOfWord(sheet_, next.words[0])) && (end.isSentenceEnd || IsAddress(last));
         const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
@@ -200,6 +225,10 @@ class ParagraphFinder {
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
         place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        const auto ends = [&](size_t k, char16_t sign) {
+            return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
+        };
+        place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
         const size_t count = i - first;
         if (count > 1) {
             constexpr double kSame = 0.3;
@@ -247,7 +276,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         // Entries of a list of contents, which may take two lines
-        if (HasLeader(before) || EndsWithNumber(before)) return true;
+        if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
@@ -257,13 +286,29 @@ class ParagraphFinder {
         return last && next && last != next;
     }
 
-    // As in a list of contents without dots.
-    bool EndsWithNumber(const SheetLine& line) const {
-        constexpr double kFar = 2.5;  // of the size of letters
-        const size_t last = line.words.size() - 1;
-        if (last == 0 || std::ranges::count(line.tabs, last) == 0) return false;
-        return WordAt(line, last).left - WordAt(line, last - 1).right > kFar * line.size &&
-               std::ranges::all_of(TextOfWord(sheet_, line.words[last]), base::IsDigit);
+    // With a part that stands at the side by itself, as the numbers in a list of contents without dots, or the date
+    // behind a title.
+    bool EndsApart(size_t i) const {
+        const SheetLine& line = lines_[i];
+        constexpr double kFar = 2.5, kNear = 0.5, kWider = 3;  // of the size of letters; of the other gaps
+        if (line.tabs.empty()) return false;
+        const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
+        const size_t last = line.words.size() - 1, tab = line.tabs.back();
+        if (gapBefore(tab) <= kFar * line.size) return false;
+        const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
+        if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
+        for (size_t word = 1; word <= last; ++word) {
+            if (word != tab && kWider * gapBefore(word) > gapBefore(tab)) return false;
+        }
+        // Few words may fill a justified line, and its sentence goes on.
+        const bool isNumber = tab == last && end.size() > 2 && base::IsDigit(end[1]) &&
+                              !base::IsLetterOrDigit(end.front()) && !base::IsLetterOrDigit(end.back());
+        const bool goesOn =
+            i + 1 < lines_.size() && (starts_[i + 1].isSmallLetter ||
+                                      !base::IsLetterOrDigit(TextOfWord(sheet_, lines_[i + 1].words[0]).front()));
+        if (goesOn && !isNumber) return false;
+        return std::abs(ends_.Of(i).right - line.right) < kNear * line.size &&
+               2 * (line.right - WordAt(line, tab).left) < column_.right - column_.left;
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/page_margins.h"
 #include "platform/base/median.h"
 
@@ -324,6 +325,7 @@ class HeadFinder {
             if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
             if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
         }
+        AddLines(sheet, common, text);
         std::ranges::reverse(text.foot);
         std::ranges::reverse(footLines);
         SetDistances(text.head, headLines);
@@ -340,6 +342,19 @@ class HeadFinder {
             if (i > 0) texts[i].before = std::max(baselines[i] - baselines[i - 1] - below - box.above, 0.0);
             below = box.below;
         }
+    }
+
+    // That part heads and feet from the text; the foot begins with its last row.
+    void AddLines(const PageSheet& sheet, const CommonThings& common, RunningText& text) const {
+        const MarginThing *head = nullptr, *foot = nullptr;
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            if (thing.picture) continue;
+            if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
+            if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
+        }
+        if (head) text.head.back().lineBelow = FindLineBelow(sheet, head->box.y1, head->size);
+        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, foot->box.y1, foot->size);
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {

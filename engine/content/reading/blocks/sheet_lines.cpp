@@ -116,6 +116,10 @@ std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices)
     return lines;
 }
 
+Point MiddleOfWord(const SheetWord& word) {
+    return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
+}
+
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t index) {
     const SheetWord& word = sheet.words[index];
     return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
@@ -305,10 +309,13 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
         before = pieces[pieces.size() - 2].text.back();
     }
     if (kHyphens.find(last) != kHyphens.npos && IsLetter(before)) {
-        if (last == kWordHyphen) text.back() = u'-';
         const std::u16string_view word = next.substr(0, next.find_first_of(u" \t"));
-        if (last != 0x00AD && std::ranges::count(kAnd, word)) return true;
-        if (last == 0x00AD || (last != kWordHyphen && IsLowerCase(next[0]))) text.pop_back();
+        if (last != kSoftHyphen && std::ranges::count(kAnd, word)) return true;
+        // Abbreviations are not divided, nor do the parts of a word have letters of two scripts.
+        constexpr char16_t kLastLatin = 0x24F;
+        const bool mayDivide =
+            IsLowerCase(before) && IsLowerCase(next[0]) && (before > kLastLatin) == (next[0] > kLastLatin);
+        text.back() = !mayDivide ? u'-' : last == kSoftHyphen ? kSoftHyphen : kLineHyphen;
         return false;
     }
     if (kHyphens.find(last) != kHyphens.npos && IsDigit(before)) return false;

@@ -31,6 +31,7 @@ using WordIndices = std::vector<uint32_t>;
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
 SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
 
+Point MiddleOfWord(const SheetWord& word);  // of its letters
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
 const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);

@@ -2,14 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <optional>
 #include <unordered_map>
 
+#include "engine/content/reading/blocks/check_boxes.h"
+#include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
+#include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
+#include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
@@ -27,6 +32,13 @@ constexpr double kWordGap = 0.12;  // of the size of letters
 int32_t TurnOf(Point direction) {
     if (std::abs(direction.x) >= std::abs(direction.y)) return direction.x >= 0 ? 0 : 2;
     return direction.y < 0 ? 1 : 3;
+}
+
+// As watermarks are, and labels of a plan: they don't tell the way up.
+bool IsAslant(Point direction) {
+    constexpr double kLeast = 0.27;  // 15 degrees
+    const auto [least, most] = std::minmax({std::abs(direction.x), std::abs(direction.y)});
+    return least > kLeast * most;
 }
 
 double RoundedSize(double size) {
@@ -69,7 +81,7 @@ class LookFinder {
 
     const FontFamilyLook& FamilyOf(const RunFont& font) {
         const auto [place, isNew] = families_.try_emplace(&font);
-        if (isNew) place->second = FamilyOfFont(font.face->Description());
+        if (isNew) place->second = FamilyOfFont(*font.face);
         return place->second;
     }
 
@@ -110,10 +122,20 @@ class SheetMaker {
         MeasureLines();
         for (const PageWord& word : words_) {
             if (word.size <= 0.01 || !std::isfinite(word.start.x + word.start.y + word.end.x + word.end.y)) continue;
-            if (!isTextAlone_ && (IsClippedAway(word) || IsOfDrawing(word))) continue;
+            if (!isTextAlone_ && IsClippedAway(word)) continue;
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
-            if (box.x1 < -word.size || box.x0 > sheet_.width + word.size) continue;
+            if (!isTextAlone_ && IsOfDrawing(word)) {
+                drawnWords_.emplace_back(box, word.text);
+                continue;
+            }
+            // Some programs draw a sign that belongs to a letter at the paper's corner, and so below its edge.
+            const bool isLostSign = box.y0 > sheet_.height - 1 && std::ranges::all_of(word.text, [](char16_t unit) {
+                                        return BidiClassOf(unit) == BidiClass::Mark;
+                                    });
+            if (isLostSign || box.x1 < -word.size || box.x0 > sheet_.width + word.size || box.y1 < -word.size ||
+                box.y0 > sheet_.height + word.size)
+                continue;
             if (const bool isAcross = IsAcross(word); isAcross || IsOfWatermark(word)) {
                 if (isTextAlone_) {
                     AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
@@ -121,25 +143,32 @@ class SheetMaker {
                     AddToWatermark(word, start, end);
                 } else {
                     sideways.push_back(box);  // the labels of an axis
+                    drawnWords_.emplace_back(box, word.text);
                 }
                 continue;
             }
             if (box.Height() > box.Width() && box.Height() > word.size / 2 && word.text.size() > 1) {
                 if (isTextAlone_) AddSideways(word, box);
                 sideways.push_back({box.x0 - word.size * 0.8, box.y0, box.x1 + word.size * 0.3, box.y1});
+                drawnWords_.emplace_back(box, word.text);
                 continue;
             }
             AddWord(word, box, start.y);
         }
         LevelLines();
         LevelInitials();
+        for (const Rect& rule : ink_.rules) sheet_.rules.push_back(toSheet_.Apply(rule));
+        fractions_ = FindFractions(sheet_);
         LevelMarks();
         ReadItemSigns();
+        ReadSoftHyphens();
         SetBlanks();
         AddInk(std::move(sideways));
         FindUnderlines();
         KeepGrounds();
+        FindHighlights();
         AddPictureWords();
+        AddCheckBoxes();
         StoreLooks();
         PlaceWatermarks();
         return std::move(sheet_);
@@ -176,7 +205,7 @@ class SheetMaker {
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            words[TurnOf(direction)] += CountWords(word.text);
+            if (!IsAslant(direction)) words[TurnOf(direction)] += CountWords(word.text);
             for (const char16_t unit : word.text) {
                 if (IsRightToLeft(unit)) {
                     ++rightToLeft;
@@ -228,8 +257,9 @@ class SheetMaker {
                 const TextRun& run = page_.Run(place.run);
                 if (place.run != lastRun) look = finder_.Of(run);
                 lastRun = place.run;
-                sheet_.text[i] = MeaningOfSign(run.font->face->Description().signs, sheet_.text[i]);
+                sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
                 if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
+                if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
             }
             looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
         }
@@ -254,6 +284,21 @@ class SheetMaker {
                box.y0 - reach > clip.y1;
     }
 
+    // Some fonts call every hyphen a soft one. Within a line that can't be seen.
+    bool IsShownSoftHyphen(const SheetWord& word, size_t i) const {
+        if (sheet_.text[i] != kSoftHyphen || i + 1 == word.end) return false;
+        const TextPlace& place = flow_.places[i];
+        const CharExtent extent = CharOffsetInRun(page_.Run(place.run), static_cast<size_t>(place.unit));
+        return extent.end > extent.start;
+    }
+    void ReadSoftHyphens() {
+        if (!hasShownSoftHyphens_) return;
+        for (const SheetWord& word : sheet_.words) {
+            char16_t& last = sheet_.text[word.end - 1];
+            if (last == kSoftHyphen) last = u'-';
+        }
+    }
+
     // Arabic lines are stretched within their words, and some programs don't say what that sign is.
     bool IsStretch(const SheetWord& word, size_t i) const {
         const std::u16string_view text = flow_.text;
@@ -274,11 +319,14 @@ class SheetMaker {
 
     // Most lines slope alike, also on a scan that lies askew.
     void MeasureLines() {
+        constexpr double kSteepest = 0.26;  // 15 degrees
         std::vector<base::WeightedValue> slopes, sizes;
         for (const PageWord& word : words_) {
-            const auto length = static_cast<double>(word.text.size());
-            slopes.push_back({AngleOf(word), length});
-            sizes.push_back({word.size, length});
+            const double angle = AngleOf(word);
+            // What is written across the page, or sideways, tells only where there is nothing else.
+            const double weight = static_cast<double>(word.text.size()) * (std::abs(angle) < kSteepest ? 1 : 1e-6);
+            slopes.push_back({angle, weight});
+            sizes.push_back({word.size, weight});
         }
         if (words_.empty()) return;
         slope_ = base::MedianOf(std::move(slopes));
@@ -419,8 +467,10 @@ class SheetMaker {
             SheetWord &initial = words[i], &next = words[i + 1];
             const double size = next.size, gap = next.left - initial.right;
             const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
-            if (initial.end - initial.start > 2 || initial.size < kLarger * size || std::abs(gap) > kNear * size ||
-                std::abs(top - nextTop) > kSameTop * size || initial.y - next.y < kLeastDrop * size)
+            const auto text = std::u16string_view(sheet_.text).substr(initial.start, initial.end - initial.start);
+            if (text.size() > 2 || std::ranges::none_of(text, base::IsLetterOrDigit) || initial.size < kLarger * size ||
+                std::abs(gap) > kNear * size || std::abs(top - nextTop) > kSameTop * size ||
+                initial.y - next.y < kLeastDrop * size)
                 continue;
             const double bottom = initial.y + kCapital * size, side = initial.right + 2 * size;
             for (size_t k = i + 2; k < words.size() && words[k].y > next.y - size && words[k].y < bottom; ++k) {
@@ -466,18 +516,34 @@ class SheetMaker {
     void LevelMarks() {
         constexpr double kSmaller = 0.87, kLeast = 0.1, kMost = 0.7, kNear = 0.3;  // the last of the larger letters
         std::vector<SheetWord>& words = sheet_.words;
+        std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
+        size_t part = 0;
+        for (const Fraction& fraction : fractions_) {
+            for (const WordIndices* side : {&fraction.above, &fraction.below}) {
+                ++part;
+                for (const uint32_t i : *side) parts[i] = part;
+            }
+        }
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
+                return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
             return mark.size < kSmaller * height && offset > kLeast * height && offset < kMost * height &&
                    gap < kNear * height;
         };
+        // What stands within brackets is none of theirs, however high they are.
+        const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {
+            return other.end == other.start + 1 && signs.find(sheet_.text[other.start]) != signs.npos;
+        };
         for (size_t i = 0; i < words.size(); ++i) {
             constexpr uint32_t kLongest = 12;
             SheetWord& word = words[i];
             if (word.end - word.start > kLongest) continue;
-            const SheetWord* base = i > 0 && belongs(word, words[i - 1]) ? &words[i - 1] : nullptr;
-            if (!base && i + 1 < words.size() && belongs(word, words[i + 1])) base = &words[i + 1];
+            const SheetWord* base = nullptr;
+            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{")) base = &words[i - 1];
+            if (!base && i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
+                base = &words[i + 1];
             if (!base) continue;
             const bool isRaised = word.y < base->y;
             for (uint32_t unit = word.start; unit < word.end; ++unit) {
@@ -501,8 +567,12 @@ class SheetMaker {
             const double gap = std::max(word.left - before.right, before.left - word.right);
             const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
             word.followsBlank = gap > least;
-            // The mark of a footnote, and the rest of a stretched word
-            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0;
+            // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
+            // its own, as numbers of sentences are.
+            const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;
+            const bool isOfNext = next && std::abs(next->y - word.y) <= kSameLine * word.size &&
+                                  std::max(next->left - word.right, word.left - next->right) < gap;
+            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0 && !isOfNext;
             const bool isStretched = sheet_.text[before.end - 1] == kNoLetter || sheet_.text[word.start] == kNoLetter;
             if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
@@ -514,14 +584,34 @@ class SheetMaker {
     void AddInk(std::vector<Rect> shapes) {
         const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
         std::vector<Rect> images;
-        for (const Rect& rule : ink_.rules) sheet_.rules.push_back(placed(rule));
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         if (isTextAlone_) return;
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
+        checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
+        std::vector<Rect> boxes;
+        for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
+        const std::vector<Rect> charts = BoxesOfCharts(sheet_, boxes, shapes);
+        for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
+        shapes.insert(shapes.end(), charts.begin(), charts.end());
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
-        FindPictures(sheet_, images, shapes, FindFormulas(sheet_, formulaFonts_), fields);
+        std::vector<Rect> squares;
+        for (const Rect& square : ink_.squares) squares.push_back(placed(square));
+        std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
+        for (const Rect& box : FindHighBrackets(sheet_, fractions_)) {
+            if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
+                formulas.push_back(box);
+        }
+        WriteFractions(formulas);
+        AddDrawnSigns(shapes, std::move(squares));
+        FindPictures(sheet_, images, shapes, formulas, fields);
+        for (const auto& [box, text] : drawnWords_) {
+            const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+            const auto picture = std::ranges::find_if(
+                sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
+            if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
+        }
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
@@ -531,33 +621,162 @@ class SheetMaker {
         }
     }
 
-    void AddPictureWords() {
-        const std::vector<InlinePicture> found = FindInlinePictures(sheet_);
+    // Behind the next word on its line. Says the same of the word that follows it.
+    bool HasBlankBefore(const Fraction& fraction) {
+        constexpr double kBlank = 0.15, kSameLine = 0.2;  // of the size of letters
+        double before = HUGE_VAL, behind = HUGE_VAL;
+        SheetWord* next = nullptr;
+        for (SheetWord& word : sheet_.words) {
+            if (std::abs(word.y - fraction.y) > kSameLine * word.size) continue;
+            const double left = (fraction.bar.x0 - word.right) / word.size,
+                         right = (word.left - fraction.bar.x1) / word.size;
+            if (left > -kBlank) before = std::min(before, left);
+            if (right < -kBlank || right > behind) continue;
+            behind = right;
+            next = &word;
+        }
+        if (next) next->followsBlank = behind > kBlank;
+        return before > kBlank;
+    }
+
+    // "1/2" for a fraction within a line. What would mean something else when it is written like that is a formula, and
+    // so are those that belong to one.
+    void WriteFractions(std::vector<Rect>& formulas) {
         std::vector<SheetWord>& words = sheet_.words;
+        std::vector<std::pair<uint32_t, Rect>> slashes;  // before which word, and where
+        for (const Fraction& fraction : fractions_) {
+            const Rect& bar = fraction.bar;
+            const Point middle{(bar.x0 + bar.x1) / 2, (bar.y0 + bar.y1) / 2};
+            if (std::ranges::any_of(formulas, [&](const Rect& formula) { return formula.Contains(middle); })) continue;
+            if (!fraction.isPlain) {
+                formulas.push_back(fraction.box);
+                continue;
+            }
+            const auto place = [&](const WordIndices& part, double from, double to) {
+                const double step = (to - from) / static_cast<double>(part.size());
+                for (size_t i = 0; i < part.size(); ++i) {
+                    SheetWord& word = words[part[i]];
+                    word.left = static_cast<float>(from + step * static_cast<double>(i));
+                    word.right = static_cast<float>(word.left + step);
+                    word.y = static_cast<float>(fraction.y);
+                    word.followsBlank &= i > 0;
+                }
+            };
+            const bool followsBlank = HasBlankBefore(fraction);
+            place(fraction.above, bar.x0, bar.x0 + 0.4 * bar.Width());
+            place(fraction.below, bar.x0 + 0.6 * bar.Width(), bar.x1);
+            words[fraction.above[0]].followsBlank = followsBlank;
+            slashes.emplace_back(fraction.below[0],
+                                 Rect{bar.x0 + 0.4 * bar.Width(), bar.y0, bar.x0 + 0.6 * bar.Width(), bar.y1});
+            std::erase(sheet_.rules, bar);
+        }
+        std::ranges::sort(slashes, std::greater(), &std::pair<uint32_t, Rect>::first);
+        for (const auto& [next, box] : slashes) {
+            InsertSign(next, box, u'/');
+            words[next].followsBlank = words[next + 1].followsBlank = false;
+        }
+    }
+
+    // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
+    void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect> squares) {
+        constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kMiddle = 0.3;  // of the size of letters
+        constexpr size_t kMostShapes = 500;
+        constexpr char16_t kBullet = 0x2022, kEmptyBox = 0x2610, kCrossedBox = 0x2612;
+        if (shapes.size() + squares.size() > kMostShapes) return;
+        const std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i < words.size(); ++i) {
+            const SheetWord word = words[i];
+            const double before = i > 0 && std::abs(words[i - 1].y - word.y) < word.size / 2 ? words[i - 1].right : -1;
+            const auto isBefore = [&](const Rect& box) {
+                const double gap = word.left - box.x1, middle = word.y - kMiddle * word.size;
+                return std::abs((box.y0 + box.y1) / 2 - middle) < kMiddle * word.size && gap > 0 &&
+                       gap < kFarthest * word.size && (before < 0 || before > word.left || before < box.x0 + 1);
+            };
+            const auto isBullet = [&](const Rect& box) {
+                return std::max(box.Width(), box.Height()) < kMost * word.size &&
+                       std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
+            };
+            if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
+                const Rect box{square->x0 - 1, square->y0 - 1, square->x1 + 1, square->y1 + 1};
+                const auto isInside = [&](const Rect& mark) {
+                    return mark.x0 > box.x0 && mark.x1 < box.x1 && mark.y0 > box.y0 && mark.y1 < box.y1;
+                };
+                std::erase_if(sheet_.rules, isInside);
+                InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kCrossedBox : kEmptyBox);
+                squares.erase(square);
+            } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
+                InsertSign(i++, *shape, kBullet);
+                std::erase_if(shapes, isBullet);  // several make up a ball
+            }
+        }
+    }
+    void InsertSign(size_t next, const Rect& box, char16_t sign) {
+        std::vector<SheetWord>& words = sheet_.words;
+        SheetWord mark = words[next];
+        mark.left = static_cast<float>(box.x0);
+        mark.right = static_cast<float>(box.x1);
+        mark.start = static_cast<uint32_t>(sheet_.text.size());
+        mark.end = mark.start + 1;
+        mark.mark = -1;
+        sheet_.text += sign;
+        looks_.push_back(looks_[words[next].start]);
+        words[next].followsBlank = true;
+        words.insert(words.begin() + static_cast<ptrdiff_t>(next), mark);
+        formulaFonts_.insert(formulaFonts_.begin() + static_cast<ptrdiff_t>(next), FormulaFont::None);
+    }
+
+    void AddPictureWords() {
+        std::vector<Rect> boxes;
+        for (const SheetPicture& picture : sheet_.pictures) boxes.push_back(picture.box);
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
             SheetPicture& picture = sheet_.pictures[inlined->picture];
             picture.isWord = true;
-            SheetWord word;
-            word.left = static_cast<float>(picture.box.x0);
-            word.right = static_cast<float>(picture.box.x1);
-            word.y = static_cast<float>(inlined->y);
-            word.size = static_cast<float>(inlined->size);
-            word.start = static_cast<uint32_t>(sheet_.text.size());
-            word.end = word.start + 1;
+            SheetWord& word = InsertSign(kPictureSign, picture.box, *inlined);
             word.mark = picture.mark;
             word.picture = static_cast<int32_t>(inlined->picture);
-            sheet_.text += kPictureSign;
-            looks_.push_back(inlined->like < words.size()
-                                 ? looks_[words[inlined->like].start]
-                                 : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
-            const auto place = words.insert(words.begin() + static_cast<ptrdiff_t>(inlined->word), word);
-            const auto followsBlank = [&](auto one) {
-                return one != words.begin() && one != words.end() &&
-                       std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
-            };
-            place->followsBlank = followsBlank(place);
-            if (std::next(place) != words.end()) std::next(place)->followsBlank = followsBlank(std::next(place));
         }
+    }
+
+    // Boxes to tick are signs of the text: so people can tick them.
+    void AddCheckBoxes() {
+        constexpr char16_t kEmpty = 0x2610, kTicked = 0x2612;
+        std::vector<Rect> boxes;
+        for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
+        std::erase_if(sheet_.words, [&](const SheetWord& word) {
+            return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); });
+        });
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
+        for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
+            const CheckBox& box = checkBoxes_[inlined->picture];
+            SheetWord& sign = InsertSign(box.isTicked ? kTicked : kEmpty, box.box, *inlined);
+            sign.followsBlank = true;
+            const size_t next = static_cast<size_t>(&sign - sheet_.words.data()) + 1;
+            if (next < sheet_.words.size()) sheet_.words[next].followsBlank = true;
+        }
+    }
+
+    SheetWord& InsertSign(char16_t sign, const Rect& box, const InlinePicture& place) {
+        std::vector<SheetWord>& words = sheet_.words;
+        SheetWord word;
+        word.left = static_cast<float>(box.x0);
+        word.right = static_cast<float>(box.x1);
+        word.y = static_cast<float>(place.y);
+        word.size = static_cast<float>(place.size);
+        word.start = static_cast<uint32_t>(sheet_.text.size());
+        word.end = word.start + 1;
+        sheet_.text += sign;
+        looks_.push_back(place.like < words.size()
+                             ? looks_[words[place.like].start]
+                             : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
+        const auto added = words.insert(words.begin() + static_cast<ptrdiff_t>(place.word), word);
+        const auto followsBlank = [&](auto one) {
+            return one != words.begin() && one != words.end() &&
+                   std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+        };
+        added->followsBlank = followsBlank(added);
+        if (std::next(added) != words.end()) std::next(added)->followsBlank = followsBlank(std::next(added));
+        return *added;
     }
 
     static bool IsLight(uint32_t color) {
@@ -621,11 +840,44 @@ class SheetMaker {
         });
     }
 
+    // Words that are marked with a colour have an area of their own behind them.
+    void FindHighlights() {
+        constexpr size_t kMostAreas = 2000;
+        struct Extent {
+            double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
+        };
+        if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
+        std::vector<Extent> extents(sheet_.areas.size());
+        std::vector<size_t> behind;  // each word
+        for (const SheetWord& word : sheet_.words) {
+            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            size_t i = sheet_.areas.size();
+            while (i > 0 && !sheet_.areas[i - 1].box.Contains(middle)) --i;
+            behind.push_back(i);
+            if (i == 0) continue;
+            Extent& extent = extents[i - 1];
+            extent = {std::min<double>(extent.left, word.left), std::max<double>(extent.right, word.right),
+                      std::max<double>(extent.size, word.size)};
+        }
+        for (size_t w = 0; w < behind.size(); ++w) {
+            if (behind[w] == 0) continue;
+            const SheetArea& area = sheet_.areas[behind[w] - 1];
+            const Extent& extent = extents[behind[w] - 1];
+            if (area.color == 0xFFFFFF || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
+            for (uint32_t i = sheet_.words[w].start; i < sheet_.words[w].end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                look.highlight = area.color;
+                looks_[i] = finder_.Index(look);
+            }
+        }
+    }
+
     // A blank looks like what stands around it, and is plain between a marked word and others.
     void StoreLooks() {
         for (size_t w = 1; w < sheet_.words.size(); ++w) {
             const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
-            if (before.picture >= 0 || word.picture >= 0) continue;
+            // Signs and pictures have their text behind all others.
+            if (std::max(before.end, word.end) > flow_.text.size()) continue;
             if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
             const uint32_t last = looks_[before.end - 1], next = looks_[word.start];
             const BlockLook& look = sheet_.looks[last];
@@ -652,8 +904,12 @@ class SheetMaker {
     std::vector<uint32_t> looks_;  // of each unit
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     std::vector<FormulaFont> formulaFonts_;  // of each word
-    static constexpr double kLarge = 1.8;    // letters across the page that are no labels
+    std::vector<Fraction> fractions_;
+    static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
+    std::vector<CheckBox> checkBoxes_;
+    bool hasShownSoftHyphens_ = false;
+    std::vector<std::pair<Rect, std::u16string_view>> drawnWords_;  // that belong to pictures: stamps, slanted labels
     std::optional<Rect> lastSideways_;
     double sidewaysRow_ = 0;
 };

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "engine/content/reading/blocks/page_ink.h"
+
 namespace tavro {
 namespace {
 
@@ -101,7 +103,68 @@ std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     return grids;
 }
 
+// Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
+// drawn there or not.
+void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
+    constexpr double kSame = 1.5, kReach = 4;
+    const Rect box = grid.Box();
+    std::vector<Rect> areas;
+    for (const SheetArea& area : sheet.areas) {
+        const Rect& one = area.box;
+        if (one.x0 > box.x0 - kReach && one.x1 < box.x1 + kReach && one.y0 > box.y0 - kReach &&
+            one.y1 < box.y1 + kReach && one.Height() > kLeastCell)
+            areas.push_back(one);
+    }
+    std::ranges::sort(areas,
+                      [](const Rect& a, const Rect& b) { return std::pair(a.y0, a.x0) < std::pair(b.y0, b.x0); });
+    const auto edgeAt = [](std::vector<double>& edges, double place) {
+        const auto near =
+            std::ranges::find_if(edges, [&](double edge) { return std::abs(edge - place) <= kLeastCell; });
+        if (near != edges.end()) return *near;
+        edges.insert(std::ranges::upper_bound(edges, place), place);
+        return place;
+    };
+    for (size_t first = 0, end = 0; first < areas.size(); first = end) {
+        const auto isNext = [&](const Rect& one) {
+            const Rect& last = areas[end - 1];
+            return std::abs(one.y0 - last.y0) < kSame && std::abs(one.y1 - last.y1) < kSame &&
+                   std::abs(one.x0 - last.x1) < kSame;
+        };
+        for (end = first + 1; end < areas.size() && isNext(areas[end]); ++end) {
+        }
+        const Rect row = areas[first].United(areas[end - 1]);
+        if (row.x0 > box.x0 + kReach || row.x1 < box.x1 - kReach) continue;
+        for (const double y : {row.y0, row.y1}) {
+            const double edge = edgeAt(grid.ys, y);
+            grid.levels.push_back({row.x0, edge, row.x1, edge});
+        }
+        for (size_t i = first + 1; i < end; ++i) {
+            const size_t known = grid.xs.size();
+            const double edge = edgeAt(grid.xs, areas[i].x0);
+            if (grid.xs.size() > known) grid.undrawn.push_back(edge);
+            grid.uprights.push_back({edge, row.y0, edge, row.y1});
+        }
+    }
+}
+
+std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
+    std::vector<TableGrid> grids = GroupRules(sheet);
+    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
+    return grids;
+}
+
 }  // namespace
+
+bool IsClosed(const TableGrid& grid) {
+    const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
+    for (size_t row = 0; row < rows; ++row) {
+        if (!grid.HasUpright(0, row) || !grid.HasUpright(columns, row)) return false;
+    }
+    for (size_t column = 0; column < columns; ++column) {
+        if (!grid.HasLevel(0, column) || !grid.HasLevel(rows, column)) return false;
+    }
+    return true;
+}
 
 bool TableGrid::HasUpright(size_t x, size_t row) const {
     double covered = 0;
@@ -151,9 +214,27 @@ std::vector<TableGrid::Cell> TableGrid::Cells() const {
 }
 
 std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
-    std::vector<TableGrid> grids = GroupRules(sheet);
+    std::vector<TableGrid> grids = GridsOf(sheet);
     std::erase_if(grids, [](const TableGrid& grid) { return grid.xs.size() < 3 || grid.ys.size() < 2; });
     return grids;
+}
+
+std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
+    constexpr double kHighest = 0.6;  // of the page
+    std::vector<TableGrid> grids = GridsOf(sheet), frames;
+    for (TableGrid& grid : grids) {
+        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
+        const Rect box = grid.Box();
+        const bool isAround = std::ranges::any_of(grids, [&](const TableGrid& other) {
+            return &other != &grid && !other.xs.empty() && box.Contains({other.xs[0], other.ys[0]}) &&
+                   box.Contains({other.xs.back(), other.ys.back()});
+        });
+        const bool hasWords = std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+        });
+        if (hasWords && !isAround && box.Height() < kHighest * sheet.height) frames.push_back(grid);
+    }
+    return frames;
 }
 
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
@@ -188,22 +269,34 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     std::vector<Rect> boxes, tables;
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
-        const bool isClosed = grid.ys.size() == 2 && grid.HasUpright(0, 0) && grid.HasUpright(grid.xs.size() - 1, 0) &&
-                              grid.HasLevel(0, 0) && grid.HasLevel(1, 0);
-        (isClosed ? boxes : tables).push_back(grid.Box());
+        (grid.ys.size() == 2 && IsClosed(grid) ? boxes : tables).push_back(grid.Box());
     }
     for (const Rect& field : fields) {
         const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
-        if (std::ranges::none_of(tables, isAround) && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
+        const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
+        if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
     }
     std::erase_if(boxes, [&](const Rect& box) {
-        return box.Width() < kLeastWidth || box.Height() < kLeastHeight || box.Height() > kHighest * sheet.height ||
-               std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        return (box.Width() < kLeastWidth && !IsBoxToTick(box)) || (box.Height() < kLeastHeight && !IsBoxToTick(box)) ||
+               box.Height() > kHighest * sheet.height || std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
                    return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
                });
     });
     return boxes;
+}
+
+std::vector<double> FindHighLines(const PageSheet& sheet, double least) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> uprights;
+    for (const Rect& rule : sheet.rules) {
+        if (!IsLevel(rule)) uprights.push_back(rule);
+    }
+    std::vector<double> found;
+    for (const Rect& rule : Joined(std::move(uprights), false)) {
+        if (rule.Height() >= least) found.push_back((rule.x0 + rule.x1) / 2);
+    }
+    return found;
 }
 
 }  // namespace tavro

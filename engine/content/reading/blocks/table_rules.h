@@ -10,6 +10,7 @@ namespace tavro {
 struct TableGrid {
     std::vector<double> xs, ys;
     std::vector<Rect> levels, uprights;
+    std::vector<double> undrawn;  // those of xs that only backgrounds tell, in some rows
 
     struct Cell {
         size_t row, column, rows = 1, columns = 1;
@@ -19,13 +20,20 @@ struct TableGrid {
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;
 };
+bool IsClosed(const TableGrid& grid);  // it has lines all around
+
 // Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
+// Around text, with one column. What is as high as most of the page, or has a table in it, is none.
+std::vector<TableGrid> FindFrames(const PageSheet& sheet);
 // Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
 // What stands between level lines that begin and end at the same places: tables of papers have one above, one below and
 // one under their headings.
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
+
+// Where upright lines are drawn that are at least so high.
+std::vector<double> FindHighLines(const PageSheet& sheet, double least);
 
 }  // namespace tavro

@@ -93,7 +93,6 @@ class TaggedTable {
             }
         }
         PlacedTable table = TableOfCells(sheet_, grid, pitches);
-        SetLines(table);
         SetTags(table);
         return table;
     }
@@ -157,19 +156,6 @@ class TaggedTable {
             ++count;
         }
         return count;
-    }
-
-    void SetLines(PlacedTable& table) const {
-        constexpr double kNear = 6;
-        const Rect box{table.box.x0 - kNear, table.box.y0 - kNear, table.box.x1 + kNear, table.box.y1 + kNear};
-        size_t levels = 0, uprights = 0;
-        for (const Rect& rule : sheet_.rules) {
-            if (!box.Contains({(rule.x0 + rule.x1) / 2, (rule.y0 + rule.y1) / 2})) continue;
-            (rule.Width() > rule.Height() ? levels : uprights) += 1;
-        }
-        table.block.hasLevelLines = levels > 2 && 2 * levels > rows_.size();
-        table.block.hasUprightLines = uprights > 2 && 2 * uprights > columns_.size();
-        table.block.hasOuterLines = table.block.hasLevelLines && table.block.hasUprightLines;
     }
 
     void SetTags(PlacedTable& table) const {

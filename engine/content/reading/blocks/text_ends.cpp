@@ -38,11 +38,39 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
     found.isEven = same > 2 && 2 * same >= alike.size();
     // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.
     const bool areFull = pairs >= kLeastPairs && 5 * full >= 4 * pairs && words >= kLeastWords * alike.size();
+    constexpr double kNarrow = 25;  // in a wide column they are the ends of paragraphs
+    const SheetLine& own = lines[alike[0]];
+    found.areShort = pairs >= kLeastPairs && 5 * full < 2 * pairs && found.farthest - own.left < kNarrow * own.size;
     const bool arePair = same > 1 && 3 * same >= alike.size();
     // Those of poems begin with capitals.
     const bool goOn = 3 * small > pairs;
+    // Lines of a program are as long as whoever wrote it likes.
+    if (starts[alike[0]].isOfProgram) {
+        found.isEven = false;
+        found.right = HUGE_VAL;
+        return found;
+    }
     found.right = found.isEven || (goOn && (areFull || arePair)) ? found.farthest : HUGE_VAL;
     return found;
+}
+
+// Long lines end somewhere between the longest one and the first word that had no room, wherever they begin. That
+// place, or infinity.
+double CommonEnd(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts) {
+    constexpr size_t kLeastPairs = 2, kLeastWords = 6, kLeastInAll = 22;
+    constexpr double kHair = 0.5;
+    double farthest = 0, fitted = HUGE_VAL;
+    size_t pairs = 0, words = 0;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (lines[i].words.size() < kLeastWords || !lines[i].tabs.empty()) continue;
+        farthest = std::max(farthest, lines[i].right);
+        if (i + 1 == lines.size() || !starts[i + 1].isSmallLetter) continue;
+        ++pairs;
+        words += lines[i].words.size();
+        fitted = std::min(fitted, lines[i].right + starts[i + 1].need);
+    }
+    return pairs >= kLeastPairs && words >= kLeastInAll && farthest < fitted + kHair ? std::max(fitted, farthest)
+                                                                                     : HUGE_VAL;
 }
 
 }  // namespace
@@ -50,6 +78,7 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
 TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight) {
     constexpr size_t kMost = 8, kFarthest = 40;  // lines above and below
     constexpr double kWidestGap = 3;             // between them, of the size of letters
+    const double common = CommonEnd(lines, starts);
     std::vector<double> sides;
     for (size_t i = 0; i < lines.size(); ++i) sides.push_back(SideOf(lines, i));
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -65,7 +94,7 @@ TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineSt
             if (isAlike(k)) alike.push_back(k), --most;
         }
         TextEnd found = EndAmong(lines, starts, alike);
-        found.right = std::min({found.right, columnRight, lines[i].limit});
+        found.right = std::min({found.right, columnRight, lines[i].limit, std::max(common, lines[i].right)});
         ends_.push_back(found);
     }
 }

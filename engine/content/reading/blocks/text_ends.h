@@ -10,9 +10,10 @@ namespace tavro {
 // The side up to which a text runs. It is told by its own lines: a quotation, a narrow box and text beside a picture
 // end before their column does. Tables and pictures around it say nothing.
 struct TextEnd {
-    double right = 0;     // where its lines have to end
-    double farthest = 0;  // where the longest one of those around does
-    bool isEven = false;  // the lines around end there, as those of justified text do
+    double right = 0;       // where its lines have to end
+    double farthest = 0;    // where the longest one of those around does
+    bool isEven = false;    // the lines around end there, as those of justified text do
+    bool areShort = false;  // most of them have room for the next word
 };
 
 class TextEnds {

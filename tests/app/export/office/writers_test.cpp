@@ -128,6 +128,22 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
     for (const std::string& id : ids) EXPECT_EQ(ids.count(id), 1u) << id;
 }
 
+// As a text of its own the mark would come twice in programs that write it themselves.
+TEST_F(Writers, ANoteHasItsOwnMarkAsASign) {
+    const auto text = [](int size, int x, int y, const std::string& words) {
+        return "BT/F " + std::to_string(size) + " Tf " + std::to_string(x) + ' ' + std::to_string(y) + " Td(" + words +
+               ")Tj ET\n";
+    };
+    const OpenedPdf document(
+        SamplePdf({{text(12, 72, 700, "The harbour is cold in spring.") + text(7, 227, 704, "*") +
+                    "72 112 100 0.5 re f\n" + text(5, 72, 103, "*") + text(8, 80, 100, "Five degrees.")}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const ReadPackage package(target);
+    EXPECT_HAS(package.Part("word/document.xml"), R"(<w:footnoteReference w:customMarkFollows="1" w:id="1"/>)");
+    EXPECT_HAS(package.Part("word/footnotes.xml"), R"(<w:sym w:font="Times New Roman" w:char="002A"/>)");
+    EXPECT_HAS(package.Part("word/styles.xml"), R"(<w:basedOn w:val="Normal"/><w:rPr><w:sz w:val="16"/>)");
+}
+
 TEST_F(Writers, BulletsOfWordProcessorsAreBulletsInSheets) {
     const OpenedPdf list(SamplePdf({{TextAt(72, 700, "b", "P") + TextAt(82, 700, "Lamps")}}));
     ASSERT_TRUE(WriteXlsx(list.document, target).ok);

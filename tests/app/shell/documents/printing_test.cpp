@@ -43,7 +43,8 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
     }
     std::u16string said;
     forms::SayInPassing.Offer([&](const std::u16string& text) { said = text; });
-    Run({"key Ctrl+P", "file " + Path("paper.pdf")});
+    Run({"key Ctrl+P", "file " + Path("paper.pdf"), "expect Shown, but not printed:\n    comments on page 3",
+         "press OK"});
     EXPECT_NE(said.find(u"paper.pdf"), said.npos) << "nobody says where it is";
     EXPECT_TRUE(HasPages("paper.pdf", 3));
     EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "rgw");

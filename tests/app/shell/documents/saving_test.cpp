@@ -278,6 +278,16 @@ TEST_F(Saving, LeavesAReadOnlyFileAndOffersAnotherName) {
     EXPECT_TRUE(IsTurned(Path("mine.pdf"), 2));
 }
 
+TEST_F(Saving, OffersWhatWasToBeSavedWhenASaveWasKilledOverTheFile) {
+    Write("form.pdf", "%PDF-1.4 half of it");
+    Write("form (being saved).pdf", ThreePages());
+    Run({[&] { OpenDocument(base::DecodeUtf8(Path("form.pdf"))); }, "expect Could not open", "press OK",
+         "expect The last save of form.pdf was interrupted", "press Yes"});
+    EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path("form (not saved).pdf"));
+    EXPECT_EQ(PageCount(), 3);
+    EXPECT_EQ(base::FindInterruptedSave(Path("form.pdf")), "");
+}
+
 TEST_F(Saving, AsksBeforeACutOffFileBecomesASoundOneWithBlankPages) {
     // Many programs write all pages first, and then what is on them.
     const std::string whole =

@@ -112,4 +112,131 @@ TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
     }
 }
 
+// A rectangle as LibreOffice draws it: back at its first corner, and closed once more.
+static std::string Polygon(int x, int y, int width, int height) {
+    const auto point = [](int a, int b) { return std::to_string(a) + ' ' + std::to_string(b); };
+    return point(x, y) + " m " + point(x + width, y) + " l " + point(x + width, y + height) + " l " +
+           point(x, y + height) + " l " + point(x, y) + " l h ";
+}
+
+static std::vector<ParagraphBlock> TextsOf(const std::string& content) {
+    std::vector<ParagraphBlock> texts;
+    for (const DocumentSection& section : ArrangeSheets({SheetOf(Opened(content))}).sections) {
+        for (const DocumentBlock& block : section.blocks) {
+            if (const auto* text = std::get_if<ParagraphBlock>(&block)) texts.push_back(*text);
+        }
+    }
+    return texts;
+}
+
+// The lines of a program on a grey ground, each with its own.
+TEST(DrawnBlocks, TextOnAColourStaysTextAndKeepsIt) {
+    std::string content = "0.8 g\n";
+    for (int i = 0; i < 4; ++i) content += Polygon(60, 596 - 14 * i, 400, 14) + "f*\n";
+    content += "0 g\n" + Text(72, 600, "first") + Text(96, 586, "second") + Text(72, 558, "last");
+    const std::vector<ParagraphBlock> texts = TextsOf(content);
+    ASSERT_EQ(texts.size(), 3u);
+    for (const ParagraphBlock& text : texts) {
+        EXPECT_EQ(text.color, 0xCCCCCC);
+        EXPECT_NEAR(text.start, texts[0].start, 0.1);  // or its ground would begin further in
+    }
+    EXPECT_NEAR(texts[1].indent, 24, 0.1);
+}
+
+TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
+    for (const std::string& frame : {Polygon(60, 540, 400, 80), std::string("60 540 400 80 re ")}) {
+        const std::vector<ParagraphBlock> texts =
+            TextsOf(Text(72, 660, "above") + frame + "S\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
+        ASSERT_EQ(texts.size(), 3u);
+        EXPECT_EQ(texts[0].frame, 0);
+        EXPECT_TRUE(texts[1].frame == 1 && texts[2].frame == 1);
+    }
+}
+
+TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
+    const PageSheet sheet =
+        SheetOf(Opened("1 1 0 rg 132 597 24 12 re f 0 g\n" + Text(72, 600, "some word") + Text(132, 600, "mark")));
+    size_t marked = 0;
+    for (const SheetLook& look : sheet.lookStarts) marked += sheet.looks[look.look].highlight == 0x00FFFF;
+    EXPECT_EQ(marked, 1u);
+}
+
+TEST(DrawnBlocks, ATableWithAnArrowInItIsNoDiagram) {
+    std::string content;
+    for (int y = 500; y <= 620; y += 40)
+        content += "72 " + std::to_string(y) + " m 432 " + std::to_string(y) + " l S\n";
+    for (int x = 72; x <= 432; x += 180) content += std::to_string(x) + " 500 m " + std::to_string(x) + " 620 l S\n";
+    content += "100 520 m 130 520 l S 130 516 m 138 520 l 130 524 l f\n";
+    for (int i = 0; i < 3; ++i) content += Text(260, 596 - 40 * i, "cell") + Text(80, 606 - 40 * i, "word");
+    const PageSheet sheet = SheetOf(Opened(content));
+    EXPECT_EQ(sheet.words.size(), sheet.pictures.size() + 6);
+}
+
+// What stands in a drawing can still be found and read aloud.
+TEST(DrawnBlocks, APictureSaysItsWords) {
+    const PageSheet sheet = SheetOf(Opened("100 500 m 150 560 220 440 300 600 c S\n" + Text(180, 520, "peak")));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_EQ(sheet.pictures[0].words, u"peak");
+    EXPECT_TRUE(sheet.words.empty());
+}
+
+// A plan has few words beside it.
+TEST(DrawnBlocks, ASlantedWatermarkDoesNotTurnThePage) {
+    const PageSheet sheet =
+        SheetOf(Opened(Text(72, 600, "Plan") + "BT /F 60 Tf 0.6 0.8 -0.8 0.6 120 100 Tm (NOT FOR SALE) Tj ET\n"));
+    EXPECT_EQ(sheet.quarterTurn, 0);
+    EXPECT_EQ(WordsOf(sheet), u"Plan");
+    ASSERT_EQ(sheet.grounds.size(), 1u);
+    EXPECT_EQ(sheet.grounds[0].watermark.text, u"NOT FOR SALE");
+}
+
+TEST(DrawnBlocks, APageWhoseLettersAreDrawnIsOnePicture) {
+    std::string content;
+    for (int i = 0; i < 40; ++i)
+        content += "q 1 0 0 1 " + std::to_string(60 + 40 * (i % 10)) + ' ' + std::to_string(300 + 40 * (i / 10)) +
+                   " cm 0 0 m 4 9 8 2 12 12 c S Q\n";
+    const PageSheet sheet = SheetOf(Opened(content));
+    EXPECT_EQ(sheet.look, PageSheet::Look::Tangled);
+    EXPECT_EQ(sheet.pictures.size(), 1u);
+}
+
+// Boxes to tick, and the balls in front of the items of slides
+TEST(DrawnBlocks, SignsThatAreDrawnInFrontOfWordsAreSigns) {
+    const std::string bullet = "q 1 0 0 1 60 602 cm 0 0 m 0 4 4 4 4 0 c f Q\n";
+    const struct {
+        const char* what;
+        std::string content;
+        std::u16string words;
+    } cases[] = {{"empty", "57 599 9 9 re S\n", u"\u2610 word"},
+                 {"crossed", "57 599 9 9 re S 57 599 m 66 608 l S 57 608 m 66 599 l S\n", u"\u2612 word"},
+                 {"a ball", bullet, u"\u2022 word"}};
+    for (const auto& c : cases) {
+        const PageSheet sheet = SheetOf(Opened(c.content + Text(72, 600, "word") + "1 0 0 rg " + Text(72, 560, "red")));
+        EXPECT_EQ(WordsOf(sheet), c.words + u" red") << c.what;
+        EXPECT_EQ(sheet.looks[sheet.lookStarts.at(1).look].color, 0xFFu) << c.what;
+        EXPECT_TRUE(sheet.pictures.empty() && sheet.rules.empty()) << c.what;
+    }
+}
+
+TEST(DrawnBlocks, AFractionStaysInItsLine) {
+    const std::string bar = "129 602.5 m 137 602.5 l S\n";
+    const struct {
+        const char* what;
+        std::string above, below;
+        std::u16string words;
+        size_t pictures;
+    } cases[] = {{"plain", "1", "2", u"where x = 1 / 2 holds", 0},
+                 {"a sum would mean another", "+", "2", u"where x = \uFFFC holds", 1}};
+    for (const auto& c : cases) {
+        const PageSheet sheet = SheetOf(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
+                                               Text(130, 594, c.below) + Text(142, 600, "holds")));
+        EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
+        EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
+    }
+    // A title with a line below it, and another text in the middle below that
+    const PageSheet title =
+        SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
+    EXPECT_EQ(WordsOf(title), u"Title by");
+}
+
 }  // namespace tavro

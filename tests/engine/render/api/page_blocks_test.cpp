@@ -50,15 +50,17 @@ std::vector<Line> TextFrom(double y, int lines, double x = 72) {
 std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
                        const std::string& annotations = {}) {
     std::string kids;
-    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
-                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
-                                     "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
+    std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R>>", "",
+        "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
+        "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"};
     for (const std::string& page : pages) {
         const std::string content = std::to_string(objects.size() + 2);
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
-                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 R>>>>/Contents " + content +
-                          " 0 R>>");
+                          "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
@@ -174,8 +176,19 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "Nord-Bahn, for morning- and evening trains are full of commuters.\n"},
         {"a divided word goes on, whatever room is left behind it",
          {{72, 600, "The temperature of the harbour was mea-"},
-          {72, 588, "sured by a committee, which went there on many a Saturday."}},
-         "The temperature of the harbour was measured by a committee, which went there on many a Saturday.\n"},
+          {72, 588, "sured by a committee, which has measured that of the town."}},
+         "The temperature of the harbour was measured by a committee, which has measured that of the town.\n"},
+        {"the number of a formula ends its line, and so does a date behind a title",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "and that of the library, which nobody has measured, follows"},
+          {102, 572, "a + b = c"},
+          {408, 572, "\\(1\\)"},
+          {72, 560, "where a is that of the harbour, and b is what the residents"},
+          {72, 548, "have told the committee, which went there on many Saturdays"},
+          {72, 536, "and has asked everybody who was there."}},
+         "The temperature of the harbour was measured by a committee, and that of the library, which nobody has "
+         "measured, follows\na + b = c\t(1)\nwhere a is that of the harbour, and b is what the residents have told "
+         "the committee, which went there on many Saturdays and has asked everybody who was there.\n"},
         {"indents begin a paragraph where no room does",
          {{90, 600, "The temperature of the harbour was measured by the whole"},
           {72, 588, "committee of residents, who went there on many a Saturday."},
@@ -277,11 +290,60 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"parts of an enumeration, each as long as its line",
+         {{72, 600, "On Saturdays they measure:"},
+          {72, 588, "the harbour with each of the libraries that belong to it;"},
+          {72, 576, "the trains that leave the old town for it in the morning;"},
+          {72, 564, "the town."}},
+         "On Saturdays they measure:\nthe harbour with each of the libraries that belong to it;\n"
+         "the trains that leave the old town for it in the morning;\nthe town.\n"},
+        {"an address on a line by itself",
+         {{72, 600, "The temperature of the harbour was measured by a committee,"},
+          {72, 588, "whose papers are here:"},
+          {72, 576, "https://harbour.example.org/papers/of-committee"},
+          {72, 564, "https://harbour.example.org/papers/of-the-train"}},
+         "The temperature of the harbour was measured by a committee, whose papers are here:\n"
+         "https://harbour.example.org/papers/of-committee\nhttps://harbour.example.org/papers/of-the-train\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
     };
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
+}
+
+TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
+    const std::vector<Line> usual{{72, 700, "It was shown by the tempera-"}, {72, 688, "ture that there were commit-"},
+                                  {72, 676, "tees for many of the resi-"},   {72, 664, "dents, in trains and by sta-"},
+                                  {72, 652, "tions where the temperatures"}, {72, 640, "of all trains were measured."}};
+    const struct {
+        const char* what;
+        bool isAmongDivided;
+        const char *first, *second, *text;
+    } cases[] = {
+        {"nothing tells", false, "Some of the disks are non-", "bootable.", "non-bootable."},
+        {"another form of the word is there", false, "By measuring it was mea-", "sured.", "was measured."},
+        {"words are divided here", true, "Some of the disks are boot-", "able.", "bootable."},
+        {"an address", true, "It has been put on black-", "box.example.org.", "black-box.example.org."},
+        {"an abbreviation", true, "All of that has to be TIM-", "based.", "TIM-based."},
+        {"a capital", true, "We have seen a new Linux-", "System.", "Linux-System."},
+        {"its first part is used so", true, "A self-made and self-employed man is self-", "reliant.", "self-reliant."},
+        {"a soft hyphen", false, "Some of the disks are boot\\255", "able.", "bootable."},
+        {"soft hyphens that are seen", false, "Self\\255made and non\\255", "bootable.", "Self-made and non-bootable."},
+    };
+    for (const auto& [what, isAmongDivided, first, second, text] : cases) {
+        std::vector<Line> lines = isAmongDivided ? usual : std::vector<Line>();
+        lines.insert(lines.end(), {{72, 600, first}, {72, 588, second}});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
+    }
+}
+
+TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
+    std::vector<Line> lines = TextFrom(600, 2);
+    lines.insert(lines.end(), {{72, 560, "Measure --harbour --degrees"}, {72, 548, "library"}});
+    const std::string grounds = "0.8 g 72 558 162 10 re f 72 546 42 10 re f 0 g\n";
+    const std::string text = Described({grounds + ShownLines(lines)});
+    EXPECT_TRUE(text.ends_with("\nMeasure --harbour --degrees\nlibrary\n")) << text;
 }
 
 TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
@@ -420,6 +482,25 @@ TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
               "lampr ");
 }
 
+// The middle page has short texts alone: its margins are those of the others, and so are its heads, in other places.
+TEST(Blocks, APageOnItsSideHasTheSameHeadsAndMargins) {
+    const auto page = [](double right, double top, std::vector<Line> lines) {
+        lines.push_back({right / 2 - 36, top, "Harbour plan"});
+        return ShownLines(lines);
+    };
+    const OpenedPdf opened(DocumentOf({page(504, 660, TextFrom(620, 30)), page(700, 670, {{90, 600, "The plan"}}),
+                                       page(504, 660, TextFrom(620, 30))}));
+    std::vector<PageSheet> sheets(3);
+    for (int32_t i = 0; i < 3; ++i)
+        EXPECT_EQ(pdfReadSheet(opened.document, i + 1, &sheets[static_cast<size_t>(i)]), -1);
+    std::swap(sheets[1].width, sheets[1].height);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(document.sections.size(), 3u);
+    EXPECT_NEAR(document.sections[1].start, document.sections[0].start, 1);
+    EXPECT_NEAR(document.sections[1].end, document.sections[0].end, 1);
+    EXPECT_EQ(HeadsOf(document), "Harbour plan/_ then Harbour plan/_\nHarbour plan/_\n");
+}
+
 TEST(Blocks, NumbersOfLinesAreNoText) {
     const auto page = [](int first, bool isCounted) {
         std::vector<Line> lines = TextFrom(620, 20);
@@ -437,6 +518,48 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
     }
 }
 
+TEST(Blocks, LinesAreCountedAsTheyWere) {
+    const auto page = [](int first) {
+        std::vector<Line> lines = TextFrom(608 + 12 * first, first + 12);
+        lines.erase(lines.begin(), lines.begin() + first - 1);
+        lines.erase(lines.begin() + 6);
+        lines[5].text = lines.back().text = "The end.";
+        for (int i = 0; i < 13; ++i) lines.push_back({50, 620.0 - 12 * i, std::to_string(first + i), 7});
+        lines.push_back({72, 660, first == 1 ? "Minutes" : "Harbours", 16});
+        return ShownLines(lines);
+    };
+    // The seventh line is empty, and the title was left out.
+    const DocumentBlocks document = BlocksOf({page(1), page(14)});
+    EXPECT_EQ(document.lineNumberStep, 1);
+    std::string counted;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        counted += text.isNotCounted ? "- " : text.pieces.empty() ? "empty " : "text ";
+    }
+    EXPECT_EQ(counted, "- text empty text - text empty text ");
+}
+
+// Below a heading, between head, foot and text, and to sign on; an underlined word has its own.
+TEST(Blocks, DrawnLinesStayWhereTheyAre) {
+    const std::string head =
+        ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
+    std::string text = ShownLines(
+        {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
+    text += Rule(72, 604, 360, 1) + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    const DocumentBlocks document = BlocksOf({head + text});
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    const std::vector<DocumentBlock>& blocks = document.sections[0].blocks;
+    std::string described;
+    for (const DocumentBlock& block : blocks) described += Describe(block);
+    EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[0]).lineBelow.value().thickness, 1, 0.1);
+    const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
+    ASSERT_EQ(tabs.size(), 3u);
+    EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -450,6 +573,23 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
         EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
     }
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
+// In text and in the cells of a table. The boxes of a row for letters touch each other.
+TEST(Blocks, BoxesToTickAreSignsOfTheText) {
+    const auto box = [](double x, double y) { return std::to_string(x) + ' ' + std::to_string(y) + " 9 9 re s\n"; };
+    const std::string lines = ShownLines({{84, 650, "Yes"},
+                                          {144, 650, "No"},
+                                          {130.5, 650.5, "x"},
+                                          {72, 600, "Lamp"},
+                                          {202, 600, "one"},
+                                          {262, 600, "two"},
+                                          {72, 540, "Code"}});
+    std::string drawn = box(72, 649) + box(129, 649) + box(190, 599) + box(250, 599) + box(110, 539) + box(119, 539);
+    for (const double y : {590, 615}) drawn += Rule(66, y, 300, 0.5);
+    for (const double x : {66, 186, 366}) drawn += Rule(x, 590, 0.5, 25);
+    const std::string text = Described({lines + drawn + "f "});
+    EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
 }
 
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
@@ -468,6 +608,19 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     EXPECT_EQ(Described({table + image(160, 545, 50, 50) + image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+}
+
+// Its numbers say nothing without the lines.
+TEST(Blocks, AChartIsAPictureWithItsAxes) {
+    std::vector<Line> lines{{72, 640, "The harbour became warmer from year to year."}, {150, 560, "Degrees"}};
+    std::string chart = "72 400 360 180 re S\n";
+    for (int i = 0; i < 5; ++i) {
+        const std::string height = std::to_string(430 + 20 * i);
+        lines.push_back({80, 430.0 + 20 * i, std::to_string(10 * i)});
+        lines.push_back({120.0 + 60 * i, 410, std::to_string(2020 + i)});
+        if (i < 3) chart += "110 " + height + " m 170 460 l 230 500 l 290 480 l 350 520 l 410 530 l S\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -695,6 +848,25 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// It may have several paragraphs on both pages.
+TEST(Blocks, ARowGoesOnOnTheNextPage) {
+    const auto page = [](const std::vector<Line>& lines) {
+        std::string rules;
+        for (const double y : {72, 660, 680}) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 392}) rules += Rule(x, 72, 0.5, 608);
+        return ShownLines(lines) + rules;
+    };
+    const std::vector<Line> first{{80, 668, "No"},
+                                  {140, 668, "Thing"},
+                                  {80, 640, "1"},
+                                  {140, 640, "A lamp that is the oldest of them all and"},
+                                  {140, 628, "shines on the"}};
+    const std::vector<Line> next{
+        {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
+    EXPECT_EQ(Described({page(first), page(next)}),
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
@@ -707,6 +879,64 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+}
+
+TEST(Blocks, CellsHaveTheirHeightsAndLines) {
+    const std::string words =
+        ShownLines({{80, 646, "Name"}, {200, 646, "Harbour"}, {80, 611, "Place"}, {80, 523, "Low"}});
+    // The second row is open at its end, and no line parts the third one.
+    std::string rules = Rule(72, 660, 300, 0.5) + Rule(72, 640, 300, 0.5) + Rule(72, 590, 300, 0.5);
+    rules += Rule(72, 520, 300, 0.5) + Rule(72, 520, 0.5, 140) + Rule(190, 590, 0.5, 70) + Rule(372, 640, 0.5, 20);
+    const DocumentBlocks document = BlocksOf({words + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        found += std::to_string(std::lround(row.height));
+        for (const TableCellBlock& cell : row.cells) {
+            const TableCellBlock::Lines& lines = cell.lines;
+            found += ' ';
+            if (lines.above) found += 'a';
+            if (lines.below) found += 'b';
+            if (lines.before) found += '<';
+            if (lines.behind) found += '>';
+            found += "tmb"[static_cast<size_t>(cell.place)];
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// A frame, every other row in a colour, and no line between the columns
+TEST(Blocks, BackgroundsTellCells) {
+    std::vector<Line> lines;
+    std::string drawn = "0.8 g\n", rows;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string letter(1, static_cast<char>('a' + i));
+        if (i % 2 == 0) drawn += Rule(72, y - 4, 100, 14) + Rule(172, y - 4, 80, 14) + Rule(252, y - 4, 120, 14);
+        if (i % 2 == 0) lines.push_back({76, y, "Lamps of kind " + letter});
+        lines.insert(lines.end(), {{176, y, "harbour " + letter}, {256, y, letter + " b c"}});
+        rows += (i % 2 ? "|" : "|Lamps of kind " + letter) + "|harbour " + letter + '|' + letter + " b c|\n";
+    }
+    drawn +=
+        "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
+// Settings and programs stand in columns, too, but in a font of their own.
+TEST(Blocks, CodeIsNoTable) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const char* const settings[][2] = {
+        {"lamp", "first"}, {"kind_of_light", "12"}, {"colour", "yellow"}, {"fitted", "4"}};
+    for (const char* font : {"F", "H"}) {
+        std::vector<Line> page = lines;
+        for (int i = 0; i < 4; ++i) {
+            page.push_back({90, 590.0 - 12 * i, settings[i][0], 10, font});
+            page.push_back({220, 590.0 - 12 * i, settings[i][1], 10, font});
+        }
+        EXPECT_EQ(Described({ShownLines(page)}).find('|') == std::string::npos, *font == 'F') << font;
+    }
 }
 
 TEST(Blocks, LabelsStayBetweenTheRowsOfTheirTable) {
@@ -774,6 +1004,20 @@ TEST(Blocks, EachTableIsThereOnce) {
     EXPECT_EQ(text.find("Data4"), text.rfind("Data4")) << text;
 }
 
+// The line below their heads is none of a fraction.
+TEST(Blocks, NumbersInColumnsAreNoFormula) {
+    std::vector<Line> lines;
+    for (int row = 0; row < 4; ++row) {
+        const double y = 600 - 12 * row - (row > 0 ? 4 : 0);
+        const std::string number = std::to_string(row);
+        lines.push_back({100, y, row == 0 ? "x" : number + ".5"});
+        lines.push_back({140, y, row == 0 ? "y" : "<" + number});
+        lines.push_back({180, y, row == 0 ? "z" : number + "0"});
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + Rule(98, 594, 96, 0.5)}),
+              "x\ty\tz\n1.5\t<1\t10\n2.5\t<2\t20\n3.5\t<3\t30\n");
+}
+
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
     std::vector<Line> lines = TextFrom(680, 2);
     lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
@@ -824,12 +1068,12 @@ TEST(Blocks, RunningHeadsAreToldOnceAndTextGoesOnBehindThem) {
 
 TEST(Blocks, FootnotesHangOnTheirMarks) {
     std::vector<Line> lines{
-        {72, 600, "The harbour"},     {138, 604, "1", 6},     {144, 600, "is cold, and so are both of its libraries"},
-        {390, 604, "2", 6},           {72, 588, "in March."}, {72, 100, "1", 5},
-        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},       {76, 85, "Nobody knows why.", 8}};
+        {72, 600, "The harbour"},     {138, 604, "1", 6},       {144, 600, "is cold, and so are both of its libraries"},
+        {390, 604, "2", 6},           {72, 588, "everywhere."}, {72, 100, "1", 5},
+        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},         {76, 85, "Nobody knows why.", 8}};
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
     EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)),
-              "The harbour^1 is cold, and so are both of its libraries^2 in March.\n");
+              "The harbour^1 is cold, and so are both of its libraries^2 everywhere.\n");
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]) + TextOf(document.footnotes[1].text[0]),
               "Five degrees.Nobody knows why.");
@@ -854,6 +1098,26 @@ TEST(Blocks, EachFootnoteHasOneMark) {
     ASSERT_EQ(document.footnotes.size(), 2u);
     EXPECT_EQ(document.footnotes[0].mark, u"");
     EXPECT_EQ(document.footnotes[1].mark, u"*");
+}
+
+// As authors and their addresses do.
+TEST(Blocks, MarksMayStandTogether) {
+    const std::vector<Line> lines{{72, 600, "Ann Baker"}, {126, 604, "1", 6},          {150, 600, "Ben Miller"},
+                                  {210, 604, "2,3", 6},   {72, 100, "1", 5},           {76, 97, "Harbour Office", 8},
+                                  {72, 88, "2", 5},       {76, 85, "Town Library", 8}, {72, 76, "3", 5},
+                                  {76, 73, "School", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "Ann Baker^1\tBen Miller^2,^3\n");
+    EXPECT_EQ(document.footnotes.size(), 3u);
+}
+
+TEST(Blocks, ARaisedNumberBelongsToTheCloserWord) {
+    const std::vector<Line> lines{{72, 600, "\\(1\\)"},
+                                  {92.5, 604, "1", 6},
+                                  {96.1, 600, "It is cold."},
+                                  {164.5, 604, "2", 6},
+                                  {168.1, 600, "So it goes."}};
+    EXPECT_EQ(Described({ShownLines(lines)}), "(1) 1It is cold. 2So it goes.\n");
 }
 
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
@@ -940,6 +1204,10 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     EXPECT_EQ(Described({ShownLines(lines)}),
               "H1 A heading that runs over both of the columns below\n2 columns:\n" + left + right + "\n");
 
+    // The title of a figure stands close to both.
+    lines[0] = {150, 632, "Harbours of the northern coast", 8};
+    EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
+
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
     std::string first, second;
@@ -968,7 +1236,7 @@ TEST(Blocks, TextThatClipsHideStaysOut) {
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>/XObject<</Form 6 0 R>>>>"
          "/Contents 5 0 R>>",
-         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(page),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>", PdfStreamText(page),
          "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 2>>stream\nW \nendstream"}));
     EXPECT_EQ(pdfReadSheet(withForm.document, 1, &sheet), -1);
     EXPECT_EQ(sheet.words.size(), 2u);
@@ -979,7 +1247,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
     const OpenedPdf opened(
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
-                  "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
                   PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
@@ -1007,6 +1275,17 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // The numbers of endnotes belong to these.
+    lines = TextFrom(640, 12, 40);
+    for (const char* number : {"i", "ii", "iii", "iv"}) {
+        const double y = lines.back().y - 12;
+        lines.push_back({40, y, number, 6});
+        lines.push_back({60, y, "A remark for patient ones, and for those who read on."});
+    }
+    const DocumentBlocks endnotes = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
+
     // Prices stand beside the things that they are for.
     lines.clear();
     for (int i = 0; i < 10; ++i) {
@@ -1018,6 +1297,43 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
 }
 
 // Papers have no lines between the rows, and cells of several lines.
+TEST(Blocks, SmallPrintAtTheEndOfAColumnDoesNotPartItsText) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        if (i < 9) lines.push_back({40, y, "left column of thirty letters"}), left += "left column of thirty letters ";
+        lines.push_back({260, y, "the right one has thirty, too"});
+        right += i < 11 ? "the right one has thirty, too " : "the right one has thirty, too\n";
+    }
+    lines.push_back({40, 488, "Write to the harbour at any time.", 8});
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + left + right + "Write to the harbour at any time.\n");
+}
+
+TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
+    std::vector<Line> text, list;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 620.0 - 12 * i;
+        text.insert(text.end(), {{40, y, "left column of thirty letters"}, {260, y, "the right one has thirty, too"}});
+    }
+    for (int i = 0; i < 6; ++i) {
+        const double y = 620.0 - 12 * i;
+        const std::string name = std::string(1, static_cast<char>('F' - i)) + "olk";
+        list.insert(list.end(), {{40, y, name + " at a harbour"}, {260, y, name + " by train"}});
+    }
+    const std::string page = ShownLines(text);
+    const auto endsWith = [](const std::vector<std::string>& pages, std::string_view end) {
+        const std::string described = Described(pages);
+        return described.ends_with(end) ? std::string() : described;
+    };
+    EXPECT_EQ(endsWith({ShownLines(list)}, "|Aolk at a harbour|Aolk by train|\n"), "");
+    EXPECT_EQ(endsWith({page, page, ShownLines(list)},
+                       "Bolk at a harbour\nAolk at a harbour\nFolk by train\n"
+                       "Eolk by train\nDolk by train\nColk by train\n"
+                       "Bolk by train\nAolk by train\n"),
+              "");
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
@@ -1085,6 +1401,41 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
+// Two columns of the page would be read one after the other. In a table the short cells stand beside the first lines of
+// long ones.
+TEST(Blocks, LongTextsBesideShortCellsAreATable) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 660;
+    for (int i = 0; i < 6; ++i) {
+        const std::string name = "Harbour_lamps_" + std::to_string(i);
+        lines.insert(lines.end(), {{40, y, name}, {150, y, "Harbour/kind"}});
+        rows += '|' + name + "|Harbour/kind|";
+        for (int k = 0; k < 2 + i % 2; ++k, y -= 12) {
+            const std::string text =
+                "The benches of quarter " + std::string(1, static_cast<char>('a' + k)) + " and more";
+            lines.push_back({244, y, text});
+            rows += (k ? " " : "") + text;
+        }
+        rows += "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// A line as high as the page parts two texts that have nothing to do with each other.
+TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
+    std::vector<Line> lines;
+    std::string left, right;
+    for (int i = 0; i < 6; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        lines.push_back({40, 650.0 - 60 * i, "My skill " + letter});
+        lines.push_back({200, 650.0 - 60 * i, "A year as a sailor of harbour " + letter});
+        left += "My skill " + letter + '\n';
+        right += "A year as a sailor of harbour " + letter + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
     std::string left, right;

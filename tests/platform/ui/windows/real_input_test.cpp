@@ -207,3 +207,25 @@ TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
         EXPECT_EQ(button.Count(WM_LBUTTONUP), static_cast<size_t>(time));
     }
 }
+
+// The list lies in a window of its own, in front of the dialog.
+TEST_F(RealInput, AListOpensInADialogOfTheDesktop) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    OPENFILENAMEW dialog;
+    WCHAR path[512] = u"";
+    dialog.hwndOwner = window.window;
+    dialog.lpstrFilter = u"One\0*.one\0Two\0*.two\0";
+    dialog.lpstrFile = path;
+    dialog.nMaxFile = 512;
+    BOOL isChosen = FALSE;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key == VK_F11) isChosen = GetSaveFileNameW(&dialog);
+        return 0;
+    };
+    SetForegroundWindow(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("key F11 sleep 0.5 key alt+n Tab alt+Down sleep 0.3 key Down Return sleep 0.3 key alt+n type new");
+    User("key Return sleep 0.3 key Escape Escape");
+    EXPECT_TRUE(isChosen);
+    EXPECT_EQ(dialog.nFilterIndex, 2u);
+}

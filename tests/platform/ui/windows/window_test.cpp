@@ -169,6 +169,23 @@ TEST(Window, AsksForItsLeastSize) {
     GetClientRect(window.window, &client);
     EXPECT_EQ(client.right, 320);
     EXPECT_EQ(client.bottom, 240);
+
+    // One that grows by that in the lower right corner of the screen stays wholly on it.
+    MONITORINFO monitor;
+    GetMonitorInfoW(MonitorFromWindow(window.window, MONITOR_DEFAULTTONEAREST), &monitor);
+    const RECT& work = monitor.rcWork;
+    SetWindowPos(window.window, nullptr, work.right - 320, work.bottom - 240, 320, 240, SWP_NOZORDER);
+    window.on[WM_GETMINMAXINFO] = [](WPARAM, LPARAM info) {
+        reinterpret_cast<MINMAXINFO*>(info)->ptMinTrackSize = {400, 300};
+        return 0;
+    };
+    ShowWindow(window.window, SW_SHOW);
+    Pump();
+    RECT now, seen;
+    GetWindowRect(window.window, &now);
+    GetClientRect(window.window, &client);
+    EXPECT_EQ(client.right, 400);
+    EXPECT_TRUE(IntersectRect(&seen, &now, &work) && EqualRect(&seen, &now));
 }
 
 // --- Messages --------------------------------------------------------------------------------------------------------

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+// A small square beside a text, to be ticked.
+struct CheckBox {
+    Rect box;
+    bool isTicked = false;
+};
+// Takes their lines and ticks out of what is drawn. Squares that touch each other are for letters, or a table's cells.
+std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes);
+
+}  // namespace tavro

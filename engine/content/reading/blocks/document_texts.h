@@ -1,0 +1,34 @@
+#pragma once
+
+#include <algorithm>
+#include <variant>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+// Visits each paragraph of a document, in tables, notes, heads and feet as well.
+template <class Visit>
+void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
+    const auto visitAll = [&](std::vector<ParagraphBlock>& paragraphs) { std::ranges::for_each(paragraphs, visit); };
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            if (auto* paragraph = std::get_if<ParagraphBlock>(&block)) visit(*paragraph);
+            auto* table = std::get_if<TableBlock>(&block);
+            if (!table) continue;
+            for (TableRowBlock& row : table->rows) {
+                for (TableCellBlock& cell : row.cells) visitAll(cell.paragraphs);
+            }
+        }
+    }
+    for (NoteBlock& note : document.footnotes) visitAll(note.text);
+    for (DocumentSection& section : document.sections) {
+        if (!section.heads) continue;
+        for (RunningText* running : {&section.heads->usual, &section.heads->onEven, &section.heads->onFirst}) {
+            visitAll(running->head);
+            visitAll(running->foot);
+        }
+    }
+}
+
+}  // namespace tavro

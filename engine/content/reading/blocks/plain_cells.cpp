@@ -1,0 +1,273 @@
+#include "engine/content/reading/blocks/plain_cells.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/content/reading/blocks/cell_tables.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+class PlainTable {
+  public:
+    PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
+               const std::vector<double>& levelRules, const LinePitches& pitches)
+        : sheet_(sheet), lines_(rows), columns_(columns), rules_(levelRules), pitches_(pitches) {}
+
+    PlacedTable Make() {
+        PlacedTable table;
+        table.columns = columns_;
+        table.block.readsLeft = sheet_.isMirrored;
+        FindPitches();
+        std::vector<std::vector<TextColumn>> texts(columns_.size());
+        std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
+        table.box = {columns_.front().left, 0, columns_.back().right, 0};
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const PageTextRow& line = *lines_[i];
+            if (i == 0 || BeginsRow(i)) {
+                cells.emplace_back(columns_.size());
+            }
+            for (const PageTextCell& cell : line.cells) {
+                const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+                WordIndices words(cell.words.begin(), cell.words.end());
+                table.words.insert(table.words.end(), words.begin(), words.end());
+                cells.back()[column].push_back(LineOfWords(sheet_, std::move(words)));
+                if (i > 0 || lines_.size() < 3) texts[column].push_back({cell.left, cell.right});
+            }
+        }
+        SetWidths(table.block);
+        for (size_t row = 0; row < cells.size(); ++row) {
+            table.block.rows.emplace_back();
+            AddCells(std::move(cells[row]), table.block);
+        }
+        const std::vector<double> ys = RowEdges(table.block.rows.size());
+        table.box.y0 = ys.front();
+        table.box.y1 = ys.back();
+        SetLines(table.block, sheet_, BetweenColumns(columns_), BetweenRows(table.block, ys, placed_));
+        FitRows(table.block, sheet_, ys, placed_);
+        for (size_t column = 0; column < columns_.size(); ++column)
+            SetAlign(table.block, column, AlignOfColumn(texts[column]));
+        return table;
+    }
+
+  private:
+    void FindPitches() {
+        std::vector<double> distances;
+        for (size_t i = 1; i < lines_.size(); ++i) distances.push_back(lines_[i - 1]->y - lines_[i]->y);
+        linePitch_ = pitches_.Of(lines_[0]->height);
+        if (distances.empty()) return;
+        std::ranges::sort(distances);
+        const double usual = distances[distances.size() / 2], least = distances.front();
+        rowPitch_ = usual;
+        // Lines of a cell are closer than rows.
+        linePitch_ = std::min(linePitch_, std::max(least, 0.9 * lines_[0]->height));
+        hasPadding_ = distances.back() > least + 1.5 || usual > linePitch_ + 1.5;
+        if (least < linePitch_ + 1 && hasPadding_) {
+            const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
+            if (next != distances.end()) rowPitch_ = *next;
+        }
+        if (hasPadding_ && AreRowsClose()) {
+            hasPadding_ = false;
+            rowPitch_ = usual;
+        }
+        areRowsDense_ = AreRowsDense();
+    }
+
+    static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }
+
+    // Whether rows of several lines follow each other like the lines of a text. Then the first column has texts below
+    // lines without one.
+    bool AreRowsDense() const {
+        size_t begun = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const bool isClose = lines_[i - 1]->y - lines_[i]->y < linePitch_ + 1.2;
+            if (!isClose && !HasFirst(*lines_[i])) return false;
+            begun += isClose && HasFirst(*lines_[i]) && !HasFirst(*lines_[i - 1]);
+        }
+        return begun > 1;
+    }
+
+    // Whether lines that are no further apart than those of a text are rows all the same: then what the next one begins
+    // with would mostly have fitted in, or the same columns have numbers.
+    bool AreRowsClose() const {
+        constexpr size_t kLeastPairs = 3;
+        size_t pairs = 0, fitting = 0, alike = 0, sure = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
+            if (before.y - line.y >= linePitch_ + 1.2) continue;
+            size_t shared = 0, numbers = 0;
+            bool fits = false;
+            for (const PageTextCell& cell : line.cells) {
+                const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+                if (above == before.cells.end() || cell.words.empty()) continue;
+                fits |= WouldFit(cell, *above, line.height);
+                numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
+                ++shared;
+            }
+            pairs += shared > 1;
+            fitting += shared > 1 && fits;
+            if (shared < 2 || shared != before.cells.size() || shared != line.cells.size()) continue;
+            alike += numbers > 0;
+            sure += numbers > 1;
+        }
+        return 3 * sure > 2 * pairs || (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+    }
+
+    // Whether what a cell begins with has room in the line above.
+    bool WouldFit(const PageTextCell& cell, const PageTextCell& above, double height) const {
+        constexpr double kBlank = 0.3;  // text heights
+        const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
+        const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+        return columns_[column].right - above.right > word.right - word.left + kBlank * height;
+    }
+    bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
+        return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
+            const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+            return above != before.cells.end() && !cell.words.empty() && WouldFit(cell, *above, line.height);
+        });
+    }
+
+    static bool IsNumber(std::u16string_view text) {
+        while (!text.empty() && !base::IsLetterOrDigit(text.front())) text.remove_prefix(1);
+        return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
+    }
+
+    // A text that stands alone below another one of its column is more of that.
+    bool GoesOnInCell(const PageTextRow& before, const PageTextRow& line) const {
+        constexpr double kFarthest = 1.8;  // times the distance of lines
+        const PageTextCell& cell = line.cells[0];
+        return line.cells.size() == 1 && cell.column > 0 && std::ranges::any_of(cell.text, base::IsLetter) &&
+               before.y - line.y < kFarthest * linePitch_ &&
+               std::ranges::count(before.cells, cell.column, &PageTextCell::column);
+    }
+
+    bool BeginsRow(size_t i) const {
+        const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
+        const double distance = before.y - line.y;
+        for (const double rule : rules_) {
+            if (rule > -before.y && rule < -line.y) return true;
+        }
+        if (GoesOnInCell(before, line)) return false;
+        if (areRowsDense_ && distance < linePitch_ + 1.2)
+            return HasFirst(line) && (!HasFirst(before) || WouldAnyFit(line, before));
+        if (hasPadding_ && distance < linePitch_ + 1.2) return false;
+        if (hasPadding_ || distance > 1.3 * linePitch_) return true;
+        return line.cells.size() > 1 || line.cells[0].column == 0;
+    }
+
+    static TextColumn ExtentOf(const std::vector<SheetLine>& lines) {
+        TextColumn extent{HUGE_VAL, -HUGE_VAL};
+        for (const SheetLine& line : lines)
+            extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+        return extent;
+    }
+
+    // A heading above several columns, or above a sum and its currency, takes the empty cells that it reaches into. Its
+    // lines may begin in several of them.
+    void AddCells(std::vector<std::vector<SheetLine>> texts, TableBlock& table) {
+        constexpr double kReach = 1, kSameText = 0.5;  // the last of the shorter one's width
+        size_t next = 0;                               // column
+        TableRowBlock& row = table.rows.back();
+        const auto add = [&](size_t end) -> TableCellBlock& {
+            TableCellBlock& cell = row.cells.emplace_back();
+            cell.column = static_cast<int32_t>(next);
+            cell.columns = static_cast<int32_t>(end - next);
+            next = end;
+            return cell;
+        };
+        for (size_t column = 0; column < texts.size(); ++column) {
+            std::vector<SheetLine>& lines = texts[column];
+            if (lines.empty()) continue;
+            TextColumn extent = ExtentOf(lines);
+            size_t first = column, end = column + 1;
+            for (; end < texts.size(); ++end) {
+                if (texts[end].empty()) {
+                    if (extent.right <= edges_[end] + kReach) break;
+                    continue;
+                }
+                const TextColumn other = ExtentOf(texts[end]);
+                const double shared = std::min(extent.right, other.right) - std::max(extent.left, other.left);
+                if (shared < kSameText * std::min(extent.right - extent.left, other.right - other.left)) break;
+                std::ranges::move(texts[end], std::back_inserter(lines));
+                texts[end].clear();
+                extent = ExtentOf(lines);
+            }
+            std::ranges::stable_sort(lines, {}, &SheetLine::y);
+            while (first > next && extent.left < edges_[first] - kReach) --first;
+            while (next < first) add(next + 1);
+            TableCellBlock& cell = add(end);
+            const TextColumn sides{std::min(extent.left, columns_[first].left),
+                                   std::max(extent.right, columns_[end - 1].right)};
+            CellText& placed =
+                placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
+            placed.row = table.rows.size() - 1;
+            placed.cell = row.cells.size() - 1;
+            const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
+            if (cell.columns > 1 && column > 0 && before > behind / 2) {
+                for (ParagraphBlock& text : cell.paragraphs)
+                    text.align = behind > before / 2 ? Align::Center : Align::End;
+            }
+        }
+        while (next < texts.size()) add(next + 1);
+    }
+
+    // A line of the page tells where a row ends, or else the middle between two texts does.
+    std::vector<double> RowEdges(size_t rows) const {
+        std::vector<double> tops(rows, HUGE_VAL), letters(rows, HUGE_VAL), bottoms(rows, -HUGE_VAL);
+        for (const CellText& text : placed_) {
+            tops[text.row] = std::min(tops[text.row], text.top);
+            letters[text.row] = std::min(letters[text.row], text.letters);
+            bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+        }
+        std::vector<double> edges{tops[0]};
+        for (size_t row = 1; row < rows; ++row) {
+            const auto rule =
+                std::ranges::find_if(rules_, [&](double y) { return y > bottoms[row - 1] && y < letters[row]; });
+            edges.push_back(rule != rules_.end() ? *rule : (bottoms[row - 1] + tops[row]) / 2);
+        }
+        edges.push_back(bottoms.back());
+        return edges;
+    }
+
+    // What stands in several columns may be one line.
+    std::vector<SheetLine> WholeLines(std::vector<SheetLine> parts) const {
+        WordIndices words;
+        for (const SheetLine& part : parts) words.insert(words.end(), part.words.begin(), part.words.end());
+        return LinesOfWords(sheet_, std::move(words));
+    }
+
+    void SetWidths(TableBlock& table) {
+        std::vector<double> edges = EdgesOf(columns_);
+        table.start = edges.front();
+        for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            const double between = std::max(columns_[i].left - columns_[i - 1].right, 0.0);
+            table.sidePadding = std::min(table.sidePadding, between / 2);
+        }
+        edges_ = std::move(edges);
+    }
+
+    const PageSheet& sheet_;
+    const TableLines& lines_;
+    const std::vector<TextColumn>& columns_;
+    const std::vector<double>& rules_;
+    const LinePitches& pitches_;
+    std::vector<double> edges_;  // of the columns, and the last one's end
+    std::vector<CellText> placed_;
+    double linePitch_ = 0, rowPitch_ = 0;
+    bool hasPadding_ = false, areRowsDense_ = false;
+};
+
+}  // namespace
+
+PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
+                         const std::vector<double>& levelRules, const LinePitches& pitches) {
+    return PlainTable(sheet, lines, columns, levelRules, pitches).Make();
+}
+
+}  // namespace tavro

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/reading/blocks/table_proof.h"
+#include "engine/content/reading/blocks/tables.h"
+
+namespace tavro {
+
+// Makes the rows and cells of a table that shows by nothing but the places of its words. `levelRules` are the heights
+// of lines across it.
+PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
+                         const std::vector<double>& levelRules, const LinePitches& pitches);
+
+}  // namespace tavro

@@ -1,0 +1,245 @@
+#include "engine/content/reading/blocks/plain_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <utility>
+
+#include "engine/content/reading/blocks/plain_cells.h"
+#include "engine/content/reading/blocks/table_proof.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
+    PageTextItems items;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        PageTextItem item{.left = word.left,
+                          .right = word.right,
+                          .y = -word.y,
+                          .height = word.size,
+                          .text = std::u16string(TextOfWord(sheet, i))};
+        item.followsBlank = word.followsBlank;
+        item.order = static_cast<int32_t>(i);
+        item.blanks = word.blanks;
+        item.blankWidth = word.blankWidth;
+        item.isMirrored = sheet.isMirrored;
+        item.cell = word.cell;
+        items.words.push_back(std::move(item));
+    }
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() > rule.Width()) items.rules.push_back({(rule.x0 + rule.x1) / 2, -rule.y1, -rule.y0});
+    }
+    return ArrangeTextItems(std::move(items));
+}
+
+WordIndices WithoutLines(const PageSheet& sheet, const WordIndices& words, const std::vector<double>& lines) {
+    WordIndices others = words;
+    std::erase_if(others, [&](uint32_t i) {
+        return std::ranges::any_of(
+            lines, [&](double y) { return std::abs(sheet.words[i].y - y) < 0.4 * sheet.words[i].size; });
+    });
+    return others;
+}
+
+std::vector<double> LevelRulesWithin(const PageSheet& sheet, double left, double right) {
+    std::vector<double> found;
+    for (const Rect& rule : sheet.rules) {
+        const double shared = std::min(right, rule.x1) - std::max(left, rule.x0);
+        if (rule.Width() > rule.Height() && shared > 0.5 * (right - left)) found.push_back((rule.y0 + rule.y1) / 2);
+    }
+    std::ranges::sort(found);
+    found.erase(std::unique(found.begin(), found.end(), [](double a, double b) { return b - a < 2; }), found.end());
+    return found;
+}
+
+// The parts of a table between which other text stands. Texts of the first column that have their rows for themselves
+// belong to it: what follows is summed up under them, or they take several lines. So does a short heading.
+std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<TextColumn>& columns,
+                                const std::vector<double>& otherLines) {
+    constexpr double kFarthest = 3.5;  // text heights
+    constexpr double kShort = 0.6;     // of the table's width
+    const double left = columns.front().left, right = columns.back().right;
+    const auto isLabel = [&](const PageTextRow& row) {
+        return row.table < 0 && row.cells.size() == 1 && row.cells[0].right < columns[1].left;
+    };
+    const auto isHeading = [&](const PageTextRow& row) {
+        return row.table < 0 && row.cells.size() == 1 && std::abs(row.cells[0].left - left) < row.height / 2 &&
+               row.cells[0].right < left + kShort * (right - left);
+    };
+    std::vector<TableLines> parts(1);
+    TableLines between;
+    bool areLabels = true;
+    for (const PageTextRow* row = rows.front(); row <= rows.back(); ++row) {
+        areLabels &= row == rows.front() || (row - 1)->y - row->y < kFarthest * row->height;
+        if (row->table != rows.front()->table) {
+            areLabels &= isLabel(*row) || (between.empty() && isHeading(*row));
+            between.push_back(row);
+            continue;
+        }
+        const bool isParted = row != rows.front() && std::ranges::any_of(otherLines, [&](double y) {
+                                  return y > -parts.back().back()->y && y < -row->y;
+                              });
+        if (isParted || (!areLabels && !between.empty())) {
+            parts.emplace_back();
+        } else {
+            parts.back().insert(parts.back().end(), between.begin(), between.end());
+        }
+        parts.back().push_back(row);
+        between.clear();
+        areLabels = true;
+    }
+    return parts;
+}
+
+class PlainTableFinder {
+  public:
+    PlainTableFinder(const PageSheet& sheet, const TextColumn& column, const LinePitches& pitches,
+                     OtherLines otherLines)
+        : sheet_(sheet), column_(column), pitches_(pitches), otherLines_(std::move(otherLines)) {}
+
+    std::vector<PlacedTable> Find(const WordIndices& words) {
+        FindAmong(WithoutLines(sheet_, words, otherLines_.apart));
+        return std::move(tables_);
+    }
+
+  private:
+    void FindAmong(const WordIndices& words) {
+        if (words.empty()) return;
+        const PageTextLayout layout = LayoutOf(sheet_, words);
+        for (size_t t = 0; t < layout.tables.size(); ++t) {
+            TableLines rows;
+            for (const PageTextRow& row : layout.rows) {
+                if (row.table == static_cast<int32_t>(t)) rows.push_back(&row);
+            }
+            std::vector<TextColumn> columns;
+            for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+            RemoveStray(rows, columns);
+            Widen(columns, rows);
+            if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
+            const bool isTable = IsTable(sheet_, rows, columns, column_);
+            if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
+        }
+    }
+
+    bool IsRunningText(const TableLines& rows) const {
+        const auto running = std::ranges::count_if(rows, [&](const PageTextRow* row) {
+            return std::ranges::any_of(otherLines_.running,
+                                       [&](double y) { return std::abs(y + row->y) < 0.4 * row->height; });
+        });
+        return 3 * running > std::ssize(rows);
+    }
+
+    // A heading next to a table may be taken for its last column.
+    static void RemoveStray(TableLines& rows, std::vector<TextColumn>& columns) {
+        const auto last = static_cast<int32_t>(columns.size()) - 1;
+        const auto isInLast = [&](const PageTextRow* row) { return row->cells.back().column == last; };
+        if (rows.size() < 3 || columns.size() < 3 || std::ranges::count_if(rows, isInLast) != 1) return;
+        const auto stray = std::ranges::find_if(rows, isInLast);
+        if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
+        rows.erase(stray);
+        columns.pop_back();
+    }
+
+    // By texts that stand on lines of their own.
+    static void Widen(std::vector<TextColumn>& columns, const TableLines& rows) {
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) {
+                const auto column = static_cast<size_t>(cell.column);
+                if (column < columns.size() && (column + 1 == columns.size() || cell.right < columns[column + 1].left))
+                    columns[column].right = std::max(columns[column].right, cell.right);
+            }
+        }
+    }
+
+    // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
+    // them there is so many times the distance of most rows.
+    bool FindInParts(const TableLines& rows, const WordIndices& words, double wider) {
+        if (rows.size() < 4) return false;
+        std::vector<base::WeightedValue> distances;
+        double greatest = 0, edge = 0;
+        for (const PageTextRow* row = rows.front() + 1; row <= rows.back(); ++row) {
+            const double distance = (row - 1)->y - row->y;
+            distances.push_back({distance, 1});
+            if (distance <= greatest) continue;
+            greatest = distance;
+            edge = -row->y - distance / 2;
+        }
+        if (greatest < wider * base::MedianOf(std::move(distances))) return false;
+        const double top = -rows.front()->y - rows.front()->height, bottom = -rows.back()->y + rows.back()->height;
+        WordIndices upper, lower;
+        for (const uint32_t word : words) {
+            const double y = sheet_.words[word].y;
+            if (y > top && y < bottom) (y < edge ? upper : lower).push_back(word);
+        }
+        if (upper.empty() || lower.empty()) return false;
+        FindAmong(upper);
+        FindAmong(lower);
+        return true;
+    }
+
+    void Add(const TableLines& rows, const std::vector<TextColumn>& columns) {
+        const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
+        std::vector<double> between = otherLines_.apart;
+        for (const SheetPicture& picture : sheet_.pictures) {
+            constexpr double kLeastHeight = 12;
+            if (picture.box.Height() > kLeastHeight && picture.box.x0 < columns.back().right &&
+                picture.box.x1 > columns.front().left)
+                between.push_back((picture.box.y0 + picture.box.y1) / 2);
+        }
+        const std::vector<TableLines> parts = PartsOf(rows, columns, between);
+        for (const TableLines& part : parts) {
+            if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
+            if (!Take(part)) continue;
+            std::vector<double> own;
+            for (const double rule : rules) {
+                constexpr double kNear = 2;  // text heights
+                if (rule > -part.front()->y - kNear * part.front()->height &&
+                    rule < -part.back()->y + kNear * part.back()->height)
+                    own.push_back(rule);
+            }
+            tables_.push_back(PlainTableOf(sheet_, part, columns, own, pitches_));
+        }
+    }
+
+    // A table that stands among the rows of another one is met with the parts of that one, too.
+    bool Take(const TableLines& rows) {
+        std::vector<int32_t> words;
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) words.insert(words.end(), cell.words.begin(), cell.words.end());
+        }
+        if (std::ranges::any_of(words, [&](int32_t word) { return taken_.contains(word); })) return false;
+        taken_.insert(words.begin(), words.end());
+        return true;
+    }
+
+    const PageSheet& sheet_;
+    const TextColumn column_;
+    const LinePitches& pitches_;
+    const OtherLines otherLines_;
+    std::vector<PlacedTable> tables_;
+    std::set<int32_t> taken_;  // words
+};
+
+}  // namespace
+
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
+                                         const LinePitches& pitches) {
+    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words, column)).Find(words);
+}
+
+std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
+                                           const LinePitches& pitches) {
+    WordIndices inside;
+    for (const uint32_t i : words) {
+        if (box.Contains(MiddleOfWord(sheet.words[i]))) inside.push_back(i);
+    }
+    if (inside.empty()) return {};
+    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1}, pitches);
+    if (tables.size() != 1 || tables[0].words.size() < inside.size()) return {};
+    return std::move(tables[0]);
+}
+
+}  // namespace tavro

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/content/reading/blocks/tables.h"
+
+namespace tavro {
+
+// Tables that show by nothing but the places of their words, within one column of the page.
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
+                                         const LinePitches& pitches);
+// The one that stands between level lines, if all that is in this box belongs to it.
+std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
+                                           const LinePitches& pitches);
+
+}  // namespace tavro

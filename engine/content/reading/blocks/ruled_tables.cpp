@@ -1,0 +1,194 @@
+#include "engine/content/reading/blocks/ruled_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/content/reading/blocks/cell_tables.h"
+#include "engine/content/reading/blocks/plain_tables.h"
+#include "engine/content/reading/blocks/table_rules.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Where rows begin that no line parts, by the first baselines of their texts: as on many invoices, where a column of
+// numbers and others of short texts tell them. Empty where there is one row.
+std::vector<double> RowsWithoutLines(const PageSheet& sheet,
+                                     const std::vector<std::pair<Rect, const WordIndices*>>& cells) {
+    constexpr double kSameLine = 4, kShort = 0.8;  // points, and of a cell's width
+    constexpr size_t kManyRows = 3, kManyColumns = 3;
+    std::vector<std::vector<double>> columns;
+    bool hasNumbers = false;
+    for (const auto& [box, words] : cells) {
+        if (words->empty()) continue;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet, *words);
+        const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
+        if (lines.size() < 2 || !std::ranges::all_of(lines, isShort)) continue;
+        std::vector<double>& column = columns.emplace_back();
+        for (const SheetLine& line : lines) column.push_back(line.y);
+        hasNumbers |= std::ranges::all_of(lines, [&](const SheetLine& line) {
+            const std::u16string text = TextOfLine(sheet, line);
+            return std::ranges::any_of(text, base::IsDigit) && std::ranges::count_if(text, base::IsLetter) < 4;
+        });
+    }
+    const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
+        return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
+    };
+    for (const std::vector<double>& column : columns) {
+        const auto same = static_cast<size_t>(
+            std::ranges::count_if(columns, [&](const std::vector<double>& other) { return isSame(column, other); }));
+        if (hasNumbers && same > 1 && (column.size() >= kManyRows || same >= kManyColumns)) return column;
+    }
+    return {};
+}
+
+// Many tables have upright lines or backgrounds in every other row, or above all in their headings. In the rows
+// between, texts that stand apart on both sides of such an edge are in cells of their own. Where other edges are drawn
+// in the row, the lack of one says that cells are joined.
+class CellsOfGrid {
+  public:
+    CellsOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words)
+        : sheet_(sheet), grid_(grid), columns_(grid.xs.size() - 1), words_((grid.ys.size() - 1) * columns_) {
+        for (const uint32_t i : words) {
+            const Point middle = MiddleOfWord(sheet.words[i]);
+            const size_t row = IndexOf(grid.ys, middle.y), column = IndexOf(grid.xs, middle.x);
+            if (row < grid.ys.size() - 1 && column < columns_) words_[row * columns_ + column].push_back(i);
+        }
+        for (const TableGrid::Cell& cell : grid.Cells()) {
+            const size_t end = cell.column + cell.columns;
+            const bool isOpen = IsOpenRow(cell);
+            TableGrid::Cell next = cell;
+            for (size_t column = cell.column + 1; column < end; ++column) {
+                next.columns = column - next.column;
+                if (!isOpen && !(std::ranges::count(grid.undrawn, grid.xs[column]) && ArePartedAt(column, cell)))
+                    continue;
+                cells_.push_back(next);
+                next.column = column;
+            }
+            next.columns = end - next.column;
+            cells_.push_back(next);
+        }
+    }
+
+    const std::vector<TableGrid::Cell>& Cells() const { return cells_; }
+    WordIndices WordsOf(const TableGrid::Cell& cell) const {
+        WordIndices words;
+        for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
+            for (size_t column = cell.column; column < cell.column + cell.columns; ++column) {
+                const WordIndices& own = words_[row * columns_ + column];
+                words.insert(words.end(), own.begin(), own.end());
+            }
+        }
+        std::ranges::sort(words);
+        return words;
+    }
+
+    static size_t IndexOf(const std::vector<double>& edges, double place) {
+        return static_cast<size_t>(std::ranges::upper_bound(edges, place) - edges.begin()) - 1;
+    }
+
+  private:
+    // Where nothing stands before the edge, what begins right behind it is in its own cell as well.
+    bool ArePartedAt(size_t column, const TableGrid::Cell& cell) const {
+        constexpr double kApart = 1, kMargin = 8;  // of the size of letters, and points
+        const double edge = grid_.xs[column];
+        const WordIndices words = WordsOf(cell);
+        double left = -HUGE_VAL, right = HUGE_VAL, size = 0;
+        for (const uint32_t i : words) {
+            const SheetWord& word = sheet_.words[i];
+            if (word.left < edge && word.right > edge) return false;
+            size = std::max<double>(size, word.size);
+            if (word.right <= edge)
+                left = std::max<double>(left, word.right);
+            else
+                right = std::min<double>(right, word.left);
+        }
+        return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
+    }
+
+    // Whether it is a whole row with a text for each column.
+    bool IsOpenRow(const TableGrid::Cell& cell) const {
+        if (cell.columns < 2 || cell.columns != columns_ || cell.rows > 1) return false;
+        for (size_t column = 0; column < columns_; ++column) {
+            if (words_[cell.row * columns_ + column].empty() || (column > 0 && !ArePartedAt(column, cell)))
+                return false;
+        }
+        return true;
+    }
+
+    const PageSheet& sheet_;
+    const TableGrid& grid_;
+    const size_t columns_;
+    std::vector<WordIndices> words_;  // at each place of the grid
+    std::vector<TableGrid::Cell> cells_;
+};
+
+PlacedTable TableOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words,
+                        const LinePitches& pitches) {
+    const CellsOfGrid found(sheet, grid, words);
+    const std::vector<TableGrid::Cell>& cells = found.Cells();
+    const size_t rows = grid.ys.size() - 1;
+    std::vector<std::vector<size_t>> cellsOf(rows);
+    std::vector<bool> areJoined(rows);  // with others, by cells that reach over them
+    std::vector<WordIndices> inside;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        inside.push_back(found.WordsOf(cells[i]));
+        cellsOf[cells[i].row].push_back(i);
+        for (size_t row = cells[i].row; row < cells[i].row + cells[i].rows; ++row) {
+            if (cells[i].rows > 1) areJoined[row] = true;
+        }
+    }
+    const auto boxOf = [&](const TableGrid::Cell& cell) {
+        return Rect{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+                    grid.ys[cell.row + cell.rows]};
+    };
+
+    CellGrid made{grid.xs, {}, {}, {}};
+    std::vector<size_t> firsts;  // of the rows between lines, among all
+    for (size_t row = 0; row < rows; ++row) {
+        firsts.push_back(made.ys.size());
+        made.ys.push_back(grid.ys[row]);
+        std::vector<std::pair<Rect, const WordIndices*>> own;
+        for (const size_t i : cellsOf[row]) own.emplace_back(boxOf(cells[i]), &inside[i]);
+        const std::vector<double> lines = areJoined[row] ? std::vector<double>() : RowsWithoutLines(sheet, own);
+        for (size_t i = 1; i < lines.size(); ++i) made.ys.push_back(lines[i] - 0.9 * (lines[i] - lines[i - 1]));
+    }
+    firsts.push_back(made.ys.size());
+    made.ys.push_back(grid.ys.back());
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const TableGrid::Cell& cell = cells[i];
+        const size_t first = firsts[cell.row], end = firsts[cell.row + cell.rows];
+        if (cell.rows > 1) {
+            made.cells.push_back({first, cell.column, end - first, cell.columns, std::move(inside[i])});
+            continue;
+        }
+        const size_t next = made.cells.size();
+        for (size_t row = first; row < end; ++row) made.cells.push_back({row, cell.column, 1, cell.columns, {}});
+        for (const uint32_t word : inside[i]) {
+            const size_t row = std::clamp(
+                CellsOfGrid::IndexOf(made.ys, sheet.words[word].y - 0.3 * sheet.words[word].size), first, end - 1);
+            made.cells[next + row - first].words.push_back(word);
+        }
+    }
+    return TableOfCells(sheet, made, pitches);
+}
+
+}  // namespace
+
+std::vector<PlacedTable> FindRuledTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches) {
+    std::vector<PlacedTable> tables;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        PlacedTable table = TableOfGrid(sheet, grid, words, pitches);
+        if (!table.words.empty()) tables.push_back(std::move(table));
+    }
+    for (const TableGrid& frame : FindFrames(sheet)) {
+        if (frame.ys.size() == 2) continue;  // the border of a text
+        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+        PlacedTable table = plain ? std::move(*plain) : TableOfGrid(sheet, frame, words, pitches);
+        if (!table.words.empty()) tables.push_back(std::move(table));
+    }
+    return tables;
+}
+
+}  // namespace tavro

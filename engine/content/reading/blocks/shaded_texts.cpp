@@ -1,0 +1,114 @@
+#include "engine/content/reading/blocks/shaded_texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+constexpr uint32_t kWhite = 0xFFFFFF;
+
+// What a text stands on.
+struct Shade {
+    Rect box = {};
+    int64_t color = -1;
+    int32_t frame = 0;
+    double textLeft = 0;
+
+    bool IsThere() const { return frame > 0 || color >= 0; }
+    bool IsLike(const Shade& other) const {
+        constexpr double kSameSide = 1;
+        return color == other.color && frame == other.frame && std::abs(box.x0 - other.box.x0) < kSameSide &&
+               std::abs(box.x1 - other.box.x1) < kSameSide;
+    }
+};
+
+// What lies uppermost behind a line, from one of its ends to the other. The colour of the whole page is none of its
+// texts'.
+Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const SheetLine& line) {
+    constexpr double kWholePage = 0.8, kReach = 1;
+    const double left = line.left + line.shift, middle = line.y - 0.3 * line.size;
+    const auto isBehind = [&](const Rect& box) {
+        return box.y0 < middle && box.y1 > middle && box.x0 < left + kReach && box.x1 > line.right - kReach;
+    };
+    Shade shade{.textLeft = left};
+    const auto area =
+        std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isBehind(one.box); });
+    if (area != sheet.areas.rend() && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&
+        area->box.Width() * area->box.Height() < kWholePage * sheet.width * sheet.height) {
+        shade.box = area->box;
+        shade.color = area->color;
+    }
+    if (const auto frame = std::ranges::find_if(frames, isBehind); frame != frames.end()) {
+        shade.box = *frame;
+        shade.frame = static_cast<int32_t>(frame - frames.begin()) + 1;
+    }
+    return shade;
+}
+
+Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, std::span<const SheetLine> lines) {
+    Shade all;
+    for (const SheetLine& line : lines) {
+        const Shade own = ShadeBehind(sheet, frames, line);
+        if (!own.IsThere() || (all.IsThere() && !own.IsLike(all))) return {};
+        all = all.IsThere() ? Shade{all.box.United(own.box), own.color, own.frame, std::min(all.textLeft, own.textLeft)}
+                            : own;
+    }
+    return all;
+}
+
+// A colour reaches as far as its paragraph does. Lines that begin further in, as those of a program, are set in from
+// the side that all have.
+void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool isLine, const TextColumn& column) {
+    constexpr double kWidestPadding = 6, kLeast = 2;
+    const double padding = std::clamp(textLeft - shade.box.x0, 0.0, kWidestPadding);
+    const double start = std::max(shade.box.x0 + padding - column.left, 0.0);
+    const double end = std::max(column.right - shade.box.x1 + padding, 0.0);
+    if (text.align == Align::Center) {
+        if (std::abs(start - end) < kLeast) text.start = text.end = start;
+        return;
+    }
+    if (isLine && text.align == Align::Start && text.kind == ParagraphBlock::Kind::Text && text.start > start) {
+        text.indent += text.start - start;
+        text.start = start;
+    }
+    if (text.align != Align::End && end > text.end + kLeast) text.end = end;
+}
+
+}  // namespace
+
+bool HugsWords(const SheetArea& area, double left, double right, double size) {
+    constexpr double kBlank = 0.4, kHighest = 1.8;  // of the size of letters
+    return area.box.x0 > left - kBlank * size && area.box.x1 < right + kBlank * size &&
+           area.box.Height() < kHighest * size;
+}
+
+void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const std::vector<SheetLine>& lines,
+                const TextColumn& column, std::vector<PlacedParagraph>& texts) {
+    constexpr size_t kMostAreas = 5000;
+    if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostAreas) return;
+    std::vector<Shade> shades;
+    size_t next = 0;
+    for (const PlacedParagraph& text : texts) {
+        const size_t count = std::min(text.lines, lines.size() - next);
+        shades.push_back(ShadeBehind(sheet, frames, std::span(lines).subspan(next, count)));
+        next += count;
+    }
+    for (size_t first = 0, end = 0; first < texts.size(); first = end) {
+        double textLeft = HUGE_VAL;
+        for (end = first; end < texts.size() && shades[first].IsLike(shades[end]); ++end)
+            textLeft = std::min(textLeft, shades[end].textLeft);
+        end = std::max(end, first + 1);
+        if (!shades[first].IsThere()) continue;
+        for (size_t i = first; i < end; ++i) {
+            texts[i].block.color = shades[i].color;
+            texts[i].block.frame = shades[i].frame;
+            SetSides(texts[i].block, shades[i], textLeft, texts[i].lines == 1, column);
+        }
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,167 @@
+#include "engine/content/reading/blocks/table_proof.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "engine/content/reading/characters.h"
+#include "platform/base/median.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do
+// the blanks of a justified line with few words.
+bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
+    constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
+    double covered = line.Width();
+    for (const size_t tab : line.tabs)
+        covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
+    const char16_t last = TextOfWord(sheet, line.words.back()).back();
+    const bool isFull =
+        covered > kFull * (column.right - column.left) || std::abs(line.right - column.right) < kSameEdge;
+    return isFull && next.y - line.y < kFarthest * line.size &&
+           base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
+}
+
+// All letters of such a font are as wide: those of programs and settings are.
+std::set<std::u16string> FindFixedFonts(const PageSheet& sheet) {
+    constexpr std::u16string_view kNarrow = u"fijlrt";
+    constexpr double kSame = 0.02;
+    struct Font {
+        double least = HUGE_VAL, most = 0;  // widths of a letter, in parts of its size
+        size_t narrow = 0, letters = 0;
+    };
+    std::map<std::u16string, Font> fonts;
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const std::u16string_view text = TextOfWord(sheet, i);
+        if (word.size <= 0 || word.picture >= 0) continue;
+        Font& font = fonts[LookOfWord(sheet, i).font];
+        font.letters += text.size();
+        if (text.size() < 3) continue;
+        const double width = (word.right - word.left) / (word.size * static_cast<double>(text.size()));
+        font.least = std::min(font.least, width);
+        font.most = std::max(font.most, width);
+        font.narrow += static_cast<size_t>(
+            std::ranges::count_if(text, [&](char16_t unit) { return kNarrow.find(unit) != kNarrow.npos; }));
+    }
+    size_t fixed = 0, all = 0;
+    std::set<std::u16string> found;
+    for (const auto& [name, font] : fonts) {
+        all += font.letters;
+        if (font.narrow == 0 || font.most - font.least > kSame) continue;
+        fixed += font.letters;
+        found.insert(name);
+    }
+    // A paper that is typed as a whole has tables, too.
+    constexpr double kMost = 0.8;
+    if (static_cast<double>(fixed) > kMost * static_cast<double>(all)) found.clear();
+    return found;
+}
+
+// How many of the cells begin, end or have their middle where others of their column do. The words of a justified text
+// stand anywhere, but for its sides.
+double AlignedShare(const TableLines& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
+    constexpr double kSame = 1;
+    size_t aligned = 0, all = 0, alignedWithin = 0, allWithin = 0;
+    for (size_t column = 0; column < columns.size(); ++column) {
+        std::vector<TextColumn> cells;
+        for (const PageTextRow* row : rows) {
+            for (const PageTextCell& cell : row->cells) {
+                if (static_cast<size_t>(cell.column) == column && row->cells.size() > 1)
+                    cells.push_back({cell.left, cell.right});
+            }
+        }
+        const auto most = [&](auto place, double side) {
+            size_t count = 0;
+            for (const TextColumn& one : cells) {
+                if (std::abs(place(one) - side) < kSame) continue;
+                count = std::max(count, static_cast<size_t>(std::ranges::count_if(cells, [&](const TextColumn& other) {
+                                     return std::abs(place(one) - place(other)) < kSame;
+                                 })));
+            }
+            return count;
+        };
+        const double width = sides.right - sides.left;
+        const bool isNarrow =
+            std::ranges::all_of(cells, [&](const TextColumn& cell) { return cell.right - cell.left < 0.3 * width; });
+        const size_t lefts = most([](const TextColumn& cell) { return cell.left; }, isNarrow ? HUGE_VAL : sides.left);
+        const size_t rights =
+            most([](const TextColumn& cell) { return cell.right; }, isNarrow ? HUGE_VAL : sides.right);
+        const size_t middles = most([](const TextColumn& cell) { return (cell.left + cell.right) / 2; }, HUGE_VAL);
+        const size_t best = std::max({lefts, rights, middles});
+        aligned += best > 1 ? best : 0;
+        all += cells.size();
+        const bool isWithin = column > 0 && column + 1 < columns.size();
+        alignedWithin += isWithin && best > 1 ? best : 0;
+        allWithin += isWithin ? cells.size() : 0;
+    }
+    if (all == 0) return 0;
+    const double share = static_cast<double>(aligned) / static_cast<double>(all);
+    return allWithin < 2 ? share : std::min(share, static_cast<double>(alignedWithin) / static_cast<double>(allWithin));
+}
+
+// Whether the cells stand further apart than words do, or are drawn apart.
+bool AreApart(const PageSheet& sheet, const TableLines& rows) {
+    constexpr double kWordGap = 0.7;  // text heights
+    size_t wide = 0, all = 0;
+    for (const PageTextRow* row : rows) {
+        for (size_t i = 1; i < row->cells.size(); ++i) {
+            const auto cellOf = [&](int32_t word) { return sheet.words[static_cast<size_t>(word)].cell; };
+            wide += row->cells[i].left - row->cells[i - 1].right > kWordGap * row->height ||
+                    cellOf(row->cells[i].words.front()) != cellOf(row->cells[i - 1].words.back());
+            ++all;
+        }
+    }
+    return 2 * wide > all;
+}
+
+}  // namespace
+
+OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
+    constexpr double kLarge = 1.6;
+    OtherLines found;
+    if (words.empty()) return {};
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
+    std::vector<base::WeightedValue> sizes;
+    for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
+    const double usual = base::MedianOf(std::move(sizes));
+    const std::set<std::u16string> fixedFonts = FindFixedFonts(sheet);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const bool isCode = !fixedFonts.empty() && std::ranges::all_of(lines[i].words, [&](uint32_t word) {
+            return fixedFonts.contains(LookOfWord(sheet, word).font);
+        });
+        if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
+            found.apart.push_back(lines[i].y);
+        if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
+            (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column)))
+            found.running.push_back(lines[i].y);
+    }
+    return found;
+}
+
+bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
+             const TextColumn& sides) {
+    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
+    for (const PageTextRow* row : rows) {
+        shared += row->cells.size() > 1;
+        rowsOfThree += row->cells.size() > 2;
+        if (row->cells.size() < 2) continue;
+        std::u16string_view first = row->cells[0].text;
+        first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
+        labels += IsLabel(first);
+        const double width = row->cells.back().right - row->cells.back().left;
+        longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
+    }
+    if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
+        return false;
+    if (columns.size() > 2 && rowsOfThree > 0) return true;
+    return shared > 2 && 3 * longTexts < shared;
+}
+
+}  // namespace tavro
