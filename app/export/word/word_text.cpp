@@ -257,7 +257,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
     }
     if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
-    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
@@ -338,6 +338,7 @@ std::string WordText::Nothing(const std::string& section, double after) {
 
 std::string WordText::Anchor(double after) {
     std::string xml = Nothing({}, after);
+    if (std::exchange(startsPage_, false)) xml.insert(xml.find("<w:pPr>") + 7, "<w:pageBreakBefore/>");
     return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
 }
 

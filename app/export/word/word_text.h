@@ -89,9 +89,10 @@ class WordText {
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself
     int64_t& drawings_;
     const FindPicture findPicture_;
-    int32_t frame_ = 0;    // of the last paragraph
-    std::string hanging_;  // pictures, on the next paragraph
-    std::string marks_;    // likewise
+    int32_t frame_ = 0;        // of the last paragraph
+    std::string hanging_;      // pictures, on the next paragraph
+    std::string marks_;        // likewise
+    bool startsPage_ = false;  // the next paragraph, as what hangs on it does
 };
 
 // What a look has that is other than the one it is based on.

@@ -293,6 +293,7 @@ class PageArranger {
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
             const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
+            if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
         }
         EndLinesInFrames(lines);
         size_t next = 0;
@@ -314,6 +315,25 @@ class PageArranger {
                 column);
         for (FlowBlock& block : beside) Hang(std::move(block), column);
         return column;
+    }
+
+    static bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks) {
+        constexpr double kTouch = 3;
+        if (picture.kind != FlowBlock::Kind::Picture) return false;
+        const Rect box = BoxOf(picture);
+        return std::ranges::any_of(blocks, [&](const FlowBlock& block) {
+            const double shared = std::min(block.bottom, box.y1) - std::max(block.top, box.y0);
+            return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height() &&
+                   (block.table.box.x1 < box.x0 + kTouch || block.table.box.x0 > box.x1 - kTouch);
+        });
+    }
+
+    // No word processor lets a table run beside a picture that hangs on a text.
+    void PutOnPaper(PictureBlock& picture) const {
+        picture.isBeside = picture.isOnPaper = true;
+        const Rect& box = sheet_.pictures[static_cast<size_t>(picture.picture)].box;
+        picture.start = sheet_.isMirrored ? sheet_.width - box.x1 : box.x0;
+        picture.offset = box.y0;
     }
 
     // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
@@ -401,6 +421,20 @@ class PageArranger {
 
     // Before the text that runs beside it.
     static void Hang(FlowBlock block, FlowColumn& column) {
+        if (block.picture.isOnPaper) {
+            // On the nearest text. A first one of several lines may go on from the page before.
+            const auto distanceTo = [&](const FlowBlock& other) {
+                constexpr double kFar = 1e5;
+                const bool mayGoOn = &other == &column.blocks.front() && other.text.lines > 1;
+                return other.kind == FlowBlock::Kind::Text ? std::abs(other.top - block.top) + (mayGoOn ? kFar : 0)
+                                                           : HUGE_VAL;
+            };
+            auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
+            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.end();
+            block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
+            column.blocks.insert(text, std::move(block));
+            return;
+        }
         constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
         auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
             return other.kind == FlowBlock::Kind::Text && other.bottom > block.top + kLeast * other.text.size;

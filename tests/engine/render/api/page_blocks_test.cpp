@@ -623,6 +623,22 @@ TEST(Blocks, AChartIsAPictureWithItsAxes) {
     EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
 }
 
+TEST(Blocks, PicturesMayStandBesideATable) {
+    std::string drawn = "0.5 0 0 rg 300 500 m 380 560 340 580 330 600 c 250 590 l f 0 g ";
+    for (const double y : {520, 560, 600}) drawn += Rule(72, y, 160, 0.5);
+    for (const double x : {72, 152, 232}) drawn += Rule(x, 520, 0.5, 80);
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{80, 575, "Height"}, {160, 575, "12 m"}, {80, 535, "Weight"}, {160, 535, "9 kg"}});
+    lines.push_back({72, 440, "Below."});
+    size_t pictures = 0;
+    const DocumentBlocks document = BlocksOf({drawn + "f " + ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
