@@ -458,7 +458,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
         const tavro::TableRowBlock& row = block.rows[i];
-        xml += row.isOverPages || block.areRowsDivided ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
         // That of one over two pages was cut off by the end of the first.
         if (row.height > 0 && !row.isOverPages)
             xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});

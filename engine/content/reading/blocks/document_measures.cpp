@@ -62,6 +62,11 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
+    // Facing pages end at one place, though by chance those of one side may all be shorter.
+    std::vector<double>& usual = bottoms[static_cast<size_t>(PageKind::Usual)];
+    std::vector<double>& even = bottoms[static_cast<size_t>(PageKind::Even)];
+    usual.insert(usual.end(), even.begin(), even.end());
+    even = usual;
     measures.top = measures.height;
     measures.bottom = 0;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
