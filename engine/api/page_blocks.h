@@ -244,10 +244,10 @@ struct TableBlock {
     std::vector<double> widths = {};  // of its columns
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
-    int32_t headingRows = 0;                         // that come again on each page
-    bool isDivided = false, areRowsDivided = false;  // by the ends of pages
-    double padding = 0;                              // above and below the text of a cell
-    double sidePadding = 4;                          // before and behind it
+    int32_t headingRows = 0;  // that come again on each page
+    bool isDivided = false;   // by the end of a page
+    double padding = 0;       // above and below the text of a cell
+    double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

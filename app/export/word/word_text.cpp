@@ -40,11 +40,6 @@ const char* AlignName(Align align) {
     }
 }
 
-// Above and below the text, in points. Neighbours whose borders are the same in all share one.
-int32_t RoomInFrame(int32_t frame) {
-    return frame == 0 ? 0 : 1 + frame % 2;
-}
-
 // Text, tabs and line ends as a run has them.
 std::string TextXml(std::u16string_view text) {
     std::string xml;
@@ -273,11 +268,18 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
     if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
+    double before = block.before;
+    if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame) {
+        // The room above a text is that to the one before, and has the lines of their frames in it. Neighbours whose
+        // borders are the same in all would share one.
+        if (last > 0) before -= roomInFrame_;
+        if (block.frame > 0) before -= roomInFrame_ = 3 - roomInFrame_;
+    }
     if (block.frame > 0) {
         xml += "<w:pBdr>";
         for (const char* side : {"top", "left", "bottom", "right"})
-            xml += FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="{1}" w:color="auto"/>)",
-                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : RoomInFrame(block.frame)});
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : roomInFrame_, 3 + roomInFrame_});
         xml += "</w:pBdr>";
     } else if (block.lineAbove || block.lineBelow) {
         const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
@@ -307,12 +309,8 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     }
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
-    // The room above a text is that to the one before, and has the lines of their frames in it.
-    double before = block.before;
-    if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame)
-        before = std::max(before - RoomInFrame(last) - RoomInFrame(block.frame), 0.0);
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
-                   {Twips(RoundRoom(before)), Twips(RoundRoom(surroundings.after)), Twips(pitch),
+                   {Twips(RoundRoom(std::max(before, 0.0))), Twips(RoundRoom(surroundings.after)), Twips(pitch),
                     block.isPitchExact ? "exact" : "atLeast"});
     const std::string indent =
         Attribute("left", Twips(block.start)) + Attribute("right", Twips(block.end)) +
@@ -460,7 +458,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
         const tavro::TableRowBlock& row = block.rows[i];
-        xml += row.isOverPages || block.areRowsDivided ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
         // That of one over two pages was cut off by the end of the first.
         if (row.height > 0 && !row.isOverPages)
             xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});

@@ -241,8 +241,9 @@ TEST(RulerTicks, KeepTheirLabelsApart) {
 
 TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
     std::string content = "BT /F 16 Tf 72 700 Td (Lamps) Tj ET BT /F 10 Tf 12 TL 72 660 Td ";
-    for (const char* line : {"The lamps of the old house were lit at six in the evening, the cur-",
-                             "tains were drawn, and whoever came home late had to knock at the", "door."})
+    for (const char* line :
+         {"The lamps of the old house were lit at six in the evening, the cur-",
+          "tains were drawn, and whoever came home late had to knock at the", "door, below more curtains."})
         content += "(" + std::string(line) + ") Tj T* ";
     // A drawing with a word in it, and one beside it that is written upwards
     content +=
@@ -255,7 +256,8 @@ TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
     EXPECT_EQ(ParagraphsOf(opened.document, 1),
               (std::vector<std::u16string>{u"Lamps",
                                            u"The lamps of the old house were lit at six in the evening, the curtains "
-                                           u"were drawn, and whoever came home late had to knock at the door.",
+                                           u"were drawn, and whoever came home late had to knock at the door, below "
+                                           u"more curtains.",
                                            u"Wick", u"Height of the flame"}));
 }
 

@@ -23,13 +23,16 @@ bool IsBlank(char16_t unit) {
     return unit <= u' ' || unit == 0x00A0;
 }
 
-// What a program, not a writer, has to read: a hyphen in it is never one that divides.
+// What a program, not a writer, has to read: a hyphen in it is never one that divides. Others have a slash between two
+// words, too, and the number of a note behind them.
 bool IsAddress(std::u16string_view word) {
-    if (word.starts_with(u"--") || word.find_first_of(u"/\\@_=") != word.npos) return true;
+    if (word.starts_with(u"--") || word.starts_with(u"/") || word.find(u"://") != word.npos) return true;
+    if (word.find_first_of(u"\\@_=") != word.npos) return true;
     for (size_t i = 1; i + 1 < word.size(); ++i) {
-        if (word[i] == u'.' && base::IsLetterOrDigit(word[i - 1]) && base::IsLetterOrDigit(word[i + 1])) return true;
+        const bool isBetween = base::IsLetterOrDigit(word[i - 1]) && base::IsLetter(word[i + 1]);
+        if (isBetween && (word[i] == u'.' || base::IsDigit(word[i]))) return true;
     }
-    return std::ranges::any_of(word, base::IsDigit);
+    return false;
 }
 
 class HyphenSettler {
@@ -91,7 +94,8 @@ class HyphenSettler {
 
     void Read(ParagraphBlock& paragraph) {
         std::u16string text;
-        for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
+        for (const BlockPiece& piece : paragraph.pieces)
+            text += piece.IsText() ? piece.text : std::u16string(piece.text.size(), u' ');
         const size_t firstJoint = joints_.size();
         for (size_t from = 0, to = 0; from < text.size(); from = to + 1) {
             for (to = from; to < text.size() && !IsBlank(text[to]);) ++to;

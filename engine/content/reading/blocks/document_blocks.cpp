@@ -313,8 +313,7 @@ class DocumentArranger {
         }
         const double excess = last - first - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
-        constexpr double kHair = 2;
-        return std::clamp(1 - (excess + kHair) / std::max(rooms, 1.0), kLeast, 1.0);
+        return std::clamp(1 - (excess + measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to

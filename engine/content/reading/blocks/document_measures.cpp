@@ -62,6 +62,11 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
+    // Facing pages end at one place, though by chance those of one side may all be shorter.
+    std::vector<double>& usual = bottoms[static_cast<size_t>(PageKind::Usual)];
+    std::vector<double>& even = bottoms[static_cast<size_t>(PageKind::Even)];
+    usual.insert(usual.end(), even.begin(), even.end());
+    even = usual;
     measures.top = measures.height;
     measures.bottom = 0;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
@@ -96,6 +101,8 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     bool goesOn = false;                  // text from one page to the next
+    constexpr double kTitle = 1.15;       // of the size of the text
+    size_t titles = 0;                    // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -107,6 +114,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
         goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
+        titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
         first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
@@ -154,7 +162,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
-    if (!measures.arePagesWhole) return;
+    if (!measures.arePagesWhole) {
+        const bool areSlides = measures.width > measures.height && titles > 1 && 3 * titles >= 2 * bottoms.size();
+        measures.arePagesWhole = areSlides;
+        return;
+    }
     measures.bottom = measures.height - kMargin;
     for (PageRoom& room : measures.rooms) room.bottom = measures.bottom;
 }

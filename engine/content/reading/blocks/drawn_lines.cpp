@@ -142,11 +142,11 @@ class LineAdder {
     const double top_, bottom_;
 };
 
+// Where a head stands in a frame, its lower side counts.
 const Rect* FindLine(const PageSheet& sheet, double from, double to) {
     constexpr double kLeast = 0.3;  // of the paper's width
     const auto line = std::ranges::find_if(sheet.rules, [&](const Rect& rule) {
-        return IsLevel(rule) && rule.Width() > kLeast * sheet.width && rule.y1 > from && rule.y0 < to &&
-               !HasCorner(sheet, rule);
+        return IsLevel(rule) && rule.Width() > kLeast * sheet.width && rule.y1 > from && rule.y0 < to;
     });
     return line == sheet.rules.end() ? nullptr : &*line;
 }

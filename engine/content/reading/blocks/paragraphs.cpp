@@ -190,6 +190,15 @@ class ParagraphFinder {
                std::max(std::abs(column_.right - line.right), std::abs(column_.right - next.right)) < kSameEdge;
     }
 
+    // Which is as far from both sides. Of two lines the first one is full then.
+    bool IsInQuotation(size_t i) const {
+        const SheetLine& line = lines_[i];
+        const double left = line.left - column_.left, right = column_.right - line.right;
+        return left > line.size && std::abs(left - right) < kSameEdge && i + 1 < lines_.size() &&
+               std::abs(lines_[i + 1].left - line.left) < 0.3 && lines_[i + 1].right < line.right + 0.3 &&
+               starts_[i + 1].isSmallLetter;
+    }
+
     LineEnd EndOf(size_t i) const {
         const SheetLine& line = lines_[i];
         const TextEnd& text = ends_.Of(i);
@@ -201,7 +210,7 @@ class ParagraphFinder {
         end.isColon = last.ends_with(u':');
         end.isFilled = IsFilled(last) || HasLeader(line) || EndsApart(i);
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
-        end.room = text.right - line.right;
+        end.room = IsInQuotation(i) ? 0 : text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
         end.isShort = text.isEven && end.roomAmongLines > 1;
         end.isAmongShort = text.areShort;

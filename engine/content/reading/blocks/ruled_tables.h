@@ -6,9 +6,10 @@
 
 namespace tavro {
 
-// Tables whose cells stand between lines.
+struct TableGrid;
+
+// Tables whose cells stand between lines, and those within the lines of one.
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words);
-// Those that stand in a frame with nothing but level lines.
-std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches);
+CellGrid FindCells(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words);
 
 }  // namespace tavro

@@ -35,6 +35,11 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
         return box.y0 < middle && box.y1 > middle && box.x0 < left + kReach && box.x1 > line.right - kReach;
     };
     Shade shade{.textLeft = left};
+    // Or it has a picture behind it, with all that is drawn there.
+    const auto isPictureBehind = [&](const SheetGround& ground) {
+        return !ground.isPage && ground.watermark.text.empty() && isBehind(ground.box);
+    };
+    if (std::ranges::any_of(sheet.grounds, isPictureBehind)) return shade;
     const auto area =
         std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isBehind(one.box); });
     if (area != sheet.areas.rend() && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&

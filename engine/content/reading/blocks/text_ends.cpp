@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace tavro {
 namespace {
 
-constexpr double kSameEdge = 1.5;
+constexpr double kSameEdge = 1.5, kSameEnd = 0.6;
 
 // Where the text of a line begins: an indented first line counts to those below it.
 double SideOf(const std::vector<SheetLine>& lines, size_t i) {
@@ -16,32 +17,52 @@ double SideOf(const std::vector<SheetLine>& lines, size_t i) {
     return indent > 0 && indent < kWidestIndent * lines[i].size ? lines[i + 1].left : lines[i].left;
 }
 
+// Where most of the lines end, and how many do. A few may reach further, such as one with a long address.
+std::pair<double, size_t> CommonestEnd(const std::vector<SheetLine>& lines, const std::vector<size_t>& indices) {
+    std::pair<double, size_t> most{0, 0};
+    for (const size_t i : indices) {
+        const double right = lines[i].right;
+        const auto same = static_cast<size_t>(std::ranges::count_if(
+            indices, [&](size_t k) { return lines[k].right <= right && right - lines[k].right < kSameEnd; }));
+        if (same > most.second || (same == most.second && right > most.first)) most = {right, same};
+    }
+    return most;
+}
+
 TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
                  const std::vector<size_t>& alike) {
     constexpr double kLeftFree = 1.5;  // of the size of letters, by programs that look at the lines below, too
-    constexpr double kSameEnd = 0.6, kShortest = 12, kShortestOfIdeographs = 18;
+    constexpr double kShortest = 12, kShortestOfIdeographs = 18;
     constexpr size_t kLeastPairs = 4, kLeastWords = 3;
     TextEnd found;
-    for (const size_t i : alike) found.farthest = std::max(found.farthest, lines[i].right);
-    size_t same = 0, pairs = 0, full = 0, words = 0, small = 0;
+    std::vector<size_t> longOnes;
     for (const size_t i : alike) {
-        const double free = found.farthest - lines[i].right;
+        found.farthest = std::max(found.farthest, lines[i].right);
         // Ideographs are equally wide, and so are short lines of them.
         const double shortest = starts[i].isIdeograph ? kShortestOfIdeographs : kShortest;
-        same += free < kSameEnd && lines[i].Width() > shortest * lines[i].size;
+        if (lines[i].Width() > shortest * lines[i].size) longOnes.push_back(i);
+    }
+    const auto [end, same] = CommonestEnd(lines, longOnes);
+    constexpr size_t kFew = 6;  // one of so many
+    const auto beyond = static_cast<size_t>(
+        std::ranges::count_if(alike, [&, side = end](size_t i) { return lines[i].right > side + kSameEnd; }));
+    found.isEven = same > 2 && 2 * same >= alike.size() && kFew * beyond <= alike.size();
+    if (found.isEven) found.farthest = end;
+    size_t pairs = 0, full = 0, words = 0, small = 0;
+    for (const size_t i : alike) {
+        const double free = found.farthest - lines[i].right;
         words += lines[i].words.size();
         if (i + 1 == lines.size()) continue;
         ++pairs;
         full += free < starts[i + 1].need + kLeftFree * lines[i + 1].size;
         small += starts[i + 1].isSmallLetter;
     }
-    found.isEven = same > 2 && 2 * same >= alike.size();
     // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.
     const bool areFull = pairs >= kLeastPairs && 5 * full >= 4 * pairs && words >= kLeastWords * alike.size();
     constexpr double kNarrow = 25;  // in a wide column they are the ends of paragraphs
     const SheetLine& own = lines[alike[0]];
     found.areShort = pairs >= kLeastPairs && 5 * full < 2 * pairs && found.farthest - own.left < kNarrow * own.size;
-    const bool arePair = same > 1 && 3 * same >= alike.size();
+    const bool arePair = same > 1 && 3 * same >= alike.size() && beyond == 0;
     // Those of poems begin with capitals.
     const bool goOn = 3 * small > pairs;
     // Lines of a program are as long as whoever wrote it likes.

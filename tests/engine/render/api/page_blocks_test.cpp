@@ -290,6 +290,16 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "open again."}},
          "It is cold.\tThe harbour is closed, and so is all of the old town.\tNobody knows why.\tThe trains had left "
          "long before it was open again.\n"},
+        {"justified text, of which an address runs into the margin",
+         {{72, 600, "The committee has put the numbers of the library on"},
+          {72, 588, "one page, where all of the residents may look at th"},
+          {72, 576, "em: https://harbour.example.org/papers/of-committee-2026/all"},
+          {72, 564, "as they have been measured by trains on most of the"},
+          {72, 552, "days of last year, and by nobody else who had asked"},
+          {72, 540, "for it."}},
+         "The committee has put the numbers of the library on one page, where all of the residents may look at th em: "
+         "https://harbour.example.org/papers/of-committee-2026/all as they have been measured by trains on most of the "
+         "days of last year, and by nobody else who had asked for it.\n"},
         {"parts of an enumeration, each as long as its line",
          {{72, 600, "On Saturdays they measure:"},
           {72, 588, "the harbour with each of the libraries that belong to it;"},
@@ -326,6 +336,8 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         {"an address", true, "It has been put on black-", "box.example.org.", "black-box.example.org."},
         {"an abbreviation", true, "All of that has to be TIM-", "based.", "TIM-based."},
         {"a capital", true, "We have seen a new Linux-", "System.", "Linux-System."},
+        {"two words with a slash, and the number of a note", true, "All of that is measured by in-",
+         "put/output1 here.", "input/output1 here."},
         {"its first part is used so", true, "A self-made and self-employed man is self-", "reliant.", "self-reliant."},
         {"a soft hyphen", false, "Some of the disks are boot\\255", "able.", "bootable."},
         {"soft hyphens that are seen", false, "Self\\255made and non\\255", "bootable.", "Self-made and non-bootable."},
