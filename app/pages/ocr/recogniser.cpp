@@ -160,12 +160,13 @@ struct PictureReader {
     // recogniser may read among less.
     void ReadTheRest(const GreyPicture& picture, Reading& reading) const {
         DoubtWordsOfTwoLines(picture, reading.lines);
-        for (const double size : {1.0, 1.5}) {
+        for (const double size : {1.0, 1.5, 2.0}) {
             const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
             if (texts.empty()) return;
             const GatheredText rest(picture, texts);
             if (!WritePgm(Enlarged(rest.Picture(), size), name + ".pgm")) return;
-            std::vector<ReadLine> lines = Read(kAsOneText).lines;
+            const PictureReader reader{options, name, static_cast<float>(zoom * size), cancel};
+            std::vector<ReadLine> lines = reader.Read(kAsOneText).lines;
             for (ReadLine& line : lines) {
                 for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
             }
