@@ -22,6 +22,7 @@ namespace tavro {
 struct BlockLook {
     std::u16string font = {};  // its family, as word processors name it
     double size = 0;           // of the letters
+    double spacing = 0;        // between them, more than the font has: ArrangeSheets finds it
     uint32_t color = 0;        // 0x00BBGGRR
     int64_t highlight = -1;    // the colour behind it
     bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false;
@@ -243,9 +244,10 @@ struct TableBlock {
     std::vector<double> widths = {};  // of its columns
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
-    int32_t headingRows = 0;  // that come again on each page
-    double padding = 0;       // above and below the text of a cell
-    double sidePadding = 4;   // before and behind it
+    int32_t headingRows = 0;                         // that come again on each page
+    bool isDivided = false, areRowsDivided = false;  // by the ends of pages
+    double padding = 0;                              // above and below the text of a cell
+    double sidePadding = 4;                          // before and behind it
     bool startsPage = false, startsColumn = false;
     int32_t place = 0;
     std::vector<int32_t> comments = {};

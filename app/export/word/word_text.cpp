@@ -97,6 +97,7 @@ BlockLook LookOfMark(const ParagraphBlock& item) {
     };
     return {.font = first.font,
             .size = first.size,
+            .spacing = first.spacing,
             .color = first.color,
             .isBold = areAll(&BlockLook::isBold),
             .isItalic = areAll(&BlockLook::isItalic)};
@@ -166,6 +167,7 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     toggle(&BlockLook::isItalic, "iCs");
     if (look.isStruck) xml += "<w:strike/>";
     if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
+    if (look.spacing != base.spacing) xml += FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(look.spacing)});
     if (look.size != base.size)
         xml +=
             FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
@@ -446,7 +448,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
-    // Small tables stay whole.
+    // Small tables stay whole if they have been.
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
@@ -458,7 +460,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
         const tavro::TableRowBlock& row = block.rows[i];
-        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        xml += row.isOverPages || block.areRowsDivided ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
         // That of one over two pages was cut off by the end of the first.
         if (row.height > 0 && !row.isOverPages)
             xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});
@@ -494,7 +496,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                const bool keepsNext = height < kHighest && i + 1 < block.rows.size();
+                const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
                 for (const ParagraphBlock& paragraph : next->paragraphs)
                     xml += Paragraph(paragraph, {.keepsNext = keepsNext});
                 spans[column] = {next->rows - 1, cell};

@@ -21,11 +21,17 @@ void SetRoom(FlowBlock& block, double before, bool startsPage) {
     };
     if (block.kind == FlowBlock::Kind::Text) {
         ParagraphBlock& text = block.text.block;
-        if (block.text.lines == 1 && before < 0 && !text.isPitchExact) {
-            // One line may stand closer to the one above than those of a paragraph do.
+        // One line may stand closer to the one above than those of a paragraph do. Or they stand beside each other.
+        const double above = block.text.first.above + before;
+        if (block.text.lines == 1 && before < 0 && !text.isPitchExact && above > kClosestLines * block.text.size) {
             constexpr double kHair = 0.25;
             text.pitch = block.text.first.Height() + before;
             text.isPitchExact = text.pitch < block.text.tightest - kHair;
+            if (text.isPitchExact) {
+                const LineBox tight = BoxOfTightLineAbove(above);
+                text.pitch = tight.Height();
+                block.bottom = block.text.bottom + tight.below;
+            }
         }
         set(text, before);
     } else if (block.kind == FlowBlock::Kind::Table) {
@@ -305,7 +311,9 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_ || !isOpen_) return false;
     if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
-        return JoinTables(last_.table, block.table);
+        const bool goesOn = JoinTables(last_.table, block.table);
+        last_.table.block.isDivided |= goesOn;
+        return goesOn;
     }
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;

@@ -111,7 +111,10 @@ void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
     LookCounter looks;
     ForEachText(document, [&](const ParagraphBlock& text) {
         for (const BlockPiece& piece : text.pieces)
-            looks.Add(piece, {.font = piece.look.font, .size = piece.look.size, .color = piece.look.color});
+            looks.Add(piece, {.font = piece.look.font,
+                              .size = piece.look.size,
+                              .spacing = piece.look.spacing,
+                              .color = piece.look.color});
     });
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
     document.bodyPitch = pitches.Of(document.body.size);
@@ -126,6 +129,7 @@ void FindLooksOfHeadings(DocumentBlocks& document) {
             const BlockLook& look = piece.look;
             levels[static_cast<size_t>(text.level) - 1].Add(piece, {.font = look.font,
                                                                     .size = look.size,
+                                                                    .spacing = look.spacing,
                                                                     .color = look.color,
                                                                     .isBold = look.isBold,
                                                                     .isItalic = look.isItalic});

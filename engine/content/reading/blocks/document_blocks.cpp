@@ -11,6 +11,7 @@
 #include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
+#include "engine/content/reading/blocks/letter_spacing.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
@@ -32,6 +33,7 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
         measures_ = MeasureLetters(sheets_);
+        MeasureLetterSpacing(sheets_);
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
@@ -311,7 +313,8 @@ class DocumentArranger {
         }
         const double excess = last - first - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
-        return std::clamp(1 - (excess + 4 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+        constexpr double kHair = 2;
+        return std::clamp(1 - (excess + kHair) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to

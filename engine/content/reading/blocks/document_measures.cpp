@@ -67,8 +67,10 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
         PageRoom& room = measures.rooms[kind];
         if (tops[kind].empty()) continue;
-        room = {At(tops[kind], tops[kind].size() > kMany ? 0.1 : 0),
-                At(bottoms[kind], bottoms[kind].size() > kMany ? 0.98 : 1)};
+        room = {At(tops[kind], tops[kind].size() > kMany ? 0.1 : 0), At(bottoms[kind], 1)};
+        // One of many pages may reach into its margin.
+        const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
+        if (room.bottom > next + pitch) room.bottom = next;
         areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);

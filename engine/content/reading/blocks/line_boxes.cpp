@@ -11,6 +11,8 @@
 namespace tavro {
 namespace {
 
+constexpr double kTightBelow = 0.2;  // of the height
+
 LineBox MeasureFamily(const std::u16string& family) {
     constexpr LineBox kUsual{0.93, 0.22};
     const std::optional<base::FontFile> file = base::FindSystemFont(base::EncodeUtf8(family), false, false);
@@ -64,8 +66,10 @@ LineBox BoxOfPieces(const std::vector<BlockPiece>& pieces) {
 }
 
 LineBox BoxOfTightLine(double pitch) {
-    constexpr double kBelow = 0.2;
-    return {(1 - kBelow) * pitch, kBelow * pitch};
+    return {(1 - kTightBelow) * pitch, kTightBelow * pitch};
+}
+LineBox BoxOfTightLineAbove(double above) {
+    return BoxOfTightLine(above / (1 - kTightBelow));
 }
 
 }  // namespace tavro

@@ -19,7 +19,10 @@ const LineBox& BoxOfFamily(const std::u16string& family);
 LineBox BoxOfLine(const PageSheet& sheet, const SheetLine& line);
 LineBox BoxOfPieces(const std::vector<BlockPiece>& pieces);
 
+constexpr double kClosestLines = 0.7;  // of the size of letters: others overlap
+
 // Lines that are set closer than their letters ask for have a fifth of their height below the baseline.
 LineBox BoxOfTightLine(double pitch);
+LineBox BoxOfTightLineAbove(double above);
 
 }  // namespace tavro

@@ -348,7 +348,7 @@ class ParagraphFinder {
 
     // Whether lines stand closer than their letters ask for, and all as close.
     bool AreTight(size_t first, size_t end) const {
-        constexpr double kHair = 0.25, kSame = 0.5;
+        constexpr double kHair = 0.25, kSame = 0.06;  // of the distance
         double least = HUGE_VAL, most = 0, missing = 0, below = BoxOfLine(sheet_, lines_[first]).below;
         for (size_t i = first + 1; i < end; ++i) {
             const double pitch = lines_[i].y - lines_[i - 1].y;
@@ -358,7 +358,7 @@ class ParagraphFinder {
             missing = std::max(missing, below + box.above - pitch);
             below = box.below;
         }
-        return missing > kHair && most - least < kSame;
+        return missing > kHair && most - least < kSame * most && least > kClosestLines * lines_[first].size;
     }
 
     void SetPitch(size_t first, size_t end, PlacedParagraph& made) const {

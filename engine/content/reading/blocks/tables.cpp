@@ -96,8 +96,10 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
         ++headings;
     if (headings == next.block.rows.size()) headings = 0;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table.block.rows.back(), next.block.rows[headings]))
+    if (headings < next.block.rows.size() && GoesOn(table.block.rows.back(), next.block.rows[headings])) {
         Append(table.block.rows.back(), std::move(next.block.rows[headings++]));
+        table.block.areRowsDivided = true;
+    }
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
     return true;

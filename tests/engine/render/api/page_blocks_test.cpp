@@ -610,6 +610,19 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
+// Its numbers say nothing without the lines.
+TEST(Blocks, AChartIsAPictureWithItsAxes) {
+    std::vector<Line> lines{{72, 640, "The harbour became warmer from year to year."}, {150, 560, "Degrees"}};
+    std::string chart = "72 400 360 180 re S\n";
+    for (int i = 0; i < 5; ++i) {
+        const std::string height = std::to_string(430 + 20 * i);
+        lines.push_back({80, 430.0 + 20 * i, std::to_string(10 * i)});
+        lines.push_back({120.0 + 60 * i, 410, std::to_string(2020 + i)});
+        if (i < 3) chart += "110 " + height + " m 170 460 l 230 500 l 290 480 l 350 520 l 410 530 l S\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
+}
+
 TEST(Blocks, PicturesMayStandBesideATable) {
     std::string drawn = "0.5 0 0 rg 300 500 m 380 560 340 580 330 600 c 250 590 l f 0 g ";
     for (const double y : {520, 560, 600}) drawn += Rule(72, y, 160, 0.5);
@@ -624,19 +637,6 @@ TEST(Blocks, PicturesMayStandBesideATable) {
         pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
     }
     EXPECT_EQ(pictures, 1u);
-}
-
-// Its numbers say nothing without the lines.
-TEST(Blocks, AChartIsAPictureWithItsAxes) {
-    std::vector<Line> lines{{72, 640, "The harbour became warmer from year to year."}, {150, 560, "Degrees"}};
-    std::string chart = "72 400 360 180 re S\n";
-    for (int i = 0; i < 5; ++i) {
-        const std::string height = std::to_string(430 + 20 * i);
-        lines.push_back({80, 430.0 + 20 * i, std::to_string(10 * i)});
-        lines.push_back({120.0 + 60 * i, 410, std::to_string(2020 + i)});
-        if (i < 3) chart += "110 " + height + " m 170 460 l 230 500 l 290 480 l 350 520 l 410 530 l S\n";
-    }
-    EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -715,6 +715,35 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_NEAR(section.heads->headTop + usual.head.at(0).before + usual.head[0].pitch + usual.belowHead,
                 section.top + 60, 0.1);
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
+}
+
+// Each line of a text is as long as it was, in whatever font.
+TEST(Blocks, LettersKeepTheirDistances) {
+    const auto spacingOf = [](const std::string& settings) {
+        const DocumentBlocks document = BlocksOf({settings + ShownLines(TextFrom(600, 3))});
+        return document.body.spacing;
+    };
+    EXPECT_EQ(spacingOf(""), 0);
+    EXPECT_NEAR(spacingOf("0.3 Tc "), 0.3, 0.06);
+    EXPECT_NEAR(spacingOf("-0.2 Tc "), -0.2, 0.06);
+    EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
+}
+
+TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
+    const auto textsOf = [](const std::vector<std::string>& pages) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf(pages);
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text +=
+                std::string(paragraph.startsPage ? "page, " : "") + (paragraph.pieces.empty() ? "line, " : "text, ");
+        }
+        return text;
+    };
+    const std::string full = ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20));
+    const std::string first = full + Line{72, 88, "Harbours."}.Shown();
+    EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
+    EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {

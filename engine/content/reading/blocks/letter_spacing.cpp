@@ -1,0 +1,93 @@
+#include "engine/content/reading/blocks/letter_spacing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <string_view>
+#include <tuple>
+
+#include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/fonts/system/substitute_font.h"
+#include "platform/base/median.h"
+#include "platform/base/system_fonts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Letters = std::tuple<std::u16string, double, bool, bool>;  // family, size, bold, italic
+
+Letters LettersOf(const BlockLook& look) {
+    return {look.font, look.size, look.isBold, look.isItalic};
+}
+
+// Whether we know how wide the letters of a family are, and not only those of one in its place.
+bool IsFamilyKnown(const std::string& family) {
+    constexpr std::string_view kBuiltin[] = {"Times New Roman", "Arial", "Courier New", "Calibri"};
+    return std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true).has_value();
+}
+
+// Letters that take the same room wherever they stand in a word
+bool IsSimple(char16_t unit) {
+    constexpr char16_t kLast = 0x52F;  // of Latin, Greek and Cyrillic letters
+    return unit <= kLast && base::IsLetterOrDigit(unit);
+}
+
+class SpacingFinder {
+  public:
+    void Add(const PageSheet& sheet, uint32_t index) {
+        constexpr size_t kShortest = 4, kEnough = 2000;
+        const SheetWord& word = sheet.words[index];
+        const std::u16string_view text = TextOfWord(sheet, index);
+        const BlockLook& look = LookOfWord(sheet, index);
+        if (text.size() < kShortest || look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1)) ||
+            !std::ranges::all_of(text, IsSimple))
+            return;
+        const auto [place, isNew] = found_.try_emplace(LettersOf(look));
+        Samples& samples = place->second;
+        if (isNew) {
+            const std::string family = base::EncodeUtf8(look.font);
+            if (IsFamilyKnown(family)) samples.font = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+        }
+        if (!samples.font || samples.spacings.size() >= kEnough) return;
+        double width = 0;
+        for (const char16_t unit : text) width += look.size * samples.font->Advance(unit);
+        // Behind the last letter there is none, but its width counts, too.
+        const double count = static_cast<double>(text.size()) - 0.5;
+        samples.spacings.push_back({(word.right - word.left - width) / count, count});
+    }
+
+    double Of(const BlockLook& look) const {
+        constexpr size_t kLeastWords = 3;
+        constexpr double kLeast = 0.1, kLeastShare = 0.01, kMost = 0.08, kStep = 0.05;  // the shares are of the size
+        const auto place = found_.find(LettersOf(look));
+        if (place == found_.end() || place->second.spacings.size() < kLeastWords) return 0;
+        const double spacing = base::MedianOf(place->second.spacings);
+        // Much more is that of letters that are stretched.
+        if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size) || std::abs(spacing) > kMost * look.size)
+            return 0;
+        return std::round(spacing / kStep) * kStep;
+    }
+
+  private:
+    struct Samples {
+        std::shared_ptr<const SubstituteFont> font;
+        std::vector<base::WeightedValue> spacings;
+    };
+    std::map<Letters, Samples> found_;
+};
+
+}  // namespace
+
+void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
+    SpacingFinder finder;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) finder.Add(sheet, i);
+    }
+    for (PageSheet& sheet : sheets) {
+        for (BlockLook& look : sheet.looks) look.spacing = look.isRaised || look.isLowered ? 0 : finder.Of(look);
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+// Tells how far letters stand apart beyond what the font does by whose name word processors set them: in the place of
+// one that only the file has, or spaced on purpose. So lines stay as long as they are.
+void MeasureLetterSpacing(std::vector<PageSheet>& sheets);
+
+}  // namespace tavro
