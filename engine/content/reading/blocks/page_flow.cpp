@@ -35,9 +35,12 @@ class PageArranger {
         const WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (const TableGrid& frame : FindFrames(sheet_)) {
+            if (frame.ys.size() == 2) frames_.push_back(frame.Box());
+        }
         for (const KnownTable& table : FindKnownTables(sheet_, words))
             AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
-        AddFrames(words);
+        for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
@@ -76,20 +79,6 @@ class PageArranger {
     }
 
   private:
-    // What stands in a frame is a text with a border, or a table whose inner lines are missing.
-    void AddFrames(WordIndices& words) {
-        for (const TableGrid& frame : FindFrames(sheet_)) {
-            if (frame.ys.size() == 2) {
-                frames_.push_back(frame.Box());
-            } else if (std::optional<PlacedTable> plain =
-                           FindFramedTable(sheet_, words, frame.Box(), measures_.pitches)) {
-                AddTable(std::move(*plain), words);
-            } else if (const CellGrid cells = FindCells(sheet_, frame, words); cells.CountTexts() > 0) {
-                AddTable(TableOfCells(sheet_, cells, measures_.pitches), words);
-            }
-        }
-    }
-
     using Part = std::pair<WordIndices, std::vector<Rect>>;
 
     std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {

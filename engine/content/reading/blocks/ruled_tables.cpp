@@ -124,9 +124,7 @@ class CellsOfGrid {
     std::vector<TableGrid::Cell> cells_;
 };
 
-}  // namespace
-
-CellGrid FindCells(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words) {
+CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words) {
     const CellsOfGrid found(sheet, grid, words);
     const std::vector<TableGrid::Cell>& cells = found.Cells();
     const size_t rows = grid.ys.size() - 1;
@@ -175,13 +173,27 @@ CellGrid FindCells(const PageSheet& sheet, const TableGrid& grid, const WordIndi
     return made;
 }
 
+}  // namespace
+
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
     std::vector<CellGrid> found;
     for (const TableGrid& grid : FindGrids(sheet)) {
-        CellGrid cells = FindCells(sheet, grid, words);
+        CellGrid cells = CellsOf(sheet, grid, words);
         if (cells.CountTexts() > 0) found.push_back(std::move(cells));
     }
     return found;
+}
+
+std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words,
+                                          const LinePitches& pitches) {
+    std::vector<PlacedTable> tables;
+    for (const TableGrid& frame : FindFrames(sheet)) {
+        if (frame.ys.size() == 2) continue;  // the border of a text
+        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+        PlacedTable table = plain ? std::move(*plain) : TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
+        if (!table.words.empty()) tables.push_back(std::move(table));
+    }
+    return tables;
 }
 
 }  // namespace tavro

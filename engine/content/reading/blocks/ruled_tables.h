@@ -6,10 +6,9 @@
 
 namespace tavro {
 
-struct TableGrid;
-
-// Tables whose cells stand between lines, and those within the lines of one.
+// Tables whose cells stand between lines.
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words);
-CellGrid FindCells(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words);
+// Those that stand in a frame with nothing but level lines.
+std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches);
 
 }  // namespace tavro
