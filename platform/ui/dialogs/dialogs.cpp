@@ -102,7 +102,6 @@ int RunDesktopDialog(QDialog& dialog) {
     bool isOver = false;
     const auto end = QObject::connect(&dialog, &QDialog::finished, [&] { isOver = true; });
     running.push_back(&dialog);
-    dialog.setWindowModality(Qt::NonModal);  // Qt drops what is typed for the windows behind a modal one
     dialog.show();
     MessageLoop::Current()->RunUntil(isOver);
     running.pop_back();
