@@ -807,34 +807,54 @@ class SheetMaker {
         }
     }
 
-    // A rule below words, as long as they are, belongs to them.
+    TextColumn ExtentOfLetter(uint32_t i) const {
+        const TextPlace& place = flow_.places[i];
+        const TextRun& run = page_.Run(place.run);
+        const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+        const double start = toSheet_.Apply(run.At(extent.start, 0)).x, end = toSheet_.Apply(run.At(extent.end, 0)).x;
+        return {std::min(start, end), std::max(start, end)};
+    }
+
+    // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
+    // them, and below the one in front where other words come before.
     void FindUnderlines() {
         constexpr size_t kMostRules = 2000;
-        constexpr double kNearest = 0.03, kFarthest = 0.3, kSameEnd = 2, kThickest = 0.15;
+        constexpr double kNearest = 0.03, kFarthest = 0.3, kSameEnd = 2, kThickest = 0.15, kWidestBlank = 0.7;
         if (sheet_.rules.size() > kMostRules) return;
         std::erase_if(sheet_.rules, [&](const Rect& rule) {
             if (rule.Width() < 2 * rule.Height()) return false;
-            double left = HUGE_VAL, right = -HUGE_VAL;
+            double left = HUGE_VAL, right = -HUGE_VAL, size = 0, before = -HUGE_VAL;
             bool isThrough = false;
-            std::vector<const SheetWord*> words;
+            std::vector<uint32_t> letters;
             for (const SheetWord& word : sheet_.words) {
                 const double below = (rule.y0 + rule.y1) / 2 - word.y;
                 const bool isUnder = below > kNearest * word.size && below < kFarthest * word.size;
                 const bool crosses = below < -0.15 * word.size && below > -0.4 * word.size;
-                if (!(isUnder || crosses) || rule.Height() > kThickest * word.size) continue;
-                if (word.left < rule.x0 - kSameEnd || word.right > rule.x1 + kSameEnd) continue;
-                left = std::min<double>(left, word.left);
-                right = std::max<double>(right, word.right);
-                isThrough |= crosses;
-                words.push_back(&word);
-            }
-            if (words.empty() || left - rule.x0 > kSameEnd || rule.x1 - right > kSameEnd) return false;
-            for (const SheetWord* word : words) {
-                for (uint32_t i = word->start; i < word->end; ++i) {
-                    BlockLook look = sheet_.looks[looks_[i]];
-                    (isThrough ? look.isStruck : look.isUnderlined) = true;
-                    looks_[i] = finder_.Index(look);
+                if (!(isUnder || crosses) || rule.Height() > kThickest * word.size || word.left > rule.x1) continue;
+                if (word.right < rule.x0) {
+                    before = std::max<double>(before, word.right);
+                    continue;
                 }
+                for (uint32_t i = word.start; i < word.end; ++i) {
+                    if (flow_.places[i].run < 0) continue;
+                    const TextColumn letter = ExtentOfLetter(i);
+                    const double middle = (letter.left + letter.right) / 2;
+                    if (middle < rule.x0) before = std::max(before, letter.right);
+                    if (middle < rule.x0 || middle > rule.x1) continue;
+                    left = std::min(left, letter.left);
+                    right = std::max(right, letter.right);
+                    letters.push_back(i);
+                    isThrough |= crosses;
+                    size = std::max<double>(size, word.size);
+                }
+            }
+            const double blank = std::max(kSameEnd, kWidestBlank * size);
+            const double inFront = rule.x0 - before < kSameEnd ? blank : kSameEnd;
+            if (letters.empty() || left - rule.x0 > inFront || rule.x1 - right > blank) return false;
+            for (const uint32_t i : letters) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                (isThrough ? look.isStruck : look.isUnderlined) = true;
+                looks_[i] = finder_.Index(look);
             }
             return true;
         });

@@ -572,6 +572,19 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
 }
 
+// In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
+TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
+    const DocumentBlocks document = BlocksOf(
+        {ShownLines({{72, 600, "Both unitsnew lamps stay."}}) + Rule(102, 602.5, 30, 0.5) + Rule(132, 598, 60, 0.5)});
+    std::u16string struck, underlined;
+    for (const BlockPiece& piece : std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).pieces) {
+        if (piece.look.isStruck) struck += piece.text;
+        if (piece.look.isUnderlined) underlined += piece.text;
+    }
+    EXPECT_EQ(struck, u"units");
+    EXPECT_EQ(underlined, u"new lamps");
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
