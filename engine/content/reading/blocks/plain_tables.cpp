@@ -116,6 +116,7 @@ class PlainTableFinder {
             }
             std::vector<TextColumn> columns;
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+            RemoveTitles(rows);
             RemoveStray(rows, columns);
             Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
@@ -130,6 +131,17 @@ class PlainTableFinder {
                                        [&](double y) { return std::abs(y + row->y) < 0.4 * row->height; });
         });
         return 3 * running > std::ssize(rows);
+    }
+
+    // Lines in the middle of the page, above the first row with several cells.
+    void RemoveTitles(TableLines& rows) const {
+        constexpr double kSameMiddle = 3;
+        const auto isTitle = [&](const PageTextRow* row) {
+            const PageTextCell& cell = row->cells[0];
+            return row->cells.size() == 1 && cell.column > 0 &&
+                   std::abs(cell.left + cell.right - column_.left - column_.right) < 2 * kSameMiddle;
+        };
+        rows.erase(rows.begin(), std::ranges::find_if_not(rows, isTitle));
     }
 
     // A heading next to a table may be taken for its last column.
