@@ -50,8 +50,8 @@ class HyphenSettler {
             if (joint.isOfWords) ofWords.Add(joint.proof);
         }
         // Where words are divided at all, it happens in one of ten lines or so; few lines end within a compound.
-        constexpr size_t kLeastJoints = 2, kRarest = 200;  // one for so many words
-        const bool areMany = joints_.size() >= kLeastJoints && kRarest * joints_.size() > wordCount_;
+        constexpr size_t kRarest = 200;  // one for so many words
+        const bool areMany = joints_.size() == 1 ? IsAloneDivided() : kRarest * joints_.size() > wordCount_;
         const bool areDivided = all.divided == all.hyphened ? areMany : all.divided > all.hyphened;
         // Between two words there are more hyphens that stay, but in German, which writes compounds as one.
         const bool areOfWordsDivided = areDivided && ofWords.divided >= ofWords.hyphened;
@@ -87,6 +87,13 @@ class HyphenSettler {
             hyphened += proof == Proof::Hyphened;
         }
     };
+    // A page by itself has often but one. In justified text that mostly divides a word.
+    bool IsAloneDivided() const {
+        constexpr size_t kWordsOfPage = 700;
+        const Joint& joint = joints_[0];
+        return wordCount_ < kWordsOfPage && !joint.isOfWords &&
+               joint.paragraph->align == ParagraphBlock::Align::Justify;
+    }
     bool IsWord(const std::u16string& letters) const {
         constexpr size_t kShortest = 5;
         return letters.size() >= kShortest && counts_.contains(letters);

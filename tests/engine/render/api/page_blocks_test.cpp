@@ -350,6 +350,27 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     }
 }
 
+// A page that is read by itself has often but one.
+TEST(Blocks, OneHyphenAloneDividesAWordInJustifiedText) {
+    constexpr double kWidth = 360, kLetter = 6;
+    const std::vector<std::string> lines{"The committee met in the library to hear what the",
+                                         "residents want. Most came to see the long red cur-",
+                                         "tains that had been given to the town on Saturday,",
+                                         "and those who live there stayed until the evening", "came."};
+    for (const bool isJustified : {true, false}) {
+        std::string content;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const double missing = kWidth - kLetter * static_cast<double>(lines[i].size());
+            const auto blanks = static_cast<double>(std::ranges::count(lines[i], ' '));
+            const double stretch = isJustified && i + 1 < lines.size() ? missing / blanks : 0;
+            content +=
+                std::to_string(stretch) + " Tw " + Line{72, 600 - 12.0 * static_cast<double>(i), lines[i]}.Shown();
+        }
+        const std::string described = Described({content});
+        EXPECT_EQ(described.find("cur-tains") == described.npos, isJustified) << described;
+    }
+}
+
 TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
     std::vector<Line> lines = TextFrom(600, 2);
     lines.insert(lines.end(), {{72, 560, "Measure --harbour --degrees"}, {72, 548, "library"}});
