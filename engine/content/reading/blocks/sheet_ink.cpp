@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "engine/content/reading/blocks/check_boxes.h"
 #include "engine/content/reading/blocks/drawings.h"
@@ -253,12 +254,14 @@ class InkReader {
         }
     }
 
-    TextColumn ExtentOfLetter(uint32_t i) const {
+    // Nothing for blanks, and for signs that are drawn.
+    std::optional<TextColumn> ExtentOfLetter(uint32_t i) const {
+        if (i >= flow_.places.size() || flow_.places[i].run < 0) return std::nullopt;
         const TextPlace& place = flow_.places[i];
         const TextRun& run = page_.Run(place.run);
         const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
         const double start = toSheet_.Apply(run.At(extent.start, 0)).x, end = toSheet_.Apply(run.At(extent.end, 0)).x;
-        return {std::min(start, end), std::max(start, end)};
+        return TextColumn{std::min(start, end), std::max(start, end)};
     }
 
     // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
@@ -282,13 +285,13 @@ class InkReader {
                     continue;
                 }
                 for (uint32_t i = word.start; i < word.end; ++i) {
-                    if (flow_.places[i].run < 0) continue;
-                    const TextColumn letter = ExtentOfLetter(i);
-                    const double middle = (letter.left + letter.right) / 2;
-                    if (middle < rule.x0) before = std::max(before, letter.right);
+                    const std::optional<TextColumn> letter = ExtentOfLetter(i);
+                    if (!letter) continue;
+                    const double middle = (letter->left + letter->right) / 2;
+                    if (middle < rule.x0) before = std::max(before, letter->right);
                     if (middle < rule.x0 || middle > rule.x1) continue;
-                    left = std::min(left, letter.left);
-                    right = std::max(right, letter.right);
+                    left = std::min(left, letter->left);
+                    right = std::max(right, letter->right);
                     letters.push_back(i);
                     isThrough |= crosses;
                     size = std::max<double>(size, word.size);
