@@ -295,15 +295,29 @@ class HeadFinder {
         return kNoNumber;
     }
 
+    // Of most pages like this one, which may have nothing but its foot.
+    TextColumn SidesOf(const Part& part, size_t page) const {
+        std::vector<base::WeightedValue> lefts, rights;
+        for (size_t i = part.first; i < part.end; ++i) {
+            const PageSheet& sheet = sheets_[i];
+            if (sheet.words.empty() || SideOf(i) != SideOf(page) || std::abs(sheet.width - sheets_[page].width) > 1)
+                continue;
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            for (const SheetWord& word : sheet.words) {
+                left = std::min<double>(left, word.left);
+                right = std::max<double>(right, word.right);
+            }
+            lefts.push_back({left, 1});
+            rights.push_back({right, 1});
+        }
+        return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
+    }
+
     RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
         if (common.pages == 0) return text;
         const PageSheet& sheet = sheets_[common.page];
-        TextColumn sides{HUGE_VAL, -HUGE_VAL};
-        for (const SheetWord& word : sheet.words) {
-            sides.left = std::min<double>(sides.left, word.left);
-            sides.right = std::max<double>(sides.right, word.right);
-        }
+        const TextColumn sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
@@ -367,12 +381,32 @@ class HeadFinder {
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {
         ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
+        SetToEnd(sheet, line, column, block);
         if (block.kind == ParagraphBlock::Kind::Item) {
             block.kind = ParagraphBlock::Kind::Text;
             block.pieces.insert(block.pieces.begin(), {block.mark + u" ", LookOfWord(sheet, line.words[0])});
             block.mark.clear();
         }
         return block;
+    }
+
+    // A title in front of the number at the end makes room when that has more figures.
+    static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const TextColumn& column,
+                         ParagraphBlock& block) {
+        constexpr double kWidestGap = 4, kBlank = 0.25, kSameEnd = 3;  // the first two of the size of letters
+        if (line.tabs.size() != 1 || column.right - line.right > kSameEnd || sheet.isMirrored ||
+            line.left - column.left < (column.right - column.left) / 4)
+            return;
+        const double gap = sheet.words[line.words[line.tabs[0]]].left - sheet.words[line.words[line.tabs[0] - 1]].right;
+        if (gap > kWidestGap * line.size) return;
+        for (BlockPiece& piece : block.pieces) {
+            const size_t tab = piece.text.find(u'\t');
+            if (tab != piece.text.npos)
+                piece.text.replace(tab, 1, static_cast<size_t>(std::lround(gap / (kBlank * line.size))), u' ');
+        }
+        block.align = ParagraphBlock::Align::End;
+        block.tabs.clear();
+        block.start = block.end = block.indent = 0;
     }
 
     static PictureBlock PictureOf(const PageSheet& sheet, const MarginThing& thing) {
@@ -519,7 +553,9 @@ class HeadFinder {
 }  // namespace
 
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
-    return sheets.empty() ? HeadsOfPages() : HeadFinder(sheets, pitches).Take();
+    if (sheets.empty()) return {};
+    FreeMarginPictures(sheets);
+    return HeadFinder(sheets, pitches).Take();
 }
 
 void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
