@@ -61,7 +61,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        SettleHyphens(document_);
+        SettleDividedWords(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);

@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/blocks/broken_words.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/line_blanks.h"
@@ -205,6 +206,10 @@ class ParagraphFinder {
                starts_[i + 1].isSmallLetter;
     }
 
+    char16_t BreakBehind(size_t i) const {
+        return i + 1 < lines_.size() ? BreakBetween(sheet_, lines_[i], lines_[i + 1], column_) : u'\0';
+    }
+
     LineEnd EndOf(size_t i) const {
         const SheetLine& line = lines_[i];
         const TextEnd& text = ends_.Of(i);
@@ -222,7 +227,8 @@ class ParagraphFinder {
         // Where the look changes, the blank may be the first of the next line's.
         const bool isSameLook = i + 1 == lines_.size() ||
                                 LookOfWord(sheet_, line.words.back()) == LookOfWord(sheet_, lines_[i + 1].words[0]);
-        end.isEnded = isSameLook && !IsInMiddle(line) && blanks_.IsEnded(i, end.room, column_.isSure);
+        end.isEnded =
+            isSameLook && !IsInMiddle(line) && !BreakBehind(i) && blanks_.IsEnded(i, end.room, column_.isSure);
         end.isShort = text.isEven && end.roomAmongLines > 1;
         end.isAmongShort = text.areShort;
         if (i + 1 == lines_.size()) return end;
@@ -362,7 +368,10 @@ class ParagraphFinder {
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
-        for (size_t i = first + 1; i < end; ++i) AddLine(lines_[i], block, writer, i + 1 == end);
+        for (size_t i = first + 1; i < end; ++i) {
+            if (const char16_t sign = BreakBehind(i - 1)) writer.AddText(sign);
+            AddLine(lines_[i], block, writer, i + 1 == end);
+        }
         return made;
     }
 

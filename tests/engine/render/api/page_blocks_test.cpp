@@ -366,6 +366,22 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     }
 }
 
+// No hyphen shows it.
+TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
+    std::vector<Line> lines;
+    std::string rules;
+    auto addRow = [&, y = 680.0](const char* first, const char* second, const char* beside) mutable {
+        lines.insert(lines.end(), {{76, y - 12, first}, {76, y - 24, second}, {140, y - 12, beside}});
+        rules += Rule(72, y -= 30, 220, 0.5);
+    };
+    addRow("16.09.201", "8", "The compressor works");
+    addRow("compresso", "r", "Graphite is there");
+    addRow("graphites", "feature", "It is none");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
 // A page that is read by itself has often but one.
 TEST(Blocks, OneHyphenAloneDividesAWordInJustifiedText) {
     constexpr double kWidth = 360, kLetter = 6;
