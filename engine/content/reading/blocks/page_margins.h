@@ -25,6 +25,7 @@ struct MarginThing {
     bool isKnown = false;         // pages near by have it as well
     bool isOnOtherPaper = false;  // likewise, but those lie on their side or are of another size
     bool isAtUsualPlace = false;  // of heads
+    bool isCounting = false;      // it has the number of its page, as it has on others near by
 };
 struct PageMargins {
     std::vector<MarginThing> things = {};
