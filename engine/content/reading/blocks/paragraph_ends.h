@@ -38,6 +38,7 @@ struct LinePlace {
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before
+    bool haveBothTabs = false;     // or wide blanks
 };
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

@@ -261,6 +261,7 @@ class ParagraphFinder {
             const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
+        place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         if (AreCentered(i, i - 1) || (IsAtEnd(line) && IsAtEnd(before))) return place;
         // The text of an item, or behind a tab, may go on below its beginning or below the number.
         const auto startsAtTab = [&](size_t tab) {

@@ -233,6 +233,15 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
+        {"lines that have tab stops, of which the first has no room for the next word",
+         {{72, 640, "The heading of this paper runs over the width of all of it."},
+          {72, 600, "Phone 1555 at Bristol"},
+          {252, 600, "Fax 1556 or by a letter"},
+          {72, 588, "Notwithstanding 1557"},
+          {222, 588, "Fax 1558"},
+          {330, 588, "at noon"}},
+         "The heading of this paper runs over the width of all of it.\nPhone 1555 at Bristol\tFax 1556 or by a letter\n"
+         "Notwithstanding 1557\tFax 1558\tat noon\n"},
         {"poems keep their lines",
          {{72, 640, "The heading of this paper runs over the width of all of it."},
           {72, 600, "The harbour lay as cold as lead and slate,"},
