@@ -244,13 +244,22 @@ class ParagraphFinder {
         return end;
     }
 
+    bool Has(const SheetLine& line, bool BlockLook::*look) const {
+        return std::ranges::any_of(line.words,
+                                   [&](uint32_t word) { return LookAt(sheet_, sheet_.words[word].end - 1).*look; });
+    }
+
     LinePlace PlaceOf(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
         LinePlace place;
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
-        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        // Raised and lowered letters make room for themselves.
+        constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
+        const bool isShifted = Has(before, &BlockLook::isLowered) || Has(line, &BlockLook::isRaised);
+        const double spare = (isShifted ? kShifted : kUsual) * larger;
+        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(spare, 0.7);
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
