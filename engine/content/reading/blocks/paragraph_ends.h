@@ -19,6 +19,7 @@ struct LineEnd {
     double size = 0;  // of its letters
 };
 struct LineStart {
+    double left = 0;  // of its text: what stands in front of an item doesn't count
     double need = 0;  // how much room its first word takes behind another one
     bool isSmallLetter = false;
     bool isIdeograph = false;  // which has no case

@@ -107,7 +107,9 @@ class ParagraphFinder {
         const bool isMixed =
             std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
-            starts.push_back({.need = NeedOf(line),
+            const double behindLabel = TextBehindLabel(line);
+            starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
+                              .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),

@@ -242,6 +242,15 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {330, 588, "at noon"}},
          "The heading of this paper runs over the width of all of it.\nPhone 1555 at Bristol\tFax 1556 or by a letter\n"
          "Notwithstanding 1557\tFax 1558\tat noon\n"},
+        {"raised letters make room above their line",
+         {{72, 640, "The fields of all of the magnets were measured by residents"},
+          {72, 628, "who went there on trains, and the unit of them is a tesla."},
+          {72, 614.4, "Another common unit is the gauss, of which a tesla has 10"},
+          {414, 618, "4", 6},
+          {72, 602.4, "and the harbour less than one."}},
+         "The fields of all of the magnets were measured by residents who went there on trains, and the unit of them "
+         "is "
+         "a tesla. Another common unit is the gauss, of which a tesla has 104 and the harbour less than one.\n"},
         {"poems keep their lines",
          {{72, 640, "The heading of this paper runs over the width of all of it."},
           {72, 600, "The harbour lay as cold as lead and slate,"},
