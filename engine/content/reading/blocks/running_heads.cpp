@@ -550,6 +550,18 @@ class HeadFinder {
     int64_t nextNumber_ = 1;
 };
 
+// A page with few words doesn't tell how wide its lines may be. They get all the room that leaves them in their place.
+void Widen(ParagraphBlock& text) {
+    using Align = ParagraphBlock::Align;
+    const double start = std::max(text.start, 0.0), end = std::max(text.end, 0.0);
+    if (text.align == Align::Center) {
+        text.start -= std::min(start, end);
+        text.end -= std::min(start, end);
+    } else {
+        (text.align == Align::End ? text.start : text.end) -= text.align == Align::End ? start : end;
+    }
+}
+
 }  // namespace
 
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
@@ -567,6 +579,7 @@ void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
                 for (double* side : {&text.start, &text.end}) {
                     if (std::abs(*side) < kHair) *side = 0;
                 }
+                Widen(text);
             }
         }
     }
