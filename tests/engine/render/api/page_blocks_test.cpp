@@ -613,6 +613,23 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
 }
 
+// Lines that stand on each page belong to the heads, also far from their words. They may reach out of the text.
+TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(620, i + 2);
+        lines.insert(lines.end(), {{50, 680, "Harbour plan", 8}, {50, 40, "Page " + std::to_string(i), 8}});
+        pages.push_back(ShownLines(lines) + Rule(50, 652, 400, 0.5) + Rule(50, 74, 400, 0.5));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    EXPECT_NEAR(heads.usual.head[0].start, -22, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks)
+        EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+}
+
 // In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
 TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     const DocumentBlocks document = BlocksOf(
@@ -1137,6 +1154,19 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     }
     const std::string text = Described({ShownLines(lines)});
     EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+// What is beside two lines stands between them.
+TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{72, 640, "lamps"}, {180, 640, "How many there are"}});
+    lines.insert(lines.end(), {{180, 626, "Who looks after them"}, {72, 620, "keeper"}, {180, 614, "in the evening"}});
+    lines.insert(lines.end(), {{72, 600, "in the"}, {180, 594, "Not at night"}, {72, 588, "harbour"}});
+    lines.insert(lines.end(), {{72, 574, "price"}, {180, 574, "Of one lamp"}});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|lamps|How many there are|\n|keeper|Who looks after them in the evening|\n"
+              "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
