@@ -571,7 +571,7 @@ HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches&
 }
 
 void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
-    constexpr double kHair = 3;
+    constexpr double kHair = 3, kRoomBehind = 1;  // or else what ends exactly there may not fit
     for (RunningText* running : {&heads.usual, &heads.onEven, &heads.onFirst}) {
         for (std::vector<ParagraphBlock>* texts : {&running->head, &running->foot}) {
             for (ParagraphBlock& text : *texts) {
@@ -580,6 +580,7 @@ void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
                     if (std::abs(*side) < kHair) *side = 0;
                 }
                 Widen(text);
+                if (text.end < 0) text.end -= kRoomBehind;
             }
         }
     }
