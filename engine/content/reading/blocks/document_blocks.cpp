@@ -12,6 +12,7 @@
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/letter_spacing.h"
+#include "engine/content/reading/blocks/line_blanks.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
@@ -32,6 +33,7 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
+        FindBlanksAtEnds(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
@@ -59,7 +61,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        SettleHyphens(document_);
+        SettleDividedWords(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);

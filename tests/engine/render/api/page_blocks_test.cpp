@@ -217,6 +217,22 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "the temperature of the harbour was measured by a committee of residents, who went there on many a Saturday "
          "by the trains from the town that went there, though nobody had ever asked them to do so and there was "
          "nothing to pay for it but time.\n"},
+        {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
+         {{72, 640, "The harbour was measured by a committee of those residents "},
+          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 616, "Notwithstanding that, nobody measured the library of the "},
+          {72, 604, "town, as it had closed by then for the whole of winter"},
+          {72, 592, "Temperatures of libraries are known to nobody who has not "},
+          {72, 580, "been there with a committee and its instruments, and they "},
+          {72, 568, "are of no use to those who live at the harbour."},
+          {72, 556, "Notwithstanding that, the trains went there for some hours "},
+          {72, 544, "and came back empty."},
+          {72, 532, "Nobody knows why."}},
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
+         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
+         "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
+         "there for some hours and came back empty.\nNobody knows why.\n"},
         {"poems keep their lines",
          {{72, 640, "The heading of this paper runs over the width of all of it."},
           {72, 600, "The harbour lay as cold as lead and slate,"},
@@ -348,6 +364,22 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+}
+
+// No hyphen shows it.
+TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
+    std::vector<Line> lines;
+    std::string rules;
+    auto addRow = [&, y = 680.0](const char* first, const char* second, const char* beside) mutable {
+        lines.insert(lines.end(), {{76, y - 12, first}, {76, y - 24, second}, {140, y - 12, beside}});
+        rules += Rule(72, y -= 30, 220, 0.5);
+    };
+    addRow("16.09.201", "8", "The compressor works");
+    addRow("compresso", "r", "Graphite is there");
+    addRow("graphites", "feature", "It is none");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
 }
 
 // A page that is read by itself has often but one.
