@@ -85,6 +85,9 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, sides, pitches);
     texts.reserve(paragraphs.size());
     CellText placed;
+    placed.lines = lines.size();
+    placed.start = paragraphs.front().start;
+    placed.end = paragraphs.back().end;
     double bottom = 0;
     size_t line = 0;
     for (PlacedParagraph& one : paragraphs) {
@@ -102,6 +105,26 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     placed.bottom = last.y + kDescent * last.size;
     placed.letters = first.y - kAscent * first.size;
     return placed;
+}
+
+std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
+    constexpr double kHair = 0.6, kKept = 2.2;  // lines
+    constexpr size_t kLeastLines = 3;           // a page doesn't end behind the first one, nor before the last
+    std::vector<double> bottoms(table.rows.size());
+    for (const CellText& text : texts) bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+    std::vector<CellEnds> ends;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const double missing = (bottoms[text.row] - text.bottom) / std::max(cell.paragraphs.back().pitch, 1.0);
+        ends.push_back({.row = text.row,
+                        .column = cell.column,
+                        .lines = text.lines,
+                        .start = text.start,
+                        .end = text.end,
+                        .isLongest = missing < (text.lines < kLeastLines ? kHair : kKept)});
+    }
+    std::ranges::sort(ends, {}, [](const CellEnds& one) { return std::pair(one.row, one.column); });
+    return ends;
 }
 
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
@@ -309,6 +332,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
         if (isRuled) SetReach(text, {grid.xs[first] + padding, grid.xs[end] - padding}, padding);
     }
+    table.ends = EndsOfCells(table.block, placed);
     FitRows(table.block, sheet, grid.ys, placed);
     if (isRuled)
         SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));

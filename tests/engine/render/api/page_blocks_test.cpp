@@ -927,6 +927,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
               "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+    // So may the text in its first column, but not beside one that had ended before.
+    const std::vector<Line> both{{80, 640, "Lamps on"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {80, 628, "the hill"},
+                                 {140, 628, "that shines on all of the ships and boats"}};
+    EXPECT_EQ(
+        Described({page(both), page({{80, 640, "by day"}, {140, 640, "in the harbour."}})}),
+        "|||\n|Lamps on the hill by day|A lamp that is the oldest of them all and that shines on all of the ships and "
+        "boats in the harbour.|\n");
+    EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
+              "|||\n|Hills|One lamp|\n||Two lamps|\n");
 }
 
 // On many invoices only upright lines part the cells.
