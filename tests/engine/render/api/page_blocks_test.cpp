@@ -1002,6 +1002,29 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
 }
 
+// As the address does beside the number of a bill.
+TEST(Blocks, TextBesideATableIsACellOfIt) {
+    const auto grid = [](double x, double y) {
+        return Rule(x, y, 160, 0.5) + Rule(x, y + 20, 160, 0.5) + Rule(x, y + 40, 160, 0.5) + Rule(x, y, 0.5, 40) +
+               Rule(x + 80, y, 0.5, 40) + Rule(x + 160, y, 0.5, 40);
+    };
+    const std::vector<Line> bill{{290, 648, "No"}, {370, 648, "12"}, {290, 628, "Date"}, {370, 628, "1 May"}};
+    const auto with = [&](std::vector<Line> lines) {
+        lines.insert(lines.end(), bill.begin(), bill.end());
+        return ShownLines(lines) + grid(280, 620);
+    };
+    EXPECT_EQ(
+        Described({with({{72, 650, "Ada Miller"}, {72, 638, "1 Hill Road"}, {72, 626, "Folkham"}, {72, 560, "Hi"}})}),
+        "|Ada Miller1 Hill RoadFolkham|No|12|\n|Date|1 May|\nHi\n");
+    // What goes on below runs around it.
+    std::vector<Line> text = TextFrom(650, 6);
+    for (size_t i = 0; i < 3; ++i) text[i].text.resize(30);
+    EXPECT_EQ(Described({with(text)}).substr(0, 24), "|No|12|\n|Date|1 May|\nabc");
+    // Two tables
+    const std::vector<Line> other{{80, 648, "Sum"}, {160, 648, "9.50"}, {80, 628, "Tax"}, {160, 628, "1.50"}};
+    EXPECT_EQ(Described({with(other) + grid(72, 620)}), "|Sum|9.50||No|12|\n|Tax|1.50||Date|1 May|\n");
+}
+
 // A frame, every other row in a colour, and no line between the columns
 TEST(Blocks, BackgroundsTellCells) {
     std::vector<Line> lines;
