@@ -96,6 +96,7 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         bottom = one.bottom;
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
+        own.lineHeight = one.tightest;
         for (const size_t end = line + one.lines; line < end; ++line)
             own.lines.push_back({lines[line].left, lines[line].right});
     }
@@ -127,6 +128,24 @@ std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<Cel
     return ends;
 }
 
+namespace {
+
+// Lines of a font that asks for more than a row has would make it higher.
+void KeepHeight(const CellText& text, double height) {
+    constexpr double kHair = 0.3;
+    double needed = 0;
+    for (const CellParagraph& paragraph : text.paragraphs) {
+        const ParagraphBlock& block = *paragraph.block;
+        const double line = block.isPitchExact ? block.pitch : std::max(block.pitch, paragraph.lineHeight);
+        needed += block.before + static_cast<double>(paragraph.lines.size()) * line;
+    }
+    if (needed < height + kHair) return;
+    for (const CellParagraph& paragraph : text.paragraphs)
+        paragraph.block->isPitchExact |= paragraph.lineHeight > paragraph.block->pitch;
+}
+
+}  // namespace
+
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts) {
     constexpr double kSame = 2, kClosest = 1.05;  // points, and of the size of letters
@@ -151,6 +170,10 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
         }
         table.padding = std::min({table.padding, std::max(room.above, 0.0), std::max(room.below, 0.0)});
         rooms.push_back(room);
+    }
+    for (const CellText& text : texts) {
+        const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
+        KeepHeight(text, ys[std::min(text.row + rows, table.rows.size())] - ys[text.row] - 2 * table.padding);
     }
     LeaveRoomBelow(table, sheet, ys, texts);
     for (const Room& room : rooms) {

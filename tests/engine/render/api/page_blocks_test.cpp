@@ -1002,6 +1002,21 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
 }
 
+// Fonts ask for more, and rows would grow.
+TEST(Blocks, LinesAreNoHigherThanTheirRow) {
+    std::vector<Line> lines;
+    std::string rules = Rule(72, 600, 0.5, 42) + Rule(172, 600, 0.5, 42) + Rule(272, 600, 0.5, 42);
+    for (int i = 0; i < 4; ++i)
+        lines.insert(lines.end(), {{80, 602.5 + 10.5 * i, "Lamp"}, {180, 602.5 + 10.5 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 10.5 * i, 200, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        const ParagraphBlock& text = row.cells.at(0).paragraphs.at(0);
+        EXPECT_TRUE(text.isPitchExact);
+        EXPECT_LT(text.pitch, 10.6);
+    }
+}
+
 // As the address does beside the number of a bill.
 TEST(Blocks, TextBesideATableIsACellOfIt) {
     const auto grid = [](double x, double y) {
