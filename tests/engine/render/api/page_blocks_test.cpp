@@ -1002,6 +1002,19 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
 }
 
+TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
+    const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
+                                  {80, 626, "Harbour"},
+                                  {180, 626, "There are twelve of them which"},
+                                  {180, 614, "shine."},
+                                  {80, 594, "Hill"},
+                                  {180, 594, "None"}};
+    std::string rules = Rule(72, 580, 0.5, 80) + Rule(372, 580, 0.5, 80);
+    for (const double y : {580, 608, 640, 660}) rules += Rule(72, y, 300, 0.5);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
