@@ -332,10 +332,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         const size_t end = cell.column + cell.columns;
         const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[end], grid.ys[cell.row + cell.rows]};
         table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
-        for (const SheetArea& area : sheet.areas) {
-            if (area.color != 0xFFFFFF && area.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}))
-                made.color = area.color;
-        }
+        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+        const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
+                                       [&](const SheetArea& one) { return one.box.Contains(middle); });
+        if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
         if (!lines[i].empty()) {
             TextColumn extent{HUGE_VAL, -HUGE_VAL};
             for (const SheetLine& line : lines[i])
