@@ -462,6 +462,26 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
     }
 }
 
+// From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
+TEST(Blocks, SlidesHaveOneFoot) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 12; ++i) {
+        std::vector<Line> lines{{300.0 - (i > 9 ? 4.8 : 0), 40, "Harbour talk", 8},
+                                {400.0 - (i > 9 ? 4.8 : 0), 40, std::to_string(i) + " / 20", 8}};
+        const bool isPlan = i == 5 || i == 6;
+        for (int k = 0; k < 9; ++k)
+            lines.push_back({72, 660.0 - 60 * k,
+                             std::string(3, static_cast<char>('a' + k)) +
+                                 (isPlan             ? ""
+                                  : pages.size() % 2 ? "x"
+                                                     : "y") +
+                                 std::string(isPlan ? 0 : pages.size(), 'z'),
+                             k ? 10.0 : 14.0});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
+}
+
 // Each chapter begins on a page of its own.
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
