@@ -198,6 +198,13 @@ bool IsOnPicture(const TextInside& text, const Group& group) {
            text.letters >= kLeastLetters * text.lines;
 }
 
+bool HasWordsBeside(const PageSheet& sheet, const Rect& box) {
+    return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        const Point middle = MiddleOf(BoxOfWord(word));
+        return middle.y > box.y0 && middle.y < box.y1 && !box.Contains(middle);
+    });
+}
+
 // Arrow heads: each touches the end of one straight line. The rounded corners of a table join two.
 std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
     constexpr double kLargest = 14, kTouch = 2;
@@ -217,6 +224,29 @@ std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& 
         if (ends == 1) heads.push_back(shape);
     }
     return heads;
+}
+
+// Straight lines from one shape to another, as between the knots of a tree.
+std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLeast = 12, kTouch = 2;  // corners of frames may be round
+    constexpr size_t kMost = 3000;
+    std::vector<Rect> connectors;
+    if (shapes.size() > kMost || sheet.rules.size() > kMost) return connectors;
+    const auto isAt = [&](Point end, const Rect& line) {
+        return std::ranges::any_of(shapes, [&](const Rect& shape) {
+            const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+            return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
+                   !reach.Contains(MiddleOf(line));
+        });
+    };
+    for (const Rect& rule : sheet.rules) {
+        const Point middle = MiddleOf(rule);
+        const bool isLevel = rule.Width() > rule.Height();
+        if (isAt(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0}, rule) &&
+            isAt(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1}, rule))
+            connectors.push_back(rule);
+    }
+    return connectors;
 }
 
 // Tables with lines all around them. The boxes of a diagram are further apart.
@@ -387,6 +417,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // Backgrounds of the whole page, and frames around it.
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
+    const std::vector<Rect> connectors = ConnectorsOf(sheet, strokes);
+    strokes.insert(strokes.end(), connectors.begin(), connectors.end());
     std::vector<Group> groups = GroupsOf(sheet, photos, strokes);
     const std::vector<Group> diagrams = DiagramsOf(sheet, strokes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
@@ -398,12 +430,14 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         sheet.pictures = {{page}};
         return;
     }
+    constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
     for (Group& group : groups) {
         const TextInside text = TextIn(sheet, group.box);
         const double area = group.box.Width() * group.box.Height();
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
-        if (IsFramedText(text, area) || isFrame || IsOnPicture(text, group)) {
+        if ((IsFramedText(text, area) || isFrame || IsOnPicture(text, group)) &&
+            !(text.lines <= kMostLines && HasWordsBeside(sheet, group.box))) {
             constexpr double kLine = 1;  // that surrounds it
             const Rect& box = group.box;
             sheet.grounds.push_back(
@@ -444,6 +478,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
         if (picture == sheet.pictures.end()) return false;
         AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
+        sheet.drawnWords.push_back(word);
+        sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());
         return true;
     });
     // The line of a cell runs past what stands in that.

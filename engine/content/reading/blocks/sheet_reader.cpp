@@ -5,11 +5,14 @@
 #include <functional>
 #include <numbers>
 #include <optional>
+#include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "engine/content/reading/blocks/check_boxes.h"
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/drawings.h"
+#include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/formulas.h"
 #include "engine/content/reading/blocks/fractions.h"
@@ -49,12 +52,22 @@ class LookFinder {
   public:
     explicit LookFinder(std::vector<BlockLook>& looks) : looks_(looks) {}
 
+    std::unordered_set<const TextRun*> shadowed;  // that have a shadow
+    // Some programs stretch each word a little, so that it fills its place.
+    bool knowsStretch = true;
+    static double StretchOf(const TextRun& run) {
+        constexpr double kStep = 0.05;
+        return run.isInvisible ? 1 : std::max(std::round(run.stretch / kStep), 1.0) * kStep;
+    }
+
     uint32_t Of(const TextRun& run) {
         const FontFamilyLook& family = FamilyOf(*run.font);
         BlockLook look;
         look.font = family.family;
         look.size = RoundedSize(run.size);
         look.color = run.isInvisible ? 0 : run.color;
+        if (knowsStretch) look.stretch = StretchOf(run);
+        look.isShadowed = shadowed.contains(&run);
         look.isBold = family.isBold || run.isOutlined;
         look.isItalic = family.isItalic || IsSlanted(run);
         return Index(look);
@@ -116,6 +129,8 @@ class SheetMaker {
         ForEachWord(
             page_, flow_, [&](const PageWord& word) { TakeWord(word); }, &objects);
         Orient();
+        ReadStretches();
+        FindShadows();
         sheet_.text = flow_.text;
         looks_.assign(flow_.text.size(), 0);
         std::vector<Rect> sideways;
@@ -160,6 +175,7 @@ class SheetMaker {
         for (const Rect& rule : ink_.rules) sheet_.rules.push_back(toSheet_.Apply(rule));
         fractions_ = FindFractions(sheet_);
         LevelMarks();
+        LevelShiftedWords();
         ReadItemSigns();
         ReadSoftHyphens();
         SetBlanks();
@@ -220,6 +236,37 @@ class SheetMaker {
         sheet_.height = geometry_.Height();
         if (sheet_.quarterTurn % 2) std::swap(sheet_.width, sheet_.height);
         toSheet_ = toShown * ShownToSheet(geometry_, sheet_.quarterTurn, sheet_.isMirrored);
+    }
+
+    // A shadow is the same text in another colour, a little aside and drawn before.
+    void FindShadows() {
+        constexpr double kLeast = 0.02;  // of the size of letters
+        constexpr size_t kFarthest = 400;
+        std::vector<bool> isRead(page_.runs.size());
+        for (const TextPlace& place : flow_.places) {
+            if (place.run >= 0) isRead[static_cast<size_t>(place.run)] = true;
+        }
+        for (size_t i = 0; i < page_.runs.size(); ++i) {
+            const TextRun& shadow = page_.runs[i];
+            if (isRead[i] || shadow.isHidden || shadow.isInvisible || shadow.text.empty()) continue;
+            for (size_t k = i + 1; k < std::min(i + kFarthest, page_.runs.size()); ++k) {
+                const TextRun& run = page_.runs[k];
+                if (!isRead[k] || run.color == shadow.color || !IsRepeated(run, shadow)) continue;
+                if (std::hypot(run.X() - shadow.X(), run.Y() - shadow.Y()) > kLeast * run.size)
+                    finder_.shadowed.insert(&run);
+                break;
+            }
+        }
+    }
+
+    void ReadStretches() {
+        constexpr size_t kMost = 4;  // that people choose on one page
+        std::set<double> found;
+        for (const PageWord& word : words_) {
+            if (const int32_t run = flow_.places[word.place].run; run >= 0)
+                found.insert(LookFinder::StretchOf(page_.Run(run)));
+        }
+        finder_.knowsStretch = found.size() <= kMost;
     }
 
     void AddWord(const PageWord& word, const Rect& box, double y) {
@@ -557,6 +604,47 @@ class SheetMaker {
         }
     }
 
+    // Words that are raised or lowered within their line but as large as the others
+    void LevelShiftedWords() {
+        constexpr double kSameSize = 0.05, kLeast = 0.12, kMost = 0.7, kWidestGap = 0.9;  // of the size of letters
+        std::vector<SheetWord>& words = sheet_.words;
+        const auto isOfFormula = [&](size_t i) {
+            const auto isIn = [&](const Fraction& fraction) {
+                return std::ranges::count(fraction.above, i) + std::ranges::count(fraction.below, i) > 0;
+            };
+            return formulaFonts_[i] != FormulaFont::None || std::ranges::any_of(fractions_, isIn);
+        };
+        const auto goesOn = [&](size_t i) {
+            const SheetWord &before = words[i - 1], &word = words[i];
+            const double size = word.size;
+            const auto between = std::u16string_view(flow_.text).substr(before.end, word.start - before.end);
+            return std::abs(before.size - size) < kSameSize * size && !word.isInvisible &&
+                   std::abs(word.left - before.right) < kWidestGap * size &&
+                   std::abs(before.y - word.y) < kMost * size && between.find_first_not_of(u' ') == between.npos &&
+                   !isOfFormula(i - 1) && !isOfFormula(i);
+        };
+        for (size_t first = 0, end = 0; first < words.size(); first = end) {
+            std::vector<base::WeightedValue> heights;
+            bool isShifted = false;
+            for (end = first; end < words.size() && (end == first || goesOn(end)); ++end) {
+                heights.push_back({words[end].y, words[end].right - words[end].left});
+                isShifted |= std::abs(words[end].y - words[first].y) > kLeast * words[end].size;
+            }
+            if (!isShifted) continue;
+            const double y = base::MedianOf(std::move(heights));
+            for (size_t i = first; i < end; ++i) {
+                const double shift = y - words[i].y;
+                words[i].y = static_cast<float>(y);
+                if (std::abs(shift) < kLeast * words[i].size) continue;
+                for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
+                    BlockLook look = sheet_.looks[looks_[unit]];
+                    look.shift = RoundedSize(shift);
+                    looks_[unit] = finder_.Index(look);
+                }
+            }
+        }
+    }
+
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
         constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3, kNear = 0.3;
@@ -605,13 +693,19 @@ class SheetMaker {
         }
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
+        const std::vector<Rect> lines = sheet_.rules;
         FindPictures(sheet_, images, shapes, formulas, fields);
+        std::vector<Rect> others = formulas;
         for (const auto& [box, text] : drawnWords_) {
+            others.push_back(box);
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
             if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
         }
+        // Signs that were found among the strokes of a drawing are still there.
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= flow_.text.size(); });
+        FindDrawnTexts(sheet_, lines, others);
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
@@ -894,8 +988,11 @@ class SheetMaker {
 
     // A blank looks like what stands around it, and is plain between a marked word and others.
     void StoreLooks() {
-        for (size_t w = 1; w < sheet_.words.size(); ++w) {
-            const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
+        std::vector<SheetWord> words = sheet_.words;
+        words.insert(words.end(), sheet_.drawnWords.begin(), sheet_.drawnWords.end());
+        if (!sheet_.drawnWords.empty()) std::ranges::stable_sort(words, {}, &SheetWord::start);
+        for (size_t w = 1; w < words.size(); ++w) {
+            const SheetWord &before = words[w - 1], &word = words[w];
             // Signs and pictures have their text behind all others.
             if (std::max(before.end, word.end) > flow_.text.size()) continue;
             if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
