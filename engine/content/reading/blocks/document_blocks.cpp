@@ -159,6 +159,7 @@ class DocumentArranger {
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
         if (hasNewHeads) {
             added.heads = std::move(heads_.parts[part_].heads);
+            PlaceHeads(*added.heads, added);
             const RunningText& usual = added.heads->usual;
             hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
         }
@@ -335,7 +336,9 @@ class DocumentArranger {
             const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
             for (size_t i = 1; i < blocks.size(); ++i) rooms += std::max(blocks[i].top - blocks[i - 1].bottom, 0.0);
         }
-        const double excess = last - first - (measures_.bottom - measures_.top);
+        // On a slide a line or two may take another one in a font that is hardly wider.
+        const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
+        const double excess = last - first + spare - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
         return std::clamp(1 - (excess + measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
     }

@@ -462,6 +462,26 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
     }
 }
 
+// From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
+TEST(Blocks, SlidesHaveOneFoot) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 12; ++i) {
+        std::vector<Line> lines{{300.0 - (i > 9 ? 4.8 : 0), 40, "Harbour talk", 8},
+                                {400.0 - (i > 9 ? 4.8 : 0), 40, std::to_string(i) + " / 20", 8}};
+        const bool isPlan = i == 5 || i == 6;
+        for (int k = 0; k < 9; ++k)
+            lines.push_back({72, 660.0 - 60 * k,
+                             std::string(3, static_cast<char>('a' + k)) +
+                                 (isPlan             ? ""
+                                  : pages.size() % 2 ? "x"
+                                                     : "y") +
+                                 std::string(isPlan ? 0 : pages.size(), 'z'),
+                             k ? 10.0 : 14.0});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
+}
+
 // Each chapter begins on a page of its own.
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
@@ -965,6 +985,30 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
         found += '\n';
     }
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// Letters are 6 points wide.
+TEST(Blocks, TextsInCellsKeepTheirPlaces) {
+    const std::vector<Line> lines{{117, 646, "Thing"},    {225, 646, "Amount"}, {342, 646, "State"},     //
+                                  {78, 626, "Lamp"},      {282, 626, "7"},      {351, 626, "ok"},        //
+                                  {78, 606, "Harbour"},   {270, 606, "120"},    {348, 606, "new"},       //
+                                  {98, 586, "in grey"},   {276, 586, "15"},     {333, 586, "not sure"},  //
+                                  {78, 566, "All of it"}, {270, 566, "142"}};
+    std::string rules;
+    for (const double x : {72, 192, 294, 420}) rules += Rule(x, 560, 0.5, 100);
+    for (const double y : {560, 580, 600, 620, 640, 660}) rules += Rule(72, y, 348, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& text : cell.paragraphs) {
+                found += "<>|="[static_cast<size_t>(text.align)];
+                if (text.start > 0) found += std::to_string(std::lround(text.start));
+            }
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
 }
 
 // A frame, every other row in a colour, and no line between the columns
