@@ -156,7 +156,7 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     const auto toggle = [&](bool BlockLook::*is, const char* name) {
         if (look.*is != base.*is) xml += FillXml(look.*is ? "<w:{0}/>" : R"(<w:{0} w:val="0"/>)", {name});
     };
-    if (look.font != base.font) xml += FontXml(look.font);
+    if (look.font != base.font && !look.font.empty()) xml += FontXml(look.font);
     toggle(&BlockLook::isBold, "b");
     toggle(&BlockLook::isBold, "bCs");
     toggle(&BlockLook::isItalic, "i");

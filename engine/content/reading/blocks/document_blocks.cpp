@@ -265,6 +265,7 @@ class DocumentArranger {
             block.picture = std::move(picture);
             HangOnPage(sheet, std::move(block), bands);
         }
+        LeaveRoomAtEnd(bands);
         const double roomScale = RoomScaleOf(bands);
         const PageRoom& room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         joiner_.BeginPage({std::max(room.top, heads_.bottoms[page_]), room.bottom}, InkTopOf(sheet), roomScale);
@@ -321,6 +322,39 @@ class DocumentArranger {
         return top;
     }
 
+    // A page that is full to its end, as a title page with an address at its foot, would flow over when its letters are
+    // a little higher in another font. A wide free room has enough for that, and nobody sees it.
+    void LeaveRoomAtEnd(std::vector<FlowBand>& bands) const {
+        constexpr double kLeast = 4, kEnough = 1.2, kNear = 2;  // of the size of letters
+        const double size = measures_.bodySize;
+        double last = HUGE_VAL, widest = 0, below = 0;  // below which place the widest room is
+        for (const FlowBand& band : bands) {
+            const auto [top, bottom] = ExtentOf(band);
+            if (bottom < 0) continue;
+            const auto add = [&](double from, double to) {
+                if (to - from > widest) widest = to - from, below = from;
+            };
+            add(last, top);
+            if (band.columns.size() == 1) {
+                const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
+                for (size_t i = 1; i < blocks.size(); ++i) add(blocks[i - 1].bottom, blocks[i].top);
+            }
+            last = bottom;
+        }
+        const double up = std::max(last - measures_.bottom, 0.0) + kEnough * size;
+        if (widest < std::max(kLeast * size, 2 * up) || last == HUGE_VAL || last < measures_.bottom - kNear * size)
+            return;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                for (FlowBlock& block : column.blocks) {
+                    if (block.top < below + widest - 1) continue;
+                    block.top -= up;
+                    block.bottom -= up;
+                }
+            }
+        }
+    }
+
     // Title pages may reach into the margins that all others have. They stay whole when there is less room between
     // their texts.
     double RoomScaleOf(const std::vector<FlowBand>& bands) const {
@@ -340,7 +374,7 @@ class DocumentArranger {
         const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
         const double excess = last - first + spare - (measures_.bottom - measures_.top);
         if (excess <= 1) return 1;
-        return std::clamp(1 - (excess + measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
+        return std::clamp(1 - (excess + 2 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to

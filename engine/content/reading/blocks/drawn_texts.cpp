@@ -95,15 +95,66 @@ PageSheet WordsAlone(const PageSheet& sheet) {
     return words;
 }
 
-// By how much a text may become wider on each side so that no word goes up into the line above.
-double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& lines, double width) {
-    constexpr double kUsual = 0.1, kLeast = 1, kPart = 0.4;
-    double room = kUsual * width;
-    for (size_t i = 1; i < lines.size(); ++i) {
-        const SheetWord& next = sheet.words[lines[i].words[0]];
-        room = std::min(room, kPart * (lines[i - 1].Width() + next.right - next.left - width));
+double FirstWordOf(const PageSheet& sheet, const SheetLine& line) {
+    const SheetWord& word = sheet.words[line.words[0]];
+    return word.right - word.left;
+}
+
+// Lines behind which the next word would have had room are whole, as in a list of names.
+std::vector<std::vector<SheetLine>> PartsOf(const PageSheet& sheet, std::vector<SheetLine> lines, double width) {
+    constexpr double kBlank = 0.25;  // of the size of letters
+    std::vector<std::vector<SheetLine>> parts;
+    double last = -HUGE_VAL;
+    for (SheetLine& line : lines) {
+        if (last + kBlank * line.size + FirstWordOf(sheet, line) < width) parts.emplace_back();
+        last = line.Width();
+        parts.back().push_back(std::move(line));
     }
-    return std::max(room, kLeast);
+    return parts;
+}
+
+// By how much it may become wider on each side so that no word goes up into the line above.
+double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, double width) {
+    constexpr double kUsual = 0.1, kPart = 0.4;
+    double room = kUsual * width;
+    for (size_t i = 1; i < part.size(); ++i)
+        room = std::min(room, kPart * (part[i - 1].Width() + FirstWordOf(sheet, part[i]) - width));
+    return room;
+}
+
+DrawnText TextOf(const PageSheet& sheet, const WordIndices& indices, const LinePitches& pitches) {
+    using Align = ParagraphBlock::Align;
+    std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
+    TextColumn sides{lines[0].left, lines[0].right};
+    for (const SheetLine& line : lines) sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
+    const double width = sides.right - sides.left, size = lines.back().size;
+    const bool isLine = lines.size() == 1;
+    DrawnText text;
+    double bottom = -HUGE_VAL, room = HUGE_VAL;
+    for (const std::vector<SheetLine>& part : PartsOf(sheet, std::move(lines), width)) {
+        room = std::min(room, RoomBeside(sheet, part, width));
+        for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
+            const double top = paragraph.top - paragraph.first.above;
+            ParagraphBlock& block = paragraph.block;
+            if (text.paragraphs.empty()) {
+                text.box = {sides.left, top, sides.right, top};
+            } else {
+                block.before = std::max(top - bottom, 0.0);
+            }
+            bottom = paragraph.bottom + paragraph.last.below;
+            // The sides are its own, so that a few lines that are nearly as long as each other say nothing.
+            constexpr size_t kFew = 4;
+            if (isLine) block.align = Align::Center;
+            if (block.align == Align::Justify && paragraph.lines < kFew) block.align = Align::Start;
+            text.paragraphs.push_back(std::move(block));
+        }
+    }
+    // Letters may be a little wider in another font, and more may be written.
+    text.box.y1 = bottom + size;
+    const Align align = text.paragraphs[0].align;
+    if (align != Align::Start && align != Align::Justify) text.box.x0 -= std::max(room, 1.0);
+    text.box.x1 += std::max(room, 1.0);
+    return text;
 }
 
 }  // namespace
@@ -145,39 +196,10 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     }
     std::ranges::sort(groups, {}, [](const auto& group) { return group.first; });
     for (const auto& [key, indices] : groups) {
-        const std::vector<SheetLine> lines = LinesOfWords(words, indices);
-        TextColumn sides{lines[0].left, lines[0].right};
-        for (const SheetLine& line : lines)
-            sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
-        DrawnText& text = texts.emplace_back();
+        DrawnText& text = texts.emplace_back(TextOf(words, indices, pitches));
         text.page = sheet.page;
         text.picture = key.first;
         const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
-        double bottom = -HUGE_VAL;
-        for (PlacedParagraph& paragraph : ParagraphsOf(words, lines, sides, pitches)) {
-            const double top = paragraph.top - paragraph.first.above;
-            ParagraphBlock& block = paragraph.block;
-            if (text.paragraphs.empty()) {
-                text.box = {sides.left, top, sides.right, top};
-            } else {
-                block.before = std::max(top - bottom, 0.0);
-            }
-            bottom = paragraph.bottom + paragraph.last.below;
-            // The sides are its own, so that a few lines that are nearly as long as each other say nothing.
-            constexpr size_t kFew = 4;
-            if (lines.size() == 1) block.align = ParagraphBlock::Align::Center;
-            if (block.align == ParagraphBlock::Align::Justify && paragraph.lines < kFew)
-                block.align = ParagraphBlock::Align::Start;
-            text.paragraphs.push_back(std::move(block));
-        }
-        text.box.y1 = bottom;
-        // Letters may be a little wider in another font, and more may be written.
-        text.box.y1 = bottom + lines.back().size;
-        const double more = RoomBeside(words, lines, sides.right - sides.left);
-        const bool isStart = text.paragraphs[0].align == ParagraphBlock::Align::Start ||
-                             text.paragraphs[0].align == ParagraphBlock::Align::Justify;
-        if (!isStart) text.box.x0 -= more;
-        text.box.x1 += more;
         text.box = Matrix::Translate(-picture.x0, -picture.y0).Apply(text.box);
         if (sheet.isMirrored)
             text.box = {picture.Width() - text.box.x1, text.box.y0, picture.Width() - text.box.x0, text.box.y1};

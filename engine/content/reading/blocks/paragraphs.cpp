@@ -515,6 +515,11 @@ class ParagraphFinder {
                    count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         }
+        // What stands at tab stops may reach out of the column, as the foot of a letter does.
+        const bool hasTabs =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [](const SheetLine& one) { return !one.tabs.empty(); });
+        if (hasTabs && right > column_.right + kSameEdge) block.end = column_.right - right - line.size;
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
     }

@@ -54,7 +54,7 @@ class InkReader {
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
-        FindPictures(sheet_, images, shapes, formulas, fields);
+        FindPictures(sheet_, images, shapes, boxes, formulas, fields);
         std::vector<Rect> others = formulas;
         for (const auto& [box, text] : draft_.drawnWords) {
             others.push_back(box);
