@@ -23,9 +23,11 @@ struct BlockLook {
     std::u16string font = {};  // its family, as word processors name it
     double size = 0;           // of the letters
     double spacing = 0;        // between them, more than the font has: ArrangeSheets finds it
+    double stretch = 1;        // how wide they are against those of the font
+    double shift = 0;          // by which they stand above their line
     uint32_t color = 0;        // 0x00BBGGRR
     int64_t highlight = -1;    // the colour behind it
-    bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false;
+    bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false, isShadowed = false;
     bool isRaised = false, isLowered = false;
     std::string link = {};    // an address
     int32_t linkedPage = 0;   // or a page of the document
@@ -76,6 +78,7 @@ struct SheetWord {
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
+    int32_t drawnText = 0;                       // of those in pictures: which of them are read together
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
@@ -94,6 +97,7 @@ struct SheetPicture {
     bool isWord = false;        // it stands in the text like one of its words
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
+    bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -126,6 +130,7 @@ struct PageSheet {
     std::vector<BlockLook> looks = {};
     std::vector<SheetLook> lookStarts = {};
     std::vector<SheetWord> words = {};        // in the order of reading
+    std::vector<SheetWord> drawnWords = {};   // likewise, of the texts in pictures: `picture` tells which one's
     std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
     std::vector<SheetArea> areas = {};        // backgrounds
     std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
@@ -150,7 +155,7 @@ struct SheetPictureFormat {
 };
 int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
-// Likewise, without the words that stand on it.
+// Likewise, without the words that stand on it. It may be that of a picture with texts.
 int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file);
 
@@ -304,8 +309,15 @@ struct NoteBlock {
     std::u16string mark = {};  // where it isn't the number to which word processors count
     int32_t page = 0;
 };
+// A text that stands in a picture, such as one in a box of a diagram.
+struct DrawnText {
+    int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
+    Rect box = {};                  // from the picture's corner
+    std::vector<ParagraphBlock> paragraphs = {};
+};
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
+    std::vector<DrawnText> drawnTexts = {};  // in the order of pages and pictures
     std::vector<NoteBlock> footnotes = {};
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};

@@ -301,10 +301,22 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
+        if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // With three parts far apart, as the addresses in a letter's foot
+    bool AreRows(const SheetLine& before, const SheetLine& line) const {
+        constexpr double kFar = 3;  // of the size of letters
+        const auto isRow = [&](const SheetLine& one) {
+            return std::ranges::count_if(one.tabs, [&](size_t tab) {
+                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
+                   }) > 1;
+        };
+        return isRow(before) && isRow(line);
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
@@ -523,6 +535,11 @@ class ParagraphFinder {
                    count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         }
+        // What stands at tab stops may reach out of the column, as the foot of a letter does.
+        const bool hasTabs =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [](const SheetLine& one) { return !one.tabs.empty(); });
+        if (hasTabs && right > column_.right + kSameEdge) block.end = column_.right - right - line.size;
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
     }

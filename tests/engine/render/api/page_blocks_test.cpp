@@ -1666,6 +1666,45 @@ TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
 }
 
+// A letter has the address of its sender at the side.
+TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
+    std::vector<Line> lines = TextFrom(505, 24, 40);
+    for (int i = 0; i < 12; ++i) {
+        lines[2 * static_cast<size_t>(i)].text.resize(50);
+        lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
+        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+    }
+    const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
+    const DocumentSection& section = blocks.sections.back();
+    ASSERT_EQ(section.widths.size(), 2u);
+    EXPECT_GT(section.widths[0], 290);
+    EXPECT_LT(section.widths[1], 150);
+    EXPECT_NEAR(std::get<ParagraphBlock>(section.blocks.at(0)).before, 120, 6);
+}
+
+// Between Arabic texts an English one has its full stop at the right.
+TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
+    PageSheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    for (const std::u16string text : {u"\u0643\u062A\u0627\u0628", u"Lamps.", u"\u0628\u0644\u062F"}) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = text[0] == u'L' ? 400 : 50;
+        word.right = word.left + 50;
+        word.y = static_cast<float>(100 * sheet.words.size());
+        word.size = 10;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    const std::vector<DocumentBlock> blocks = ArrangeSheets({sheet}).sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
+        EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
+    }
+}
+
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
     std::string left, right;
