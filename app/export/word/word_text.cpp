@@ -526,6 +526,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
     if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    // It stands as low as letters reach, or its line would be higher than it is.
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
@@ -533,7 +534,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, stored)) + "</w:p>";
+           PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {
