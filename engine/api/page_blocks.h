@@ -164,6 +164,8 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
+        int32_t mark = -1;              // as those of the sheet's
+        std::u16string alternate = {};  // says what it shows
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }

@@ -155,7 +155,7 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     const auto toggle = [&](bool BlockLook::*is, const char* name) {
         if (look.*is != base.*is) xml += FillXml(look.*is ? "<w:{0}/>" : R"(<w:{0} w:val="0"/>)", {name});
     };
-    if (look.font != base.font) xml += FontXml(look.font);
+    if (look.font != base.font && !look.font.empty()) xml += FontXml(look.font);
     toggle(&BlockLook::isBold, "b");
     toggle(&BlockLook::isBold, "bCs");
     toggle(&BlockLook::isItalic, "i");
@@ -197,8 +197,11 @@ std::string WordText::Run(const BlockPiece& piece) {
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
-        const tavro::PictureBlock block{
-            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const tavro::PictureBlock block{.page = picture.page,
+                                        .picture = picture.picture,
+                                        .width = picture.width,
+                                        .height = picture.height,
+                                        .alternate = picture.alternate};
         const StoredPicture stored = findPicture_(block);
         return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }

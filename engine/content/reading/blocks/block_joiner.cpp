@@ -320,7 +320,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     PlacedParagraph &before = last_.text, &text = block.text;
     const auto hasText = [](const ParagraphBlock& one) {
         return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
-            return !piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos;
+            return piece.picture.page == 0 &&
+                   (!piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos);
         });
     };
     if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
@@ -372,13 +373,19 @@ void BlockJoiner::Close() {
 
 void BlockJoiner::Write(FlowBlock block) {
     std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
+    const auto alternateOf = [&](int32_t page, int32_t mark) {
+        const ContentTag* tag = FindTag(tags_, page, mark);
+        return tag && tag->alternate ? *tag->alternate : std::u16string();
+    };
     if (block.kind == FlowBlock::Kind::Text) {
+        for (BlockPiece& piece : block.text.block.pieces) {
+            if (piece.picture.page > 0) piece.picture.alternate = alternateOf(piece.picture.page, piece.picture.mark);
+        }
         blocks.emplace_back(std::move(block.text.block));
     } else if (block.kind == FlowBlock::Kind::Table) {
         blocks.emplace_back(std::move(block.table.block));
     } else {
-        if (const ContentTag* tag = FindTag(tags_, block.picture.page, block.pictureMark))
-            if (tag->alternate) block.picture.alternate = *tag->alternate;
+        block.picture.alternate = alternateOf(block.picture.page, block.pictureMark);
         blocks.emplace_back(std::move(block.picture));
     }
 }
