@@ -173,6 +173,8 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
+        int32_t mark = -1;              // as those of the sheet's
+        std::u16string alternate = {};  // says what it shows
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }
@@ -272,6 +274,7 @@ struct PictureBlock {
     bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
     bool isWholePage = false;
+    bool endsPage = false;  // what follows has begun the next one
     int32_t place = 0;
     std::vector<int32_t> comments = {};
     std::u16string alternate = {};  // says what it shows
@@ -321,12 +324,12 @@ struct DocumentBlocks {
     std::vector<NoteBlock> footnotes = {};
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
-    bool areEvenOthers = false;          // pages with even numbers have heads of their own
-    bool haveLoneLines = false;          // paragraphs, at the ends of pages
-    int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
-    bool areLinesCountedByPage = false;  // and not through the document
-    BlockLook body = {};                 // of most of the text
-    double bodyPitch = 0;
+    bool areEvenOthers = false;            // pages with even numbers have heads of their own
+    bool haveLoneLines = false;            // paragraphs, at the ends of pages
+    int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;    // and not through the document
+    BlockLook body = {};                   // of most of the text
+    double bodyPitch = 0, bodyBelow = 0;   // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.

@@ -190,12 +190,13 @@ class WordDocumentWriter {
                 body += text.Paragraph(*paragraph, {.after = below,
                                                     .section = own,
                                                     .isAlone = isAlone,
-                                                    .keepsNext = table && !table->startsPage && IsShort(*paragraph)});
+                                                    .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
+                                                                 IsShort(*paragraph)});
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
                 // What is written below a picture stays with it.
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool keepsNext = next && next->kind == ParagraphBlock::Kind::Text && !next->startsPage &&
-                                       !next->startsColumn && IsShort(*next);
+                                       !next->startsColumn && !picture->endsPage && IsShort(*next);
                 body += text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
             } else {
                 constexpr double kLeast = 2;  // points

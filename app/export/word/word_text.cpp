@@ -202,8 +202,11 @@ std::string WordText::Run(const BlockPiece& piece) {
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
-        const tavro::PictureBlock block{
-            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const tavro::PictureBlock block{.page = picture.page,
+                                        .picture = picture.picture,
+                                        .width = picture.width,
+                                        .height = picture.height,
+                                        .alternate = picture.alternate};
         const StoredPicture stored = findPicture_(block);
         return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
@@ -549,6 +552,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
         return section.empty() ? "" : Nothing(section, surroundings.after);
     }
     if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    // It stands as low as letters reach, or its line would be higher than it is.
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
@@ -556,7 +560,8 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           std::exchange(hanging_, {}) + PictureRun(Drawn(block, stored)) + "</w:p>";
+           std::exchange(hanging_, {}) + PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) +
+           "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

@@ -71,8 +71,9 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
-// Where the text of pages begins and ends that are of one kind or another.
-void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
+// Where the text of pages begins and ends that are of one kind or another. The text of a page that ends at `full` goes
+// on on the next one.
+void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms, double full,
               DocumentMeasures& measures) {
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
@@ -91,7 +92,8 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         // One of many pages may reach into its margin.
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
-        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
+        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
+                        full > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);
     }
@@ -117,6 +119,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     std::vector<TextColumn> cells;        // the sides of the tables that lines stand in
     bool goesOn = false;                  // text from one page to the next
+    double full = 0, lastBottom = 0;      // the lowest end of such a page; where the last one ended, with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
     for (const PageSheet& sheet : sheets) {
@@ -142,7 +145,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
-        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
+        if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
+            goesOn = true;
+            full = std::max(full, lastBottom);
+        }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
         first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
@@ -163,6 +169,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
         topsOf[kind].push_back(top);
         bottomsOf[kind].push_back(bottom);
+        constexpr double kLong = 0.9;  // of the longest line
+        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        lastBottom = lines.back().Width() > kLong * longest ? bottom : 0;
     }
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
@@ -188,7 +197,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(topsOf, bottomsOf, measures);
+    SetRooms(topsOf, bottomsOf, full, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;

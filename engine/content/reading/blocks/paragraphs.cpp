@@ -418,13 +418,23 @@ class ParagraphFinder {
         }
         made.first.SetHeight(std::max(made.first.Height(), block.pitch));
         made.first.above = std::max(made.first.above, lines_[first].y - lines_[first].pictureTop);
+        for (const uint32_t word : lines_[end - 1].words) {
+            if (const int32_t picture = sheet_.words[word].picture; picture >= 0) {
+                const double bottom = sheet_.pictures[static_cast<size_t>(picture)].box.y1;
+                made.last.below = std::max(made.last.below, bottom - lines_[end - 1].y);
+            }
+        }
     }
 
     // What is higher than the other lines, as one with a large letter or a picture, is so by itself.
     double PitchWithin(size_t first, size_t end) const {
         constexpr double kSame = 0.5;
         std::vector<double> pitches;
-        for (size_t i = first + 1; i < end; ++i) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        for (size_t i = first + 1; i < end; ++i) {
+            const bool isPicture = lines_[i].pictureTop < lines_[i].y - 1.2 * lines_[i].size;
+            if (!isPicture) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        }
+        if (pitches.empty()) return pitches_.Of(lines_[first].size);
         std::ranges::sort(pitches);
         const double usual = pitches[(pitches.size() - 1) / 2];
         std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });

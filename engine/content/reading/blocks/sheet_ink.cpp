@@ -187,6 +187,7 @@ class InkReader {
             SheetPicture& picture = sheet_.pictures[inlined->picture];
             picture.isWord = true;
             SheetWord& word = InsertSign(kPictureSign, picture.box, *inlined);
+            word.right = static_cast<float>(inlined->right);
             word.mark = picture.mark;
             word.picture = static_cast<int32_t>(inlined->picture);
         }

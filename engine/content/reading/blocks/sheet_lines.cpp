@@ -278,9 +278,11 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
         }
         if (word.picture >= 0) {
             const Rect& box = sheet_.pictures[static_cast<size_t>(word.picture)].box;
+            const double scale = std::min((word.right - word.left) / box.Width(), 1.0);
             pieces_.push_back({.text = std::u16string(1, kPictureSign),
                                .look = look,
-                               .picture = {sheet_.page, word.picture, box.Width(), box.Height(), box.y1 - word.y}});
+                               .picture = {sheet_.page, word.picture, scale * box.Width(), scale * box.Height(),
+                                           scale * (box.y1 - word.y), word.mark}});
             return;
         }
         if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())
