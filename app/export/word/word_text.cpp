@@ -327,17 +327,12 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
 }
 
-std::string WordText::Nothing(const std::string& section, double after) {
+std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {
     return FillXml(
-        R"(<w:p><w:pPr><w:suppressLineNumbers/><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
-        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
-        {Twips(after), section});
-}
-
-std::string WordText::Anchor(double after) {
-    std::string xml = Nothing({}, after);
-    if (std::exchange(startsPage_, false)) xml.insert(xml.find("<w:pPr>") + 7, "<w:pageBreakBefore/>");
-    return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
+        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{2}</w:pPr>{3}</w:p>)",
+        {std::exchange(startsPage_, false) ? "<w:pageBreakBefore/>" : "", Twips(surroundings.after),
+         surroundings.section, std::exchange(hanging_, {})});
 }
 
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
@@ -386,6 +381,20 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
 std::string LineXml(const char* side, bool isThere) {
     return FillXml(
         isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+}
+
+constexpr double kCellLine = 0.5;  // how thick LineXml draws
+
+// A line of text that fills its row makes that grow by the lines around it, and many rows their table by some rows.
+ParagraphBlock FitInto(double room, const ParagraphBlock& paragraph) {
+    constexpr double kLeast = 1;  // of the size of letters
+    ParagraphBlock fit = paragraph;
+    const bool isText = std::ranges::all_of(
+        fit.pieces, [&](const tavro::BlockPiece& piece) { return piece.IsText() && room > kLeast * piece.look.size; });
+    if (room > fit.pitch || fit.pitch - room > 2 * kCellLine || !isText || fit.pieces.empty()) return fit;
+    fit.pitch = room;
+    fit.isPitchExact = true;
+    return fit;
 }
 
 // Where all cells of a table have the same ones, these are the table's, and rows that are added have them, too.
@@ -495,8 +504,12 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             const size_t before = xml.size();
             if (isOwn) {
                 const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
-                for (const ParagraphBlock& paragraph : next->paragraphs)
-                    xml += Paragraph(paragraph, {.keepsNext = keepsNext});
+                for (const ParagraphBlock& paragraph : next->paragraphs) {
+                    constexpr size_t kMany = 10;
+                    const bool isTight = block.rows.size() >= kMany && (next->lines.above || next->lines.below);
+                    const double room = isTight ? row.height - 2 * block.padding - kCellLine : HUGE_VAL;
+                    xml += Paragraph(FitInto(room, paragraph), {.keepsNext = keepsNext});
+                }
                 spans[column] = {next->rows - 1, cell};
                 ++next;
             } else if (goesOn) {
@@ -518,22 +531,22 @@ WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPictur
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
-    const std::string& section = surroundings.section;
     const StoredPicture stored = findPicture_(block);
     if (!stored.id.empty() && block.isBeside) {
         hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
-        return section.empty() ? "" : Nothing(section, surroundings.after);
+        startsPage_ |= block.startsPage;
+        return {};
     }
-    if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    if (stored.id.empty()) return {};
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, stored)) + "</w:p>";
+    return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
+           std::exchange(marks_, {}) + PictureRun(Drawn(block, stored)) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

@@ -430,7 +430,8 @@ class PageArranger {
                                                            : HUGE_VAL;
             };
             auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
-            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.end();
+            // Among tables it hangs behind the first one: the last may end on the next page.
+            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
             block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
             column.blocks.insert(text, std::move(block));
             return;
