@@ -256,12 +256,14 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
-        constexpr double kWider = 0.15;
-        const double more = kWider * block.margin->width;
-        const double start = block.margin->start - (block.align == Align::End ? more : 0);
+        constexpr double kWider = 0.15, kEdge = 1;
+        const double more = kWider * block.margin->width, width = block.margin->width;
+        const bool isAtEnd = block.align == Align::End;
+        const double start = std::max(block.margin->start - (isAtEnd ? more : 0), kEdge);
+        const double end = block.margin->start + width + (isAtEnd ? 0 : more);
         xml +=
             FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
-                    {Twips(block.margin->width + more), Twips(std::max(start, 1.0)), Twips(block.margin->offset),
+                    {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
                      block.margin->isOnPaper ? "page" : "text"});
     }
     const bool isCounted = block.kind == Kind::Item && block.list > 0;

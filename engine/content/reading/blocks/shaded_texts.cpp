@@ -68,8 +68,8 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, std::
 // A colour reaches as far as its paragraph does. Lines that begin further in, as those of a program, are set in from
 // the side that all have.
 void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool isLine, const TextColumn& column) {
-    constexpr double kWidestPadding = 6, kLeast = 2;
-    const double padding = std::clamp(textLeft - shade.box.x0, 0.0, kWidestPadding);
+    constexpr double kWidestPadding = 6, kWidestInFrame = 14, kLeast = 2;
+    const double padding = std::clamp(textLeft - shade.box.x0, 0.0, shade.frame > 0 ? kWidestInFrame : kWidestPadding);
     const double start = std::max(shade.box.x0 + padding - column.left, 0.0);
     const double end = std::max(column.right - shade.box.x1 + padding, 0.0);
     if (text.align == Align::Center) {
