@@ -141,6 +141,7 @@ class DocumentArranger {
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
         if (hasNewHeads) {
             added.heads = std::move(heads_.parts[part_].heads);
+            PlaceHeads(*added.heads, added);
             const RunningText& usual = added.heads->usual;
             hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
         }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 #include <vector>
 
 namespace tavro {
@@ -11,8 +13,11 @@ constexpr double kNothing = 1;  // the height of an empty head
 
 double HeightOf(const std::vector<ParagraphBlock>& texts) {
     double height = texts.empty() ? kNothing : 0;
-    for (const ParagraphBlock& text : texts)
+    for (const ParagraphBlock& text : texts) {
         height += text.before + std::max(BoxOfPieces(text.pieces).Height(), text.pitch);
+        for (const std::optional<DrawnLine>& line : {text.lineAbove, text.lineBelow})
+            height += line ? line->distance + line->thickness : 0;
+    }
     return height;
 }
 

@@ -64,6 +64,7 @@ class MarginFinder {
             KeepRunning(page, places);
             Measure(page);
         }
+        FindLines();
         return std::move(margins_);
     }
 
@@ -229,9 +230,12 @@ class MarginFinder {
     }
     std::vector<Place> KnownPlaces() const {
         std::vector<Place> places;
+        const auto isNumber = [&](const MarginThing& thing) {
+            return std::ranges::all_of(thing.text, base::IsDigit) && thing.gap > kApart * pitches_.Of(thing.size);
+        };
         for (const PageMargins& page : margins_) {
             for (const MarginThing& thing : page.things) {
-                if (!thing.isKnown || thing.picture || thing.row > 0) continue;
+                if (thing.picture || thing.row > 0 || (!thing.isKnown && !isNumber(thing))) continue;
                 const auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
                 if (place == places.end())
                     places.push_back({thing.isAtTop, thing.box.y1, thing.size});
@@ -382,6 +386,42 @@ class MarginFinder {
             margins.firstSize = first.size;
         } else if (margins.top == HUGE_VAL) {
             margins.top = 0;
+        }
+    }
+
+    // A table that goes on begins and ends with the same line on each page, too, but close to its text.
+    void FindLines() {
+        struct Known {
+            Rect line;
+            bool isAtTop, isApart;
+            std::vector<size_t> pages;
+        };
+        std::vector<Known> lines;
+        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8, kSame = 1;
+        constexpr size_t kMost = 200;
+        for (size_t page = 0; page < margins_.size(); ++page) {
+            const PageMargins& margins = margins_[page];
+            for (const Rect& rule : sheets_[page].rules) {
+                const bool isAtTop = rule.y1 < std::min(margins.top, kTop * margins.height);
+                if (rule.Width() < kShortest * margins.width || rule.Height() > kThickest ||
+                    (!isAtTop && rule.y0 < std::max(margins.bottom, kBottom * margins.height)))
+                    continue;
+                const bool isApart = (isAtTop ? margins.top - rule.y1 : rule.y0 - margins.bottom) > kApartFromText;
+                const auto known = std::ranges::find_if(lines, [&](const Known& one) {
+                    return one.isAtTop == isAtTop && std::abs(one.line.y0 - rule.y0) < kSame &&
+                           std::abs(one.line.x0 - rule.x0) < kSame && std::abs(one.line.x1 - rule.x1) < kSame;
+                });
+                if (known != lines.end()) {
+                    known->isApart |= isApart;
+                    known->pages.push_back(page);
+                } else if (lines.size() < kMost) {
+                    lines.push_back({rule, isAtTop, isApart, {page}});
+                }
+            }
+        }
+        for (const Known& known : lines) {
+            if (!known.isApart || known.pages.front() == known.pages.back()) continue;
+            for (const size_t page : known.pages) margins_[page].lines.push_back(known.line);
         }
     }
 

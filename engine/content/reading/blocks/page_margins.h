@@ -29,6 +29,7 @@ struct MarginThing {
 };
 struct PageMargins {
     std::vector<MarginThing> things = {};
+    std::vector<Rect> lines = {};  // that part heads and feet from the text: they stand there on other pages, too
     double width = 0, height = 0;
     bool hasContent = false;
     // Of the rest: where it begins and ends, and how large the letters of its first line are.

@@ -18,6 +18,12 @@ using Field = BlockPiece::Field;
 
 constexpr size_t kNone = SIZE_MAX;
 
+void MoveSides(ParagraphBlock& text, double start, double end) {
+    text.start += start;
+    text.end += end;
+    for (TabStop& tab : text.tabs) tab.position += start;
+}
+
 // What all pages of a kind have in their margins: all of a part but the first, or every other one.
 struct CommonThings {
     static constexpr int32_t kUnknown = -2;
@@ -332,6 +338,7 @@ class HeadFinder {
             TextColumn own = sides;
             if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
             ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
+            MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
@@ -367,8 +374,9 @@ class HeadFinder {
             if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
             if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
         }
-        if (head) text.head.back().lineBelow = FindLineBelow(sheet, head->box.y1, head->size);
-        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, foot->box.y1, foot->size);
+        const std::vector<Rect>& running = margins_[common.page].lines;
+        if (head) text.head.back().lineBelow = FindLineBelow(sheet, running, head->box.y1, head->size);
+        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, running, foot->box.y1, foot->size);
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {
@@ -520,8 +528,15 @@ class HeadFinder {
         heads_.haveTakenAll[page] = sheet.words.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;
+        const auto isRunning = [&](const Rect& rule) {
+            return std::ranges::any_of(margins_[page].lines, [&](const Rect& line) {
+                return std::abs(line.y0 - rule.y0) < 1 && std::abs(line.x0 - rule.x0) < 1;
+            });
+        };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            return (top > 0 && rule.y1 < top + kNear) || (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
+            const bool isAtTop = rule.y1 < sheet.height / 2;
+            return (top > 0 && (rule.y1 < top + kNear || (isAtTop && isRunning(rule)))) ||
+                   (bottom < sheet.height && (rule.y0 > bottom - kNear - 6 || (!isAtTop && isRunning(rule))));
         });
     }
 
@@ -541,6 +556,20 @@ HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches&
     if (sheets.empty()) return {};
     FreeMarginPictures(sheets);
     return HeadFinder(sheets, pitches).Take();
+}
+
+void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
+    constexpr double kHair = 3;
+    for (RunningText* running : {&heads.usual, &heads.onEven, &heads.onFirst}) {
+        for (std::vector<ParagraphBlock>* texts : {&running->head, &running->foot}) {
+            for (ParagraphBlock& text : *texts) {
+                MoveSides(text, -section.start, -section.end);
+                for (double* side : {&text.start, &text.end}) {
+                    if (std::abs(*side) < kHair) *side = 0;
+                }
+            }
+        }
+    }
 }
 
 }  // namespace tavro

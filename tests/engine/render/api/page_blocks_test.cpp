@@ -987,6 +987,30 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// Letters are 6 points wide.
+TEST(Blocks, TextsInCellsKeepTheirPlaces) {
+    const std::vector<Line> lines{{117, 646, "Thing"},    {225, 646, "Amount"}, {342, 646, "State"},     //
+                                  {78, 626, "Lamp"},      {282, 626, "7"},      {351, 626, "ok"},        //
+                                  {78, 606, "Harbour"},   {270, 606, "120"},    {348, 606, "new"},       //
+                                  {98, 586, "in grey"},   {276, 586, "15"},     {333, 586, "not sure"},  //
+                                  {78, 566, "All of it"}, {270, 566, "142"}};
+    std::string rules;
+    for (const double x : {72, 192, 294, 420}) rules += Rule(x, 560, 0.5, 100);
+    for (const double y : {560, 580, 600, 620, 640, 660}) rules += Rule(72, y, 348, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& text : cell.paragraphs) {
+                found += "<>|="[static_cast<size_t>(text.align)];
+                if (text.start > 0) found += std::to_string(std::lround(text.start));
+            }
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
 // A frame, every other row in a colour, and no line between the columns
 TEST(Blocks, BackgroundsTellCells) {
     std::vector<Line> lines;
