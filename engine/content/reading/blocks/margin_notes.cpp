@@ -7,7 +7,6 @@
 #include <optional>
 #include <utility>
 
-#include "engine/content/reading/blocks/cell_tables.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -181,9 +180,16 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
                                          lines.begin() + static_cast<ptrdiff_t>(end));
         std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
     }
-    std::vector<TextColumn> sides;
-    for (const SheetLine& line : lines) sides.push_back({line.left, line.right});
-    const bool isAtEnd = AlignOfColumn(sides) == ParagraphBlock::Align::End;
+    const auto countAlike = [&](double SheetLine::*side) {
+        size_t most = 0;
+        for (const SheetLine& line : lines) {
+            most = std::max(most, static_cast<size_t>(std::ranges::count_if(lines, [&](const SheetLine& other) {
+                                return std::abs(line.*side - other.*side) < 1;
+                            })));
+        }
+        return most;
+    };
+    const bool isAtEnd = countAlike(&SheetLine::right) > countAlike(&SheetLine::left);
     for (PlacedParagraph& note : notes) {
         note.block.margin = MarginPlace{column.left, column.right - column.left, 0};
         if (!isAtEnd) continue;

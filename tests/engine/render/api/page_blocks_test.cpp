@@ -947,6 +947,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
               "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+    // So may the text in its first column, but not beside one that had ended before.
+    const std::vector<Line> both{{80, 640, "Lamps on"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {80, 628, "the hill"},
+                                 {140, 628, "that shines on all of the ships and boats"}};
+    EXPECT_EQ(
+        Described({page(both), page({{80, 640, "by day"}, {140, 640, "in the harbour."}})}),
+        "|||\n|Lamps on the hill by day|A lamp that is the oldest of them all and that shines on all of the ships and "
+        "boats in the harbour.|\n");
+    EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
+              "|||\n|Hills|One lamp|\n||Two lamps|\n");
 }
 
 // On many invoices only upright lines part the cells.
@@ -1009,6 +1020,57 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
         found += '\n';
     }
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
+    const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
+                                  {80, 626, "Harbour"},
+                                  {180, 626, "There are twelve of them which"},
+                                  {180, 614, "shine."},
+                                  {80, 594, "Hill"},
+                                  {180, 594, "None"}};
+    std::string rules = Rule(72, 580, 0.5, 80) + Rule(372, 580, 0.5, 80);
+    for (const double y : {580, 608, 640, 660}) rules += Rule(72, y, 300, 0.5);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
+}
+
+// Fonts ask for more, and rows would grow.
+TEST(Blocks, LinesAreNoHigherThanTheirRow) {
+    std::vector<Line> lines;
+    std::string rules = Rule(72, 600, 0.5, 42) + Rule(172, 600, 0.5, 42) + Rule(272, 600, 0.5, 42);
+    for (int i = 0; i < 4; ++i)
+        lines.insert(lines.end(), {{80, 602.5 + 10.5 * i, "Lamp"}, {180, 602.5 + 10.5 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 10.5 * i, 200, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        const ParagraphBlock& text = row.cells.at(0).paragraphs.at(0);
+        EXPECT_TRUE(text.isPitchExact);
+        EXPECT_LT(text.pitch, 10.6);
+    }
+}
+
+// As the address does beside the number of a bill.
+TEST(Blocks, TextBesideATableIsACellOfIt) {
+    const auto grid = [](double x, double y) {
+        return Rule(x, y, 160, 0.5) + Rule(x, y + 20, 160, 0.5) + Rule(x, y + 40, 160, 0.5) + Rule(x, y, 0.5, 40) +
+               Rule(x + 80, y, 0.5, 40) + Rule(x + 160, y, 0.5, 40);
+    };
+    const std::vector<Line> bill{{290, 648, "No"}, {370, 648, "12"}, {290, 628, "Date"}, {370, 628, "1 May"}};
+    const auto with = [&](std::vector<Line> lines) {
+        lines.insert(lines.end(), bill.begin(), bill.end());
+        return ShownLines(lines) + grid(280, 620);
+    };
+    EXPECT_EQ(
+        Described({with({{72, 650, "Ada Miller"}, {72, 638, "1 Hill Road"}, {72, 626, "Folkham"}, {72, 560, "Hi"}})}),
+        "|Ada Miller1 Hill RoadFolkham|No|12|\n|Date|1 May|\nHi\n");
+    // What goes on below runs around it.
+    std::vector<Line> text = TextFrom(650, 6);
+    for (size_t i = 0; i < 3; ++i) text[i].text.resize(30);
+    EXPECT_EQ(Described({with(text)}).substr(0, 24), "|No|12|\n|Date|1 May|\nabc");
+    // Two tables
+    const std::vector<Line> other{{80, 648, "Sum"}, {160, 648, "9.50"}, {80, 628, "Tax"}, {160, 628, "1.50"}};
+    EXPECT_EQ(Described({with(other) + grid(72, 620)}), "|Sum|9.50||No|12|\n|Tax|1.50||Date|1 May|\n");
 }
 
 // A frame, every other row in a colour, and no line between the columns
