@@ -1505,6 +1505,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // Each has a place of its own, and a long one reaches over the edge of the others.
+    lines = TextFrom(640, 12, 120);
+    for (const auto& [y, remark] : {std::pair(628.0, "lamps,benches"), {604.0, "a harbour"}, {568.0, "trains"}})
+        lines.push_back({(y > 620 ? 116 : 110) - 4.8 * static_cast<double>(std::string(remark).size()), y, remark, 8});
+    const DocumentBlocks remarks = BlocksOf({ShownLines(lines)});
+    size_t notes = 0;
+    for (const DocumentBlock& block : remarks.sections.at(0).blocks) {
+        const auto& paragraph = std::get<ParagraphBlock>(block);
+        notes += paragraph.margin && paragraph.align == ParagraphBlock::Align::End;
+    }
+    EXPECT_EQ(notes, 3u);
+
     // The numbers of endnotes belong to these.
     lines = TextFrom(640, 12, 40);
     for (const char* number : {"i", "ii", "iii", "iv"}) {
@@ -1562,6 +1574,20 @@ TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
                        "Eolk by train\nDolk by train\nColk by train\n"
                        "Bolk by train\nAolk by train\n"),
               "");
+}
+
+// Of three columns the first two hold text, and the last one small tables.
+TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 16; ++i) {
+        const double y = 640.0 - 12 * i;
+        lines.insert(lines.end(), {{30, y, "some text of a column", 8}, {180, y, "or of the next to it", 8}});
+        lines.push_back({330, y, i % 4 ? "lamp" + std::to_string(i) : "Lamps", 8});
+        if (i % 4) lines.push_back({400, y, std::to_string(7 * i), 8});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_EQ(document.sections[0].columns, 3);
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
