@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "engine/api/formula.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
@@ -93,6 +94,8 @@ struct SheetPicture {
     bool isWord = false;        // it stands in the text like one of its words
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
+    // Then it is no picture but this, and a word of the text.
+    std::shared_ptr<const FormulaRow> formula = {};
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -164,6 +167,7 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
+        std::shared_ptr<const FormulaRow> formula = {};  // in its place
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }

@@ -37,8 +37,10 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     tavro::pdfReadSheet(document, number, &page.sheet);
     for (tavro::SheetPicture& picture : page.sheet.pictures) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
-        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
-        picture.look = base::HashOf(page.pictures.back());
+        std::string& file = page.pictures.emplace_back();
+        if (picture.formula) continue;
+        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &file);
+        picture.look = base::HashOf(file);
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {
         std::string& file = page.grounds.emplace_back();

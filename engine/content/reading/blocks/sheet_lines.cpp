@@ -277,10 +277,12 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
             withBlank = false;
         }
         if (word.picture >= 0) {
-            const Rect& box = sheet_.pictures[static_cast<size_t>(word.picture)].box;
-            pieces_.push_back({.text = std::u16string(1, kPictureSign),
-                               .look = look,
-                               .picture = {sheet_.page, word.picture, box.Width(), box.Height(), box.y1 - word.y}});
+            const SheetPicture& picture = sheet_.pictures[static_cast<size_t>(word.picture)];
+            const Rect& box = picture.box;
+            pieces_.push_back(
+                {.text = std::u16string(TextOfWord(sheet_, index)),
+                 .look = look,
+                 .picture = {sheet_.page, word.picture, box.Width(), box.Height(), box.y1 - word.y, picture.formula}});
             return;
         }
         if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())
