@@ -5,6 +5,7 @@
 
 #include "app/export/word/word_text.h"
 #include "platform/base/package_parts.h"
+#include "platform/base/text.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::exports {
@@ -19,10 +20,21 @@ class FormulaWriter {
   public:
     explicit FormulaWriter(double size) : halfPoints_(std::max<int64_t>(std::llround(2 * size), 2)) {}
 
+    // Where a relation begins or ends a row, some programs miss what it should join.
     std::string Row(const FormulaRow& row) const {
+        constexpr std::u16string_view kRelations =
+            u"=<>"
+            u"\u2264\u2265\u2260\u2248\u2261\u223C\u2243\u2208\u2209\u2282\u2286\u2192\u21D2\u21D4\u00D7\u00B7\u22C5*/";
+        constexpr std::u16string_view kSigns = u"+-\u2212\u00B1\u2213";  // which may begin one
+        constexpr char kNothing[] = "<m:r><m:rPr><m:nor/></m:rPr><m:t></m:t></m:r>";
+        const auto isAmong = [](std::u16string_view signs, char16_t sign) { return signs.find(sign) != signs.npos; };
+        const auto isText = [](const FormulaPart& part) { return part.kind == Kind::Text && !part.text.empty(); };
+        if (row.empty()) return {};
         std::string xml;
+        if (isText(row.front()) && isAmong(kRelations, row.front().text.front())) xml = kNothing;
         for (const FormulaPart& part : row) xml += Part(part);
-        return xml;
+        const char16_t last = isText(row.back()) ? row.back().text.back() : u'\0';
+        return xml + (isAmong(kRelations, last) || isAmong(kSigns, last) ? kNothing : "");
     }
 
   private:
@@ -41,15 +53,32 @@ class FormulaWriter {
     // What the properties of a construct end with.
     std::string Control(const FormulaLook& look) const { return "<m:ctrlPr>" + Look(look) + "</m:ctrlPr>"; }
 
+    // Words are normal text, which keeps its blanks and is no product of letters; so are signs that some programs would
+    // take for operators, or miss their other half.
+    static size_t LengthOfWords(std::u16string_view text, bool isItalic) {
+        constexpr std::u16string_view kSigns = u"()[]{}|";
+        if (kSigns.find(text[0]) != kSigns.npos) return 1;
+        const auto isInWords = [](char16_t unit) { return base::IsLetter(unit) || unit == u' '; };
+        const size_t length = static_cast<size_t>(std::ranges::find_if_not(text, isInWords) - text.begin());
+        const bool isBlank = text.substr(0, length).find_first_not_of(u' ') == text.npos;
+        return length > 0 && (isBlank || (length > 1 && !isItalic)) ? length : 0;
+    }
+
     std::string Text(const FormulaPart& part) const {
         constexpr const char* kStyles[] = {"p", "b", "i", "bi"};
-        // Words keep their blanks only as such. Some programs take a row for broken that has a bracket without another.
-        const bool isWords = part.text.find_first_of(u"()[]{} ") != part.text.npos;
         const std::string style =
-            isWords ? "<m:nor/>"
-                    : FillXml(R"(<m:sty m:val="{0}"/>)", {kStyles[part.look.isBold + 2 * part.look.isItalic]});
-        return FillXml(R"(<m:r><m:rPr>{0}</m:rPr>{1}<m:t xml:space="preserve">{2}</m:t></m:r>)",
-                       {style, Look(part.look), base::XmlEscape(part.text)});
+            FillXml(R"(<m:sty m:val="{0}"/>)", {kStyles[part.look.isBold + 2 * part.look.isItalic]});
+        std::string xml;
+        for (std::u16string_view rest = part.text; !rest.empty();) {
+            size_t length = LengthOfWords(rest, part.look.isItalic);
+            const bool isWords = length > 0;
+            while (!isWords && ++length < rest.size() && LengthOfWords(rest.substr(length), part.look.isItalic) == 0) {
+            }
+            xml += FillXml(R"(<m:r><m:rPr>{0}</m:rPr>{1}<m:t xml:space="preserve">{2}</m:t></m:r>)",
+                           {isWords ? "<m:nor/>" : style, Look(part.look), base::XmlEscape(rest.substr(0, length))});
+            rest.remove_prefix(length);
+        }
+        return xml;
     }
 
     std::string Sign(const char* name, std::u16string_view sign) const {
@@ -69,6 +98,16 @@ class FormulaWriter {
     }
 
     std::string Operator(const FormulaPart& part) const {
+        // Others are signs with something below and above them to some programs, or nothing at all.
+        constexpr std::u16string_view kKnown = u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u222F\u2230";
+        if (part.text.find_first_of(kKnown) == part.text.npos) {
+            std::string sign = Text({.text = part.text, .look = part.look});
+            if (!part.rows[0].empty())
+                sign = "<m:limLow><m:e>" + sign + "</m:e>" + Element("lim", part.rows[0]) + "</m:limLow>";
+            if (!part.rows[1].empty())
+                sign = "<m:limUpp><m:e>" + sign + "</m:e>" + Element("lim", part.rows[1]) + "</m:limUpp>";
+            return sign + Row(part.rows[2]);
+        }
         std::string xml = "<m:nary><m:naryPr>" + Sign("chr", part.text);
         xml += FillXml(R"(<m:limLoc m:val="{0}"/>)", {part.areLimitsBeside ? "subSup" : "undOvr"});
         if (part.rows[0].empty()) xml += R"(<m:subHide m:val="1"/>)";

@@ -17,6 +17,7 @@ constexpr char16_t kRoot = 0x221A;
 constexpr std::u16string_view kOperators = u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u22C0\u22C1\u22C2\u22C3";
 constexpr std::u16string_view kOpening = u"([{|\u2016\u230A\u2308\u27E8", kClosing = u")]}|\u2016\u230B\u2309\u27E9";
 constexpr std::u16string_view kJoints = u"=<>+-*/\u2212\u00B1\u00D7\u00B7\u2264\u2265\u2260\u2248\u2261\u2192\u2208";
+constexpr std::u16string_view kAccents = u"^~\u02C6\u02DC\u00AF\u2192\u23DE\u20D7";
 constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
 
 bool IsAmong(std::u16string_view signs, char16_t sign) {
@@ -45,7 +46,10 @@ class ClusterFinder {
             const bool isKnown = std::ranges::any_of(fractions, [&](const Fraction& one) { return one.bar == rule; });
             JoinAtBar(rule, isKnown);
         }
-        for (uint32_t i = 0; i < words_.size(); ++i) JoinLimits(i);
+        for (uint32_t i = 0; i < words_.size(); ++i) {
+            JoinLimits(i);
+            JoinAccent(i);
+        }
         JoinInBrackets();
         JoinNeighbours();
         while (JoinWhatIsAmong()) {
@@ -128,9 +132,13 @@ class ClusterFinder {
         all.insert(all.end(), above.begin(), above.end());
         if (!isFraction && std::ranges::none_of(all, hasFont)) return;
         JoinAll(all);
-        whole = whole.United(bar);
-        for (const uint32_t i : all) whole = whole.United(places_[i]);
-        for (const uint32_t i : all) places_[i] = whole;
+        SetPlace(all, bar);
+    }
+
+    // What stands beside one of them stands beside all.
+    void SetPlace(const WordIndices& words, Rect whole) {
+        for (const uint32_t i : words) whole = whole.United(places_[i]);
+        for (const uint32_t i : words) places_[i] = whole;
     }
 
     // Of sums and the like, and what stands below "lim".
@@ -141,13 +149,41 @@ class ClusterFinder {
         if (!isOperator && std::ranges::count(kNames, sign.text) == 0) return;
         WordIndices limits = WordsWhere([&](const FormulaWord& word) {
             const double gap = std::max(word.box.y0 - sign.box.y1, sign.box.y0 - word.box.y1);
-            return word.size < kSmaller * std::max(sign.size, usual_) && gap > -kOver * word.size &&
+            const bool isBehind = isOperator && gap < 0 && word.box.x0 > MiddleOf(sign.box).x;
+            return word.size < kSmaller * std::max(sign.size, usual_) && (gap > -kOver * word.size || isBehind) &&
                    gap < kReach * word.size && word.box.x0 < sign.box.x1 + kBeside * word.size &&
                    word.box.x1 > sign.box.x0 - kBeside * word.size;
         });
         if (!isOperator && limits.empty()) return;
+        // They may have further lines.
+        for (size_t k = 0; k < limits.size(); ++k) {
+            const FormulaWord& limit = words_[limits[k]];
+            const WordIndices next = WordsWhere([&](const FormulaWord& word) {
+                return word.size < kSmaller * usual_ && word.box.x0 < limit.box.x1 && word.box.x1 > limit.box.x0 &&
+                       std::abs(word.box.y0 - limit.box.y1) < kOver * word.size && limit.box.y0 > sign.box.y0;
+            });
+            for (const uint32_t word : next) {
+                if (std::ranges::count(limits, word) == 0) limits.push_back(word);
+            }
+        }
         limits.push_back(i);
         JoinAll(limits);
+        SetPlace(limits, sign.box);
+    }
+
+    // Over several letters. That of a single one is a part of it.
+    void JoinAccent(uint32_t i) {
+        constexpr double kReach = 0.5;
+        const FormulaWord& accent = words_[i];
+        if (!accent.hasFont || accent.text.size() != 1 || !IsAmong(kAccents, accent.text[0])) return;
+        WordIndices below = WordsWhere([&](const FormulaWord& word) {
+            const double x = MiddleOf(word.box).x, gap = word.box.y0 - accent.box.y1;
+            return x > accent.box.x0 && x < accent.box.x1 && std::abs(gap) < kReach * word.size &&
+                   MiddleOf(word.box).y > accent.box.y1;
+        });
+        if (below.empty()) return;
+        below.push_back(i);
+        JoinAll(below);
     }
 
     struct Bracket {
@@ -288,7 +324,7 @@ class ClusterFinder {
     }
 
     const std::vector<FormulaWord>& words_;
-    std::vector<Rect> places_;  // of the words; those of a fraction have that of all of it
+    std::vector<Rect> places_;  // of the words; the parts of a fraction have that of all of it
     std::vector<uint32_t> parents_;
     std::vector<bool> areFormulas_;  // more than a line of text
     double usual_ = 0;

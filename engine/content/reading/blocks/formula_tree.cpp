@@ -125,6 +125,31 @@ void FoldOperands(FormulaRow& row) {
     }
 }
 
+// Two upright lines are brackets. A single one means something else.
+void PairLines(FormulaRow& row) {
+    for (const char16_t sign : kUpright) {
+        size_t count = 0;
+        for (const FormulaPart& part : row)
+            count += part.kind == Kind::Text ? static_cast<size_t>(std::ranges::count(part.text, sign)) : 0;
+        if (count != 2) continue;
+        std::vector<size_t> lines;
+        for (size_t i = 0; i < row.size(); ++i) {
+            const size_t place = row[i].kind == Kind::Text ? row[i].text.find(sign) : std::u16string::npos;
+            if (place == std::u16string::npos) continue;
+            if (place > 0) SplitText(row, i++, place);
+            if (row[i].text.size() > 1) SplitText(row, i, 1);
+            lines.push_back(i);
+        }
+        if (lines[1] == lines[0] + 1) continue;
+        FormulaPart brackets{.kind = Kind::Brackets, .text = {sign, sign}, .look = row[lines[0]].look};
+        const auto from = row.begin() + static_cast<ptrdiff_t>(lines[0]),
+                   to = row.begin() + static_cast<ptrdiff_t>(lines[1]);
+        brackets.rows.emplace_back(std::make_move_iterator(from + 1), std::make_move_iterator(to));
+        *from = std::move(brackets);
+        row.erase(from + 1, to + 1);
+    }
+}
+
 // What stands between two brackets belongs together, and a mark behind them to all of it.
 void PairBrackets(FormulaRow& row) {
     std::vector<size_t> open;  // parts that begin with an opening one
@@ -149,13 +174,16 @@ void PairBrackets(FormulaRow& row) {
         FormulaPart brackets{.kind = Kind::Brackets, .text = {row[first].text[0], sign}, .look = row[first].look};
         const auto from = row.begin() + static_cast<ptrdiff_t>(first), to = row.begin() + static_cast<ptrdiff_t>(i);
         brackets.rows.emplace_back(std::make_move_iterator(from + 1), std::make_move_iterator(to));
+        PairLines(brackets.rows[0]);
         *from = std::move(brackets);
         row.erase(from + 1, to + 1);
         i = first;
     }
+    PairLines(row);
 }
 
 void Append(FormulaRow& row, FormulaPart part) {
+    if (part.kind == Kind::Text && part.text.empty()) return;
     if (part.kind == Kind::Text && !row.empty() && row.back().kind == Kind::Text && row.back().look == part.look) {
         row.back().text += part.text;
     } else {
@@ -316,10 +344,12 @@ class TreeFinder {
                                           u"\u2260\u226E\u226F\u2270\u2271\u2209\u2284\u2288\u2262\u2241"
                                           u"\u2249\u2204\u2224\u2226";
         for (size_t i = 0; i < pieces_.size(); ++i) {
-            if (pieces_[i].sign != kNegation) continue;
+            // Some programs draw a slash there.
+            if (pieces_[i].sign != kNegation && pieces_[i].sign != u'/') continue;
             const Piece stroke = pieces_[i];
             const auto struck = std::ranges::find_if(pieces_, [&](const Piece& other) {
-                return other.sign != kNegation && other.box.Contains({stroke.MiddleX(), other.MiddleY()}) &&
+                const bool mayBe = stroke.sign == kNegation ? other.sign != kNegation : IsAmong(kNegated, other.sign);
+                return mayBe && other.box.Contains({stroke.MiddleX(), other.MiddleY()}) &&
                        Overlap(other.box.y0, other.box.y1, stroke.box.y0, stroke.box.y1);
             });
             if (struck == pieces_.end()) continue;
@@ -460,7 +490,8 @@ class TreeFinder {
         // Raised marks may just not reach down to where small letters end.
         const auto extentOf = [](const Piece& piece) {
             constexpr double kAscent = 0.7, kDescent = 0.05;
-            if (piece.sign == 0 || piece.isCentred) return std::pair(piece.box.y0, piece.box.y1);
+            if (piece.sign == 0 || piece.isCentred || IsAmong(kAccents, piece.sign))
+                return std::pair(piece.box.y0, piece.box.y1);
             return std::pair(std::min(piece.box.y0, piece.y - kAscent * piece.size),
                              std::max(piece.box.y1, piece.y + kDescent * piece.size));
         };
@@ -616,16 +647,41 @@ class TreeFinder {
         return true;
     }
 
+    // They may have several lines.
+    template <typename Test>
+    std::optional<Pieces> TakeLimits(const Rect& sign, bool isAbove, double reach, Test isLimit) {
+        constexpr double kNext = 0.6;
+        const double slack = 0.2 * usual_;
+        Pieces limit =
+            TakeLine(sign.x0, sign.x1, isAbove ? sign.y0 + slack : sign.y1 - slack, isAbove, reach, false, isLimit);
+        if (limit.empty()) return limit;
+        std::vector<Pieces> lines;
+        while (!limit.empty()) {
+            const Rect box = BoxOf(limit);
+            lines.push_back(std::move(limit));
+            limit = TakeLine(box.x0, box.x1, isAbove ? box.y0 : box.y1, isAbove, kNext, true, isLimit);
+        }
+        if (lines.size() == 1) return std::move(lines[0]);
+        if (isAbove) std::ranges::reverse(lines);
+        Pieces table;
+        if (!AddTable(std::move(lines), sign.y1)) return {};
+        table.push_back(std::move(pieces_.back()));
+        pieces_.pop_back();
+        return table;
+    }
+
     bool MakeOperator(const Construct& construct) {
         constexpr double kReach = 1.3, kSmaller = 0.85;
         std::optional<Piece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;  // within another one
         const Rect& box = sign->box;
         const auto isLimit = [&](const Piece& piece) { return piece.size < kSmaller * usual_; };
-        const double slack = 0.2 * usual_;
         std::vector<Pieces> parts;
-        parts.push_back(TakeLine(box.x0, box.x1, box.y1 - slack, false, kReach, false, isLimit));
-        parts.push_back(TakeLine(box.x0, box.x1, box.y0 + slack, true, kReach, false, isLimit));
+        for (const bool isAbove : {false, true}) {
+            std::optional<Pieces> limit = TakeLimits(box, isAbove, kReach, isLimit);
+            if (!limit) return false;
+            parts.push_back(std::move(*limit));
+        }
         parts.emplace_back();
         if (parts[0].empty() && parts[1].empty() && IsAmong(kSmallOperators, sign->sign)) {
             pieces_.push_back(std::move(*sign));
@@ -894,7 +950,9 @@ class TreeFinder {
                 last.areLimitsBeside = true;
                 return true;
             }
-            if (last.kind == Kind::Text && IsAmong(kClosing, last.text.back())) PairBrackets(row);
+            if (last.kind == Kind::Text && !last.text.empty() &&
+                (IsAmong(kClosing, last.text.back()) || IsAmong(kUpright, last.text.back())))
+                PairBrackets(row);
             FormulaRow base = TakeBase(row);
             row.push_back({.kind = Kind::Marked, .rows = {std::move(base), std::move(*below), std::move(*above)}});
             return true;

@@ -169,7 +169,7 @@ class SheetMaker {
         KeepGrounds();
         FindHighlights();
         AddPictureWords();
-        AddFormulaWords();
+        if (!isTextAlone_) formulas_.AddPictures();
         AddCheckBoxes();
         StoreLooks();
         PlaceWatermarks();
@@ -593,7 +593,7 @@ class SheetMaker {
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         if (isTextAlone_) {
             std::vector<Rect> none;
-            ReadFormulas(none, none);
+            formulas_.Read(fractions_, none, none);
             return;
         }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
@@ -613,7 +613,7 @@ class SheetMaker {
             if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
                 formulas.push_back(box);
         }
-        ReadFormulas(formulas, shapes);
+        if (formulas_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         FindPictures(sheet_, images, shapes, formulas, fields);
@@ -629,96 +629,6 @@ class SheetMaker {
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
-        }
-    }
-
-    // Each becomes a word of its own. Those that can't be explained stay where they are.
-    void ReadFormulas(std::vector<Rect>& known, const std::vector<Rect>& shapes) {
-        const std::vector<FoundFormula> found =
-            FormulaWords(page_, flow_, toSheet_, sheet_, looks_, formulaFonts_).Find(fractions_, known, shapes);
-        if (found.empty()) return;
-        std::vector<bool> isInFormula(flow_.text.size());
-        for (const FoundFormula& formula : found) {
-            for (const uint32_t unit : formula.places) isInFormula[unit] = true;
-            std::erase_if(sheet_.rules, [&](const Rect& rule) { return std::ranges::count(formula.rules, rule) > 0; });
-        }
-        for (const FoundFormula& formula : found) {
-            // A word may begin or end with it.
-            const uint32_t first = std::ranges::min(formula.places);
-            const auto place = std::ranges::find_if(
-                sheet_.words, [&](const SheetWord& word) { return word.start <= first && word.end > first; });
-            SheetWord word = *place;
-            word.left = static_cast<float>(formula.box.x0);
-            word.right = static_cast<float>(formula.box.x1);
-            word.y = static_cast<float>(formula.y);
-            word.size = static_cast<float>(formula.size);
-            PutOnLineBeside(word);
-            word.start = static_cast<uint32_t>(sheet_.text.size());
-            sheet_.text += TextOfFormula(formula.row);
-            word.end = static_cast<uint32_t>(sheet_.text.size());
-            BlockLook look = sheet_.looks[looks_[first]];
-            look = {.font = look.font, .size = RoundedSize(word.size), .color = look.color};
-            looks_.resize(sheet_.text.size(), finder_.Index(look));
-            formulas_.emplace(word.start, SheetPicture{.box = formula.box,
-                                                       .mark = word.mark,
-                                                       .isWord = true,
-                                                       .formula = std::make_shared<const FormulaRow>(formula.row)});
-            formulaFonts_.insert(formulaFonts_.begin() + (place - sheet_.words.begin()), FormulaFont::Signs);
-            sheet_.words.insert(place, word);
-        }
-        std::vector<SheetWord> words;
-        std::vector<FormulaFont> fonts;
-        for (size_t i = 0; i < sheet_.words.size(); ++i) {
-            SheetWord word = sheet_.words[i];
-            if (word.end <= isInFormula.size()) {
-                while (word.start < word.end && isInFormula[word.start]) ++word.start;
-                while (word.end > word.start && isInFormula[word.end - 1]) --word.end;
-                if (word.start == word.end) continue;
-                if (word.start > sheet_.words[i].start) word.left = static_cast<float>(ExtentOfLetter(word.start).left);
-                if (word.end < sheet_.words[i].end) word.right = static_cast<float>(ExtentOfLetter(word.end - 1).right);
-            }
-            words.push_back(word);
-            fonts.push_back(formulaFonts_[i]);
-        }
-        sheet_.words = std::move(words);
-        formulaFonts_ = std::move(fonts);
-        SetBlanksBeside();
-        fractions_ = FindFractions(sheet_);
-    }
-
-    // A fraction in a line of text has smaller letters than that, and no baseline of its own.
-    void PutOnLineBeside(SheetWord& formula) const {
-        constexpr double kSameLine = 0.25, kFarthest = 1, kMostLarger = 1.7;  // of the size of letters
-        for (const SheetWord& word : sheet_.words) {
-            const double gap = std::max(word.left - formula.right, formula.left - word.right);
-            const auto isLetter = [&](char16_t unit) { return base::IsLetterOrDigit(unit); };
-            if (std::abs(word.y - formula.y) > kSameLine * word.size || gap > kFarthest * word.size || gap < 0 ||
-                word.size <= formula.size || word.size > kMostLarger * formula.size ||
-                std::none_of(sheet_.text.begin() + word.start, sheet_.text.begin() + word.end, isLetter))
-                continue;
-            formula.y = word.y;
-            formula.size = word.size;
-        }
-    }
-
-    void AddFormulaWords() {
-        if (isTextAlone_) return;
-        for (SheetWord& word : sheet_.words) {
-            const auto formula = formulas_.find(word.start);
-            if (formula == formulas_.end()) continue;
-            word.picture = static_cast<int32_t>(sheet_.pictures.size());
-            sheet_.pictures.push_back(formula->second);
-        }
-    }
-    // Formulas have no other blanks around them than those that are seen.
-    void SetBlanksBeside() {
-        constexpr double kSameLine = 0.3;
-        std::vector<SheetWord>& words = sheet_.words;
-        for (size_t i = 1; i < words.size(); ++i) {
-            if (!formulas_.contains(words[i].start) && !formulas_.contains(words[i - 1].start)) continue;
-            words[i].blanks = 0;
-            words[i].followsBlank = std::abs(words[i].y - words[i - 1].y) < kSameLine * words[i].size &&
-                                    words[i].left - words[i - 1].right > kWordGap * words[i].size;
         }
     }
 
@@ -1026,8 +936,8 @@ class SheetMaker {
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     std::vector<FormulaFont> formulaFonts_;  // of each word
     std::vector<Fraction> fractions_;
-    std::unordered_map<uint32_t, SheetPicture> formulas_;  // by where their words begin in the text
-    static constexpr double kLarge = 1.8;                  // letters across the page that are no labels
+    FormulaWords formulas_{page_, flow_, toSheet_, sheet_, looks_, formulaFonts_};
+    static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
     std::vector<CheckBox> checkBoxes_;
     bool hasShownSoftHyphens_ = false;

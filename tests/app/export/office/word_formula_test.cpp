@@ -55,3 +55,26 @@ TEST(WordFormula, HasItsElementsInTheirOrder) {
     };
     for (const auto& one : cases) EXPECT_EQ(Outline(one.part), one.xml);
 }
+
+// Other programs show a question mark in place of what they miss, take letters for a product, and "sup" for a command.
+TEST(WordFormula, CanBeReadByOtherPrograms) {
+    const std::string nothing = "<r><rPr><nor/></rPr><t></t></r>";
+    const auto run = [](const std::string& text, bool isWords) {
+        return "<r><rPr>" + std::string(isWords ? "<nor/>" : R"(<sty val="p"/>)") +
+               R"(</rPr><t xml:space="preserve">)" + text + "</t></r>";
+    };
+    const auto row = [](std::u16string text) {
+        return FormulaPart{.kind = Kind::LineBelow, .rows = {{{.text = text}}}};
+    };
+    const auto xml = [](const std::string& text) {
+        return R"(<bar><barPr><pos val="bot"/></barPr><e>)" + text + "</e></bar>";
+    };
+    const auto outline = [](const FormulaPart& part) {
+        return std::regex_replace(FormulaXml({part}, 12), std::regex("<w:rPr>.*?</w:rPr>|m:|</?m:oMath>"), "");
+    };
+    EXPECT_EQ(outline(row(u"=1")), xml(nothing + run("=1", false)));
+    EXPECT_EQ(outline(row(u"2+")), xml(run("2+", false) + nothing));
+    EXPECT_EQ(outline(row(u"\u22642 if 3")),
+              xml(nothing + run("\u22642", false) + run(" if ", true) + run("3", false)));
+    EXPECT_EQ(outline(row(u"sup(1")), xml(run("sup", true) + run("(", true) + run("1", false)));
+}

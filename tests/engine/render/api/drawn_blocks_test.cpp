@@ -14,9 +14,9 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
            ") Tj ET\n";
 }
 
-PageSheet SheetOf(const OpenedPdf& opened) {
+PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     PageSheet sheet;
-    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
     return sheet;
 }
 
@@ -234,6 +234,9 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
         const auto formula = sheet.pictures[0].formula;
         ASSERT_TRUE(formula && formula->size() == 1) << c.what;
         EXPECT_EQ((*formula)[0].kind, FormulaPart::Kind::Fraction) << c.what;
+        const PageSheet text = SheetOf(opened, true);
+        EXPECT_EQ(WordsOf(text), c.words) << c.what;
+        EXPECT_TRUE(text.pictures.empty()) << c.what;
     }
     // A title with a line below it, and another text in the middle below that
     const PageSheet title =
