@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "engine/api/formula.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
@@ -98,6 +99,8 @@ struct SheetPicture {
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
     bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
+    // Then it is no picture but this, and a word of the text.
+    std::shared_ptr<const FormulaRow> formula = {};
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -173,8 +176,9 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
-        int32_t mark = -1;              // as those of the sheet's
-        std::u16string alternate = {};  // says what it shows
+        int32_t mark = -1;                               // as those of the sheet's
+        std::u16string alternate = {};                   // says what it shows
+        std::shared_ptr<const FormulaRow> formula = {};  // in its place
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }

@@ -37,9 +37,10 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     tavro::pdfReadSheet(document, number, &page.sheet);
     for (tavro::SheetPicture& picture : page.sheet.pictures) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
-        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
-        picture.look = base::HashOf(page.pictures.back());
-        std::string& ground = page.pictureGrounds.emplace_back();
+        std::string &file = page.pictures.emplace_back(), &ground = page.pictureGrounds.emplace_back();
+        if (picture.formula) continue;
+        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &file);
+        picture.look = base::HashOf(file);
         if (picture.hasTexts) tavro::pdfWriteSheetGround(document, page.sheet, {picture.box}, format, &ground);
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {

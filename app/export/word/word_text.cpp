@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/export/office/word_package.h"
+#include "app/export/word/word_formula.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
 #include "platform/base/text.h"
@@ -201,6 +202,7 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
+    if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size);
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
         const tavro::PictureBlock block{.page = picture.page,
                                         .picture = picture.picture,
@@ -334,7 +336,15 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
-    return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
+    xml += std::exchange(hanging_, {});
+    // An equation that stands alone is written larger than one in a text.
+    if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {
+        const char* const align = AlignName(block.align);
+        return xml +
+               FillXml(R"(<m:oMathPara><m:oMathParaPr><m:jc m:val="{0}"/></m:oMathParaPr>{1}</m:oMathPara></w:p>)",
+                       {align && block.align != Align::Justify ? align : "left", Run(block.pieces[0])});
+    }
+    return xml + Runs(block.pieces) + "</w:p>";
 }
 
 std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {

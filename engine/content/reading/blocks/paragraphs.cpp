@@ -302,6 +302,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         if (AreRows(before, line)) return true;
+        if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
@@ -317,6 +318,21 @@ class ParagraphFinder {
                    }) > 1;
         };
         return isRow(before) && isRow(line);
+    }
+
+    // With its number, further in than its neighbour.
+    bool IsFormulaAlone(const SheetLine& line, const SheetLine& neighbour) const {
+        constexpr size_t kShortestWord = 3;
+        const auto isFormula = [&](uint32_t word) {
+            const int32_t picture = sheet_.words[word].picture;
+            return picture >= 0 && sheet_.pictures[static_cast<size_t>(picture)].formula;
+        };
+        const auto isText = [&](uint32_t word) {
+            const std::u16string_view text = TextOfWord(sheet_, word);
+            return !isFormula(word) && text.size() >= kShortestWord && base::IsLetter(text[0]);
+        };
+        return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
+               std::ranges::none_of(line.words, isText);
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {

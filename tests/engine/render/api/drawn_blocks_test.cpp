@@ -14,9 +14,9 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
            ") Tj ET\n";
 }
 
-PageSheet SheetOf(const OpenedPdf& opened) {
+PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     PageSheet sheet;
-    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
     return sheet;
 }
 
@@ -293,14 +293,19 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
         const char* what;
         std::string above, below;
         std::u16string words;
-        size_t pictures;
-    } cases[] = {{"plain", "1", "2", u"where x = 1 / 2 holds", 0},
-                 {"a sum would mean another", "+", "2", u"where x = \uFFFC holds", 1}};
+    } cases[] = {{"plain", "1", "2", u"where x = 1/2 holds"}, {"of signs", "+", "2", u"where x = +/2 holds"}};
     for (const auto& c : cases) {
-        const PageSheet sheet = SheetOf(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
-                                               Text(130, 594, c.below) + Text(142, 600, "holds")));
+        const OpenedPdf opened(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
+                                      Text(130, 594, c.below) + Text(142, 600, "holds")));
+        const PageSheet sheet = SheetOf(opened);
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
-        EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
+        ASSERT_EQ(sheet.pictures.size(), 1u) << c.what;
+        const auto formula = sheet.pictures[0].formula;
+        ASSERT_TRUE(formula && formula->size() == 1) << c.what;
+        EXPECT_EQ((*formula)[0].kind, FormulaPart::Kind::Fraction) << c.what;
+        const PageSheet text = SheetOf(opened, true);
+        EXPECT_EQ(WordsOf(text), c.words) << c.what;
+        EXPECT_TRUE(text.pictures.empty()) << c.what;
     }
     // A title with a line below it, and another text in the middle below that
     const PageSheet title =
