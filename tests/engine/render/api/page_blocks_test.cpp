@@ -514,6 +514,17 @@ TEST(Blocks, SlidesHaveOneFoot) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
 }
 
+TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 50);
+        for (Line& line : lines) line.text.back() = static_cast<char>('0' + i);
+        lines.push_back({72, 40, std::to_string(i) + " - As of today"});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/# - As of today\n");
+}
+
 // Each chapter begins on a page of its own.
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
