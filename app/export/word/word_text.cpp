@@ -517,6 +517,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             }
             if (cell && cell->color >= 0)
                 xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            if (cell && cell->turn != tavro::TextTurn::None)
+                xml +=
+                    FillXml(R"(<w:textDirection w:val="{0}"/>)", {cell->turn == tavro::TextTurn::Up ? "btLr" : "tbRl"});
             if (cell && cell->place != tavro::TableCellBlock::Place::Top)
                 xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
                                {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});

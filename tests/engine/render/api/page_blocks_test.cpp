@@ -1095,6 +1095,25 @@ TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
               "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
 }
 
+// As the headings of narrow columns do. Elsewhere it belongs to a drawing.
+TEST(Blocks, TextMayRunUpOrDownInItsCell) {
+    const auto turned = [](const char* matrix, double x, double y, const char* text) {
+        return "BT /F 10 Tf " + std::string(matrix) + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
+               text + ") Tj ET\n";
+    };
+    std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
+    content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
+    content += turned("0 -1 1 0", 166, 650, "Runs") + turned("0 1 -1 0", 400, 584, "Axis");
+    for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
+    for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
+    const DocumentBlocks document = BlocksOf({content});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs|\n|Ada|2|3|\n");
+    EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
+    EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
+    EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
