@@ -71,6 +71,7 @@ struct SheetWord {
     float blankWidth = 0;                        // of the blanks that are drawn in front of it
     int32_t blanks = 0;                          // how many those are
     bool followsBlank = false;                   // on its line
+    bool endsWithBlank = false;                  // that is drawn, also where its line ends
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
@@ -138,6 +139,9 @@ struct PageSheet {
     // Then it is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
+    // What blanks at the ends of lines tell in this document: ArrangeSheets finds it.
+    bool areEndedWithoutBlank = false;  // lines that have room for one, which the others have
+    bool areWrappedWithBlank = false;   // and hardly any other line has one
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has

@@ -174,20 +174,20 @@ class WordDocumentWriter {
         for (size_t i = 0; i < blocks.size(); ++i) {
             const bool isLast = i + 1 == blocks.size();
             const std::string own = isLast ? end : "";
-            const double below = isLast ? after : 0;
+            // A table has no room above it by itself.
+            const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
+            const double below = isLast ? after : table ? table->before : 0;
             if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
                 text.Mark(place);
             for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
                 text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
-                // A table has no room above it by itself.
-                const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool isAlone =
                     !isLast &&
                     (std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]) ||
                      (next && next->kind == ParagraphBlock::Kind::Heading && next->level <= paragraph->level));
-                body += text.Paragraph(*paragraph, {.after = table ? table->before : below,
+                body += text.Paragraph(*paragraph, {.after = below,
                                                     .section = own,
                                                     .isAlone = isAlone,
                                                     .keepsNext = table && !table->startsPage && IsShort(*paragraph)});
@@ -198,10 +198,12 @@ class WordDocumentWriter {
                                        !next->startsColumn && IsShort(*next);
                 body += text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
             } else {
+                constexpr double kLeast = 2;  // points
                 const auto& rows = std::get<tavro::TableBlock>(blocks[i]);
+                if (i == 0 && rows.before > kLeast && !rows.startsPage && !rows.startsColumn)
+                    body += WordText::Nothing({}, rows.before);
                 body += WordText::BreakBefore(rows) + text.Table(rows);
-                const auto* next = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
-                if (isLast || next) body += WordText::Nothing(own, next ? next->before : below);
+                if (isLast || table) body += WordText::Nothing(own, below);
             }
         }
         if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);

@@ -13,6 +13,7 @@
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/letter_spacing.h"
+#include "engine/content/reading/blocks/line_blanks.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
@@ -33,6 +34,7 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
+        FindBlanksAtEnds(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         for (const PageSheet& sheet : sheets_)
@@ -62,7 +64,7 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        SettleHyphens(document_);
+        SettleDividedWords(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);

@@ -175,6 +175,8 @@ class WordReader {
         added.blankWidth = static_cast<float>(word.blankWidth);
         added.blanks = word.blanks;
         added.followsBlank = word.followsBlank;
+        added.endsWithBlank =
+            added.end < flow_.text.size() && flow_.text[added.end] == u' ' && flow_.places[added.end].run >= 0;
         added.isInvisible = word.isInvisible;
         added.cell = word.cell;
         if (const int32_t run = flow_.places[word.place].run; run >= 0) {
