@@ -76,8 +76,8 @@ double EndOfRoom(std::vector<double> next, const std::vector<double>& bottoms) {
 }
 
 // Where the text of pages begins and ends that are of one kind or another.
-void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms, const FullPages& full,
-              DocumentMeasures& measures) {
+void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
+              const FullPages& full, DocumentMeasures& measures) {
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
@@ -123,9 +123,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     bool goesOn = false;                  // text from one page to the next
     FullPages full;
-    double lastBottom = 0;  // where the last page ended, if that was with a long line
-    constexpr double kTitle = 1.15;       // of the size of the text
-    size_t titles = 0;                    // pages that begin with one
+    double lastBottom = 0;           // where the last page ended, if that was with a long line
+    constexpr double kTitle = 1.15;  // of the size of the text
+    size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
