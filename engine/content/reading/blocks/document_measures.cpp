@@ -71,10 +71,28 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
-// Where the text of pages begins and ends that are of one kind or another. The text of a page that ends at `full` goes
-// on on the next one.
-void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms, double full,
-              DocumentMeasures& measures) {
+// Pages whose text goes on on the next one.
+struct FullPages {
+    double lowest = 0;         // of their ends
+    std::vector<double> next;  // where a further line would have ended, which had no room
+};
+
+// How far down there is no room for a further line, if most pages agree on that: some reach into their margins, and
+// others have left out a line.
+double EndOfRoom(std::vector<double> next, const std::vector<double>& bottoms) {
+    constexpr size_t kLeast = 4, kPart = 10;
+    if (next.size() < kLeast) return HUGE_VAL;
+    std::ranges::sort(next);
+    for (size_t i = next.size() / kPart; i <= next.size() / 2; ++i) {
+        const auto lower = std::ranges::count_if(bottoms, [&](double y) { return y > next[i]; });
+        if (kPart * static_cast<size_t>(lower) < bottoms.size()) return next[i];
+    }
+    return HUGE_VAL;
+}
+
+// Where the text of pages begins and ends that are of one kind or another.
+void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
+              const FullPages& full, DocumentMeasures& measures) {
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
@@ -83,6 +101,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     std::vector<double>& even = bottoms[static_cast<size_t>(PageKind::Even)];
     usual.insert(usual.end(), even.begin(), even.end());
     even = usual;
+    const double end = EndOfRoom(full.next, usual) - 1;
     measures.top = measures.height;
     measures.bottom = 0;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
@@ -93,7 +112,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
         areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
-                        full > room.bottom - pitch;
+                        full.lowest > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);
     }
@@ -101,11 +120,11 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     // room.
     constexpr double kRoom = 12, kHair = 0.35;  // of a line
     const double more = std::ranges::count(areFull, true) > 0 ? kHair * pitch : kRoom;
-    measures.bottom += more;
+    measures.bottom = std::min(measures.bottom + more, end);
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
         PageRoom& room = measures.rooms[kind];
         if (tops[kind].empty()) room.top = measures.top;
-        room.bottom = areFull[kind] ? room.bottom + more : measures.bottom;
+        room.bottom = areFull[kind] ? std::min(room.bottom + more, end) : measures.bottom;
     }
     // The text of a first page may begin lower by itself.
     measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
@@ -119,9 +138,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     std::vector<TextColumn> cells;        // the tables around those of lines
     bool goesOn = false;                  // text from one page to the next
-    double full = 0, lastBottom = 0;      // the lowest end of such a page; where the last one ended, with a long line
-    constexpr double kTitle = 1.15;       // of the size of the text
-    size_t titles = 0;                    // pages that begin with one
+    FullPages full;
+    double lastBottom = 0;           // where the last page ended, if that was with a long line
+    constexpr double kTitle = 1.15;  // of the size of the text
+    size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -143,9 +163,15 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        constexpr double kLong = 0.9;  // of the longest line
+        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
         if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
             goesOn = true;
-            full = std::max(full, lastBottom);
+            full.lowest = std::max(full.lowest, lastBottom);
+            // Two lines at least stay together.
+            if (lastBottom > 0 && lines.size() > 2 && isLong(lines[0]) && isLong(lines[1]))
+                full.next.push_back(lastBottom + lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
@@ -167,9 +193,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
         topsOf[kind].push_back(top);
         bottomsOf[kind].push_back(bottom);
-        constexpr double kLong = 0.9;  // of the longest line
-        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
-        lastBottom = lines.back().Width() > kLong * longest ? bottom : 0;
+        lastBottom = isLong(lines.back()) ? bottom : 0;
     }
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
