@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
@@ -37,6 +38,18 @@ double At(std::vector<double>& values, double part) {
     return *place;
 }
 
+// Where several lines end that no more than a few reach beyond.
+std::optional<double> FarthestShared(const std::vector<double>& sorted) {
+    constexpr double kSame = 1, kFew = 0.05, kLeast = 0.02;  // the last two of all lines
+    const auto all = static_cast<double>(sorted.size());
+    for (size_t i = sorted.size(); static_cast<double>(sorted.size() - i) < kFew * all; --i) {
+        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kSame);
+        const auto same = sorted.begin() + static_cast<ptrdiff_t>(i) - first;
+        if (static_cast<double>(same) > kLeast * all) return sorted[i - 1];
+    }
+    return {};
+}
+
 // Between which sides the text of a paper runs, with the lines of all its pages.
 TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
     std::vector<double> lefts, rights;
@@ -45,19 +58,22 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
         rights.push_back(line.right);
     }
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    std::ranges::sort(rights);
+    if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
     // the same margin at both.
     const double word = 3 * letters, shortest = 15 * letters, hair = 1.2;
     const double missing = paperWidth - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
-    const bool areShort = reaching < 2 || sides.right - sides.left < shortest;
+    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     sides.right += std::max(isEvenPaper ? missing : 0, hair);
     return sides;
 }
 
-// Where the text of pages begins and ends that are of one kind or another.
-void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
+// Where the text of pages begins and ends that are of one kind or another. The text of a page that ends at `full` goes
+// on on the next one.
+void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms, double full,
               DocumentMeasures& measures) {
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
@@ -76,7 +92,8 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         // One of many pages may reach into its margin.
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
-        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
+        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
+                        full > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);
     }
@@ -100,7 +117,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<double> tops, bottoms;
     std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
+    std::vector<TextColumn> cells;        // the sides of the tables that lines stand in
     bool goesOn = false;                  // text from one page to the next
+    double full = 0, lastBottom = 0;      // the lowest end of such a page; where the last one ended, with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
     for (const PageSheet& sheet : sheets) {
@@ -110,10 +129,26 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         std::iota(words.begin(), words.end(), 0u);
         std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
         const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
-        for (const SheetLine& line : lines) (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+        constexpr size_t kLeastRules = 4;
+        const std::vector<TableGrid> grids =
+            sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
+        for (const SheetLine& line : lines) {
+            const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
+                return one.Box().Contains({(line.left + line.right) / 2, line.y});
+            });
+            if (grid != grids.end()) {
+                constexpr double kPadding = 5.4;  // of cells
+                cells.push_back({grid->Box().x0 + kPadding, grid->Box().x1 - kPadding});
+            } else {
+                (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+            }
+        }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
-        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
+        if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
+            goesOn = true;
+            full = std::max(full, lastBottom);
+        }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
         first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
@@ -124,8 +159,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
-        constexpr size_t kLeastRules = 4;
-        for (const TableGrid& grid : sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet)) {
+        for (const TableGrid& grid : grids) {
             const Rect box = grid.Box();
             if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
             if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
@@ -135,8 +169,13 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
         topsOf[kind].push_back(top);
         bottomsOf[kind].push_back(bottom);
+        constexpr double kLong = 0.9;  // of the longest line
+        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        lastBottom = lines.back().Width() > kLong * longest ? bottom : 0;
     }
+    constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
+    if (texts.size() < kFew) texts.insert(texts.end(), cells.begin(), cells.end());
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};
@@ -158,7 +197,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(topsOf, bottomsOf, measures);
+    SetRooms(topsOf, bottomsOf, full, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;

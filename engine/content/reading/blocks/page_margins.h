@@ -28,6 +28,7 @@ struct MarginThing {
 };
 struct PageMargins {
     std::vector<MarginThing> things = {};
+    std::vector<Rect> lines = {};  // that part heads and feet from the text: they stand there on other pages, too
     double width = 0, height = 0;
     bool hasContent = false;
     // Of the rest: where it begins and ends, and how large the letters of its first line are.
@@ -38,6 +39,9 @@ struct PageMargins {
 // Then that is which one, or kNoNumber.
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others, int64_t pagesBetween);
+
+// A logo that other pages have at the same place is no word of the text that touches it on this one.
+void FreeMarginPictures(std::vector<PageSheet>& sheets);
 
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
 
