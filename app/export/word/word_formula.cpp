@@ -159,6 +159,18 @@ class FormulaWriter {
                "</m:acc>";
     }
 
+    std::string Brace(const FormulaPart& part) const {
+        constexpr char16_t kAbove = 0x23DE;
+        const bool isAbove = part.text[0] == kAbove;
+        const std::string xml = "<m:groupChr><m:groupChrPr>" + Sign("chr", part.text) +
+                                FillXml(R"(<m:pos m:val="{0}"/><m:vertJc m:val="{1}"/>)",
+                                        {isAbove ? "top" : "bot", isAbove ? "bot" : "top"}) +
+                                Control(part.look) + "</m:groupChrPr>" + Element("e", part.rows[0]) + "</m:groupChr>";
+        if (part.rows[1].empty()) return xml;
+        return FillXml("<m:{0}><m:e>{1}</m:e>{2}</m:{0}>",
+                       {isAbove ? "limUpp" : "limLow", xml, Element("lim", part.rows[1])});
+    }
+
     std::string Part(const FormulaPart& part) const {
         switch (part.kind) {
             case Kind::Fraction:
@@ -177,6 +189,8 @@ class FormulaWriter {
                 return Table(part);
             case Kind::Accent:
                 return Accent(part);
+            case Kind::Brace:
+                return Brace(part);
             case Kind::LineAbove:
             case Kind::LineBelow:
                 return FillXml(R"(<m:bar><m:barPr><m:pos m:val="{0}"/></m:barPr>{1}</m:bar>)",

@@ -40,8 +40,8 @@ std::vector<FormulaLetter> LettersOf(const std::vector<Signs>& signs) {
 
 std::string Described(const FormulaRow& row);
 std::string Described(const FormulaPart& part) {
-    constexpr const char* kNames[] = {"", "over",  "marks",  "limits", "",     "root",
-                                      "", "table", "accent", "above",  "below"};
+    constexpr const char* kNames[] = {"", "over",  "marks",  "limits", "",      "root",
+                                      "", "table", "accent", "brace",  "above", "below"};
     std::string text = kNames[static_cast<size_t>(part.kind)] + base::EncodeUtf8(part.text);
     for (const FormulaRow& one : part.rows) text += '{' + Described(one) + '}';
     return text;
@@ -111,6 +111,10 @@ TEST(FormulaTree, IsFoundFromPlacesAndLines) {
          {{1, 42, u"\u2192", 10, 38, 40}, {0, 50, u"a"}, {5, 50, u"+b"}},
          {},
          "accent\u2192{a}+b"},
+        {"a brace, and what stands at its tip",
+         {{0, 50, u"a+b"}, {0, 50, u"\u23DF", 30, 51, 53}, {5, 60, u"c", 7}},
+         {},
+         "brace\u23DF{a+b}{c}"},
         {"formulas far apart, and below one another, are several",
          {{0, 50, u"a=b"}, {60, 50, u"(1)"}, {0, 66, u"c=d"}},
          {},

@@ -289,15 +289,12 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
     word.y = static_cast<float>(formula.y);
     word.size = static_cast<float>(formula.size);
     PutOnLineBeside(word);
-    const BlockLook& letters = sheet_.looks[looks_[first.start]];
-    const BlockLook look{.font = letters.font, .size = std::round(2 * word.size) / 2, .color = letters.color};
-    const auto known = std::ranges::find(sheet_.looks, look);
-    const auto index = static_cast<uint32_t>(known - sheet_.looks.begin());
-    if (known == sheet_.looks.end()) sheet_.looks.push_back(look);
+    const BlockLook letters = sheet_.looks[looks_[first.start]];
+    const uint32_t look = finder_.Index({.font = letters.font, .size = RoundedSize(word.size), .color = letters.color});
     word.start = static_cast<uint32_t>(sheet_.text.size());
     sheet_.text += TextOfFormula(formula.row);
     word.end = static_cast<uint32_t>(sheet_.text.size());
-    looks_.resize(sheet_.text.size(), index);
+    looks_.resize(sheet_.text.size(), look);
     formulas_[word.start] = {.box = formula.box,
                              .mark = word.mark,
                              .isWord = true,
@@ -322,7 +319,7 @@ SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t e
 
 // They have no other blanks around them than those that are seen.
 void FormulaWords::SetBlanks() {
-    constexpr double kSameLine = 0.3, kWordGap = 0.12;  // of the size of letters
+    constexpr double kSameLine = 0.3;  // of the size of letters
     std::vector<SheetWord>& words = sheet_.words;
     for (size_t i = 1; i < words.size(); ++i) {
         if (!formulas_.contains(words[i].start) && !formulas_.contains(words[i - 1].start)) continue;
@@ -367,6 +364,12 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect
     fonts_ = std::move(fonts);
     SetBlanks();
     return true;
+}
+
+std::vector<Rect> FormulaWords::Boxes() const {
+    std::vector<Rect> boxes;
+    for (const auto& [start, picture] : formulas_) boxes.push_back(picture.box);
+    return boxes;
 }
 
 void FormulaWords::AddPictures() {

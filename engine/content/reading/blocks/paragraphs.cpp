@@ -301,23 +301,12 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
-        if (AreRows(before, line)) return true;
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
+        if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
-    }
-
-    // With three parts far apart, as the addresses in a letter's foot
-    bool AreRows(const SheetLine& before, const SheetLine& line) const {
-        constexpr double kFar = 3;  // of the size of letters
-        const auto isRow = [&](const SheetLine& one) {
-            return std::ranges::count_if(one.tabs, [&](size_t tab) {
-                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
-                   }) > 1;
-        };
-        return isRow(before) && isRow(line);
     }
 
     // With its number, further in than its neighbour.
@@ -333,6 +322,17 @@ class ParagraphFinder {
         };
         return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
                std::ranges::none_of(line.words, isText);
+    }
+
+    // With three parts far apart, as the addresses in a letter's foot
+    bool AreRows(const SheetLine& before, const SheetLine& line) const {
+        constexpr double kFar = 3;  // of the size of letters
+        const auto isRow = [&](const SheetLine& one) {
+            return std::ranges::count_if(one.tabs, [&](size_t tab) {
+                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
+                   }) > 1;
+        };
+        return isRow(before) && isRow(line);
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
