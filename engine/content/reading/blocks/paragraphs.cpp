@@ -313,10 +313,38 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
+        if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
+        if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // With its number, further in than its neighbour.
+    bool IsFormulaAlone(const SheetLine& line, const SheetLine& neighbour) const {
+        constexpr size_t kShortestWord = 3;
+        const auto isFormula = [&](uint32_t word) {
+            const int32_t picture = sheet_.words[word].picture;
+            return picture >= 0 && sheet_.pictures[static_cast<size_t>(picture)].formula;
+        };
+        const auto isText = [&](uint32_t word) {
+            const std::u16string_view text = TextOfWord(sheet_, word);
+            return !isFormula(word) && text.size() >= kShortestWord && base::IsLetter(text[0]);
+        };
+        return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
+               std::ranges::none_of(line.words, isText);
+    }
+
+    // With three parts far apart, as the addresses in a letter's foot
+    bool AreRows(const SheetLine& before, const SheetLine& line) const {
+        constexpr double kFar = 3;  // of the size of letters
+        const auto isRow = [&](const SheetLine& one) {
+            return std::ranges::count_if(one.tabs, [&](size_t tab) {
+                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
+                   }) > 1;
+        };
+        return isRow(before) && isRow(line);
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
@@ -333,6 +361,12 @@ class ParagraphFinder {
         const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
         const size_t last = line.words.size() - 1, tab = line.tabs.back();
         if (gapBefore(tab) <= kFar * line.size) return false;
+        // Rows have their parts below one another.
+        constexpr double kSamePlace = 1;
+        const auto isBelow = [&](size_t word) {
+            return std::abs(WordAt(lines_[i + 1], word).left - WordAt(line, tab).left) < kSamePlace;
+        };
+        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow)) return true;
         const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
         if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
         for (size_t word = 1; word <= last; ++word) {
@@ -418,13 +452,23 @@ class ParagraphFinder {
         }
         made.first.SetHeight(std::max(made.first.Height(), block.pitch));
         made.first.above = std::max(made.first.above, lines_[first].y - lines_[first].pictureTop);
+        for (const uint32_t word : lines_[end - 1].words) {
+            if (const int32_t picture = sheet_.words[word].picture; picture >= 0) {
+                const double bottom = sheet_.pictures[static_cast<size_t>(picture)].box.y1;
+                made.last.below = std::max(made.last.below, bottom - lines_[end - 1].y);
+            }
+        }
     }
 
     // What is higher than the other lines, as one with a large letter or a picture, is so by itself.
     double PitchWithin(size_t first, size_t end) const {
         constexpr double kSame = 0.5;
         std::vector<double> pitches;
-        for (size_t i = first + 1; i < end; ++i) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        for (size_t i = first + 1; i < end; ++i) {
+            const bool isPicture = lines_[i].pictureTop < lines_[i].y - 1.2 * lines_[i].size;
+            if (!isPicture) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        }
+        if (pitches.empty()) return pitches_.Of(lines_[first].size);
         std::ranges::sort(pitches);
         const double usual = pitches[(pitches.size() - 1) / 2];
         std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });
@@ -535,6 +579,11 @@ class ParagraphFinder {
                    count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         }
+        // What stands at tab stops may reach out of the column, as the foot of a letter does.
+        const bool hasTabs =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [](const SheetLine& one) { return !one.tabs.empty(); });
+        if (hasTabs && right > column_.right + kSameEdge) block.end = column_.right - right - line.size;
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
     }
