@@ -82,7 +82,7 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         }
     }
     std::vector<ParagraphBlock>& texts = cell.paragraphs;
-    std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, sides, pitches);
+    std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, {sides.left, sides.right, true}, pitches);
     texts.reserve(paragraphs.size());
     CellText placed;
     placed.lines = lines.size();
