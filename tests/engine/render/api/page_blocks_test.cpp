@@ -1113,6 +1113,13 @@ TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
               "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
 }
 
+TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
+    const std::vector<Line> lines{{150, 648, "What our words mean"}, {80, 628, "Lamp"}, {230, 628, "Harbour"}};
+    std::string rules = Rule(72, 600, 300, 0.5) + Rule(72, 660, 300, 0.5) + Rule(72, 600, 0.5, 60);
+    rules += Rule(372, 600, 0.5, 60) + Rule(222, 600, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
+}
+
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
 TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     const auto turned = [](const char* matrix, double x, double y, const char* text) {
@@ -1248,6 +1255,18 @@ TEST(Blocks, TextBetweenRowsPartsTables) {
 }
 
 // What stands around tables may look like the rows of another one that reaches over them.
+TEST(Blocks, TheLastLabelOfATableHasItsSecondLine) {
+    std::vector<Line> lines;
+    std::string described;
+    for (int i = 0; i < 4; ++i) {
+        const std::string label = std::string(1, static_cast<char>('A' + i)) + "olk:";
+        lines.insert(lines.end(), {{72, 640.0 - 36 * i, label, 10, "B"}, {260, 640.0 - 36 * i, "Harbour"}});
+        lines.push_back({72, 628.0 - 36 * i, "in grey"});
+        described += '|' + label + " in grey|Harbour|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
+}
+
 TEST(Blocks, EachTableIsThereOnce) {
     const struct {
         double left, y, right;
