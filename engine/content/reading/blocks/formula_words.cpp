@@ -192,13 +192,15 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
     const auto add = [&](const Units& units, const Rect* clip, bool isKnown) {
         const Rect limits = clip ? toSheet_.Apply(*clip) : page;
         std::optional<std::vector<FoundFormula>> found = Explain(units, limits, shapes);
-        if (!found && isKnown) return;
+        if (!found && isKnown) return false;
         for (const uint32_t unit : units) (found ? areTaken : areUnexplained)[unit] = true;
-        if (!found) return;
+        if (!found) return false;
         const bool isAlone = found->size() == 1;
-        const auto isText = [](const FormulaPart& part) { return part.kind == FormulaPart::Kind::Text; };
+        const auto isText = [](const FormulaPart& part) {
+            return part.kind == FormulaPart::Kind::Text || part.kind == FormulaPart::Kind::Brackets;
+        };
         for (FoundFormula& formula : *found) {
-            if (isKnown ? std::ranges::all_of(formula.row, isText) : formula.isPlain) continue;
+            if (formula.isPlain && (!isKnown || std::ranges::all_of(formula.row, isText))) continue;
             // The letters of each line have room above and below them, which is seen where a clip shows it.
             constexpr double kRoom = 0.15;
             formula.box.y0 -= kRoom * formula.size;
@@ -209,6 +211,7 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
             }
             formulas.push_back(std::move(formula));
         }
+        return true;
     };
     for (const Units& units : ClippedTexts()) add(units, page_.Run(flow_.places[units[0]].run).clip, false);
     areUnexplained.assign(areUnexplained.size(), false);
@@ -217,9 +220,12 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
     }
     std::erase_if(known, [&](Rect& box) {
         const auto isInside = [&](const FoundFormula& formula) { return !box.Intersected(formula.box).IsEmpty(); };
-        if (std::ranges::none_of(formulas, isInside)) add(UnitsIn(box), nullptr, true);
+        bool isExplained = std::ranges::any_of(formulas, isInside);
+        const Units units = UnitsIn(box);
+        if (!isExplained && std::ranges::none_of(units, [&](uint32_t unit) { return areUnexplained[unit]; }))
+            isExplained = add(units, nullptr, true);
         const std::optional<Rect> rest = RestOf(box, areTaken, areUnexplained);
-        if (!rest) return std::ranges::any_of(formulas, isInside);
+        if (!rest) return isExplained;
         // Those beside it may just touch it.
         box = *rest;
         std::erase_if(formulas, [&](const FoundFormula& formula) {
@@ -317,15 +323,16 @@ SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t e
     return part;
 }
 
-// They have no other blanks around them than those that are seen.
+// They have only those blanks around them that are drawn or seen.
 void FormulaWords::SetBlanks() {
     constexpr double kSameLine = 0.3;  // of the size of letters
     std::vector<SheetWord>& words = sheet_.words;
     for (size_t i = 1; i < words.size(); ++i) {
         if (!formulas_.contains(words[i].start) && !formulas_.contains(words[i - 1].start)) continue;
+        const bool isDrawn = words[i].blanks > 0;
         words[i].blanks = 0;
         words[i].followsBlank = std::abs(words[i].y - words[i - 1].y) < kSameLine * words[i].size &&
-                                words[i].left - words[i - 1].right > kWordGap * words[i].size;
+                                (isDrawn || words[i].left - words[i - 1].right > kWordGap * words[i].size);
     }
 }
 

@@ -120,7 +120,15 @@ class SheetMaker {
                 for (const uint32_t i : *side) parts[i] = part;
             }
         }
+        // A word beside a formula with larger letters is none of its marks.
+        const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
+            const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
+            if (run < 0 || next < 0) return false;
+            const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
+            return clip && nextClip && !(*clip == *nextClip);
+        };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            if (mark.end > mark.start + 1 && areClippedApart(mark, other)) return false;
             if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
