@@ -576,7 +576,7 @@ class TreeFinder {
 std::optional<std::vector<FoundFormula>> FindFormulaTrees(const std::vector<FormulaLetter>& letters,
                                                           const std::vector<Rect>& rules) {
     constexpr size_t kMost = 2000;
-    if (letters.empty() || letters.size() > kMost || rules.size() > kMost) return {};
+    if (letters.empty() || letters.size() > kMost || rules.size() > letters.size()) return {};
     std::optional<std::vector<FoundFormula>> found = TreeFinder(letters, rules).Find();
     if (!found) return {};
     std::vector<uint32_t> places, own;

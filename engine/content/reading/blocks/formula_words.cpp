@@ -63,7 +63,7 @@ Rect FormulaWords::BoxOfWord(uint32_t index) const {
     box.y0 = y - kAscent * run.size;
     box.y1 = y + kDescent * run.size;
     if (fonts_[index] == FormulaFont::None || word.end > word.start + 1) return box;
-    return InkOf(run, run.GlyphOfUnit(static_cast<size_t>(place.unit)));
+    return InkOf(word.start);
 }
 
 std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Fraction>& fractions) const {
@@ -74,6 +74,7 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
     for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
         const SheetWord& word = sheet_.words[i];
         const std::u16string_view text = TextOfWord(sheet_, i);
+        if (text.empty()) continue;
         const int32_t run = word.end > flow_.places.size() ? -1 : flow_.places[word.start].run;
         if (run < 0 || fonts_[i] != FormulaFont::LargeSigns || text.size() == 1) {
             words.push_back(
@@ -86,8 +87,7 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
             const TextPlace& place = flow_.places[unit];
             if (place.run < 0) continue;
             const TextRun& own = page_.Run(place.run);
-            words.push_back({InkOf(own, own.GlyphOfUnit(static_cast<size_t>(place.unit))), own.size,
-                             text.substr(unit - word.start, 1), true, true});
+            words.push_back({InkOf(unit), own.size, text.substr(unit - word.start, 1), true, true});
             places.emplace_back(unit, unit + 1);
         }
     }
@@ -101,23 +101,30 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
     return found;
 }
 
-Rect FormulaWords::InkOf(const TextRun& run, size_t glyph) const {
+// As high as letters are where the font doesn't tell, or tells nonsense.
+Rect FormulaWords::InkOf(uint32_t unit) const {
     constexpr double kAscent = 0.7, kDescent = 0.2;
-    const TextGlyph& place = run.glyphs[glyph];
-    Rect ink{place.start, -kDescent * run.fontSize, place.end, kAscent * run.fontSize};
+    const TextPlace& place = flow_.places[unit];
+    if (place.run < 0) return {};
+    const TextRun& run = page_.Run(place.run);
+    const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+    const auto placed = [&](const Rect& ink) { return toSheet_.Apply(run.toPage.Apply(ink)); };
+    const Rect usual = placed({extent.start, -kDescent * run.fontSize, extent.end, kAscent * run.fontSize});
+    const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(place.unit));
+    if (glyph >= run.glyphs.size() || run.glyphs[glyph].byte >= run.raw.size()) return usual;
     std::vector<TextCode> codes;
-    run.font->face->Decode(run.raw.substr(place.byte, run.ByteEnd(glyph) - place.byte), codes);
+    const size_t start = run.glyphs[glyph].byte;
+    run.font->face->Decode(run.raw.substr(start, run.ByteEnd(glyph) - start), codes);
     base::GlyphOutline outline;
-    if (codes.size() == 1 && run.font->face->Outline(codes[0], outline) && !outline.points.empty()) {
-        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-        for (size_t i = 0; i + 1 < outline.points.size(); i += 2) {
-            const double x = outline.points[i], y = outline.points[i + 1];
-            box = box.United({x, y, x, y});
-        }
-        ink = {place.start + box.x0 * run.fontSize, box.y0 * run.fontSize, place.start + box.x1 * run.fontSize,
-               box.y1 * run.fontSize};
+    if (codes.size() != 1 || !run.font->face->Outline(codes[0], outline) || outline.points.empty()) return usual;
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (size_t i = 0; i + 1 < outline.points.size(); i += 2) {
+        const double x = outline.points[i], y = outline.points[i + 1];
+        box = box.United({x, y, x, y});
     }
-    return toSheet_.Apply(run.toPage.Apply(ink));
+    const double size = run.fontSize, left = run.glyphs[glyph].start;
+    const Rect ink = placed({left + box.x0 * size, box.y0 * size, left + box.x1 * size, box.y1 * size});
+    return std::isfinite(ink.x0 + ink.y0 + ink.x1 + ink.y1) ? ink : usual;
 }
 
 // False for one that isn't written along the lines.
@@ -138,7 +145,7 @@ bool FormulaWords::AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters)
         return true;
     }
     const BlockLook& look = sheet_.looks[looks_[unit]];
-    letters.push_back({.ink = InkOf(run, glyph),
+    letters.push_back({.ink = InkOf(unit),
                        .y = toSheet_.Apply(run.At(0, 0)).y,
                        .size = run.size,
                        .text = std::u16string(1, sign),
@@ -311,13 +318,8 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
 // What a formula leaves of a word that it begins or ends in.
 SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t end) const {
     SheetWord part = word;
-    const auto inkOf = [&](uint32_t unit) {
-        const TextPlace& place = flow_.places[unit];
-        const TextRun& run = page_.Run(place.run);
-        return InkOf(run, run.GlyphOfUnit(static_cast<size_t>(place.unit)));
-    };
-    if (start > word.start && flow_.places[start].run >= 0) part.left = static_cast<float>(inkOf(start).x0);
-    if (end < word.end && flow_.places[end - 1].run >= 0) part.right = static_cast<float>(inkOf(end - 1).x1);
+    if (start > word.start && flow_.places[start].run >= 0) part.left = static_cast<float>(InkOf(start).x0);
+    if (end < word.end && flow_.places[end - 1].run >= 0) part.right = static_cast<float>(InkOf(end - 1).x1);
     part.start = start;
     part.end = end;
     return part;
