@@ -171,6 +171,8 @@ std::optional<std::vector<FoundFormula>> FormulaWords::Explain(const Units& unit
     const Rect around = Rect{box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach}.Intersected(limits);
     std::vector<Rect> rules;
     for (const Rect& rule : sheet_.rules) {
+        // What reaches out of the clip isn't drawn in it, as the lines of a cell are.
+        if (!limits.Contains({rule.x0, rule.y0}) || !limits.Contains({rule.x1, rule.y1})) continue;
         const bool isLevel = rule.Width() > rule.Height();
         if (!isLevel && box.Contains(MiddleOf(rule))) return {};
         if (isLevel && around.Contains(MiddleOf(rule)) && rule.x0 >= around.x0 && rule.x1 <= around.x1)
