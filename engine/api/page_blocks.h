@@ -66,6 +66,9 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 // Stands for a picture in a text.
 constexpr char16_t kPictureSign = 0xFFFC;
 
+// Text that runs along the side of its cell.
+enum class TextTurn : uint8_t { None, Up, Down };
+
 struct SheetWord {
     float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
     uint32_t start = 0, end = 0;                 // in the sheet's text
@@ -76,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
@@ -248,6 +252,7 @@ struct TableCellBlock {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
     enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
+    TextTurn turn = TextTurn::None;                                         // likewise
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};

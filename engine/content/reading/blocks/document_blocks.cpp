@@ -190,6 +190,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
                 for (size_t i = 0; i < column.blocks.size(); ++i) {
+                    if (IsWithinFrame(column.blocks, i)) continue;
                     // The first one may go on with the page before.
                     const bool mayGoOn = &band == &bands[0] && i == 0 && column.blocks.size() > 1;
                     const double distance =

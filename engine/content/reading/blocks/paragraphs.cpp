@@ -349,6 +349,12 @@ class ParagraphFinder {
         const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
         const size_t last = line.words.size() - 1, tab = line.tabs.back();
         if (gapBefore(tab) <= kFar * line.size) return false;
+        // Rows have their parts below one another.
+        constexpr double kSamePlace = 1;
+        const auto isBelow = [&](size_t word) {
+            return std::abs(WordAt(lines_[i + 1], word).left - WordAt(line, tab).left) < kSamePlace;
+        };
+        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow)) return true;
         const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
         if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
         for (size_t word = 1; word <= last; ++word) {

@@ -23,7 +23,6 @@ class SheetMaker {
         ReadWords(draft_, geometry, marks);
         LevelLines();
         LevelInitials();
-        for (const Rect& rule : draft_.ink.rules) sheet_.rules.push_back(draft_.toSheet.Apply(rule));
         const std::vector<Fraction> fractions = FindFractions(sheet_);
         LevelMarks(fractions);
         LevelShiftedWords(fractions);
@@ -209,7 +208,7 @@ class SheetMaker {
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
             SheetWord& word = sheet_.words[i];
-            if (std::abs(word.y - before.y) > kSameLine * word.size) continue;
+            if (std::abs(word.y - before.y) > kSameLine * word.size || word.turn != TextTurn::None) continue;
             const double gap = std::max(word.left - before.right, before.left - word.right);
             // The letters of an index are upright and slanted ones in turn, with some room between them.
             const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark

@@ -154,6 +154,21 @@ TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
     }
 }
 
+// Word processors draw a frame around each text that has other sides than the one before.
+TEST(DrawnBlocks, AFrameAroundItemsIsACell) {
+    const OpenedPdf opened(Opened(Text(72, 660, "above") + Polygon(60, 500, 400, 120) + "S\n" + Text(72, 600, "aims") +
+                                  Text(90, 580, "1.") + Text(110, 580, "lamps") + Text(90, 566, "2.") +
+                                  Text(110, 566, "trains") + Text(72, 540, "last")));
+    std::vector<PageSheet> sheets(1);
+    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets));
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 2u);
+    const TableCellBlock& cell = std::get<TableBlock>(blocks[1]).rows.at(0).cells.at(0);
+    EXPECT_EQ(cell.paragraphs.size(), 4u);
+    EXPECT_TRUE(cell.lines.above && cell.lines.below && cell.lines.before && cell.lines.behind);
+}
+
 TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
     const PageSheet sheet =
         SheetOf(Opened("1 1 0 rg 132 597 24 12 re f 0 g\n" + Text(72, 600, "some word") + Text(132, 600, "mark")));
