@@ -305,7 +305,13 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
     word.size = static_cast<float>(formula.size);
     PutOnLineBeside(word);
     const BlockLook letters = sheet_.looks[looks_[first.start]];
-    const uint32_t look = finder_.Index({.font = letters.font, .size = RoundedSize(word.size), .color = letters.color});
+    const uint32_t look = finder_.Index({.font = letters.font,
+                                         .size = RoundedSize(word.size),
+                                         .color = letters.color,
+                                         .highlight = letters.highlight,
+                                         .link = letters.link,
+                                         .linkedPage = letters.linkedPage,
+                                         .linkedPoint = letters.linkedPoint});
     word.start = static_cast<uint32_t>(sheet_.text.size());
     sheet_.text += TextOfFormula(formula.row);
     word.end = static_cast<uint32_t>(sheet_.text.size());
@@ -346,6 +352,8 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect
     if (found.empty()) return false;
     std::vector<const FoundFormula*> owners(flow_.text.size());
     for (const FoundFormula& formula : found) {
+        // No letter is in two of them.
+        if (std::ranges::any_of(formula.places, [&](uint32_t unit) { return owners[unit] != nullptr; })) continue;
         for (const uint32_t unit : formula.places) owners[unit] = &formula;
         std::erase_if(sheet_.rules, [&](const Rect& rule) { return std::ranges::count(formula.rules, rule) > 0; });
     }
