@@ -95,6 +95,11 @@ void Blocks(Arguments arguments) {
         if (section.heads) Print(*section.heads, document.areEvenOthers);
         for (const DocumentBlock& block : section.blocks) std::visit([](const auto& one) { Print(one); }, block);
     }
+    for (const DrawnText& drawn : document.drawnTexts) {
+        for (const ParagraphBlock& text : drawn.paragraphs)
+            std::printf("in picture %d of page %d, at %.0f %.0f: %s\n", drawn.picture + 1, drawn.page, drawn.box.x0,
+                        drawn.box.y0, TextOf(text).c_str());
+    }
     for (size_t i = 0; i < document.footnotes.size(); ++i) {
         const std::u16string& mark = document.footnotes[i].mark;
         for (const ParagraphBlock& text : document.footnotes[i].text)

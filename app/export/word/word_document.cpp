@@ -27,7 +27,7 @@ constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType
 
 struct ReadPage {
     tavro::PageSheet sheet;
-    std::vector<std::string> pictures, grounds;  // files
+    std::vector<std::string> pictures, pictureGrounds, grounds;  // files
 };
 
 constexpr double kDrawingDpi = 220, kPhotoDpi = 200;
@@ -39,6 +39,8 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
         tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
         picture.look = base::HashOf(page.pictures.back());
+        std::string& ground = page.pictureGrounds.emplace_back();
+        if (picture.hasTexts) tavro::pdfWriteSheetGround(document, page.sheet, {picture.box}, format, &ground);
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {
         std::string& file = page.grounds.emplace_back();
@@ -62,9 +64,10 @@ class WordDocumentWriter {
             if (!page) return {.cancelled = true};
             Note(page->sheet);
             for (size_t i = 0; i < page->pictures.size(); ++i)
-                AddPicture(number, static_cast<int32_t>(i), page->pictures[i], page->sheet.pictures[i].words);
+                pictures_[{number, static_cast<int32_t>(i)}] = {
+                    AddPicture(page->pictures[i]), page->sheet.pictures[i].words, AddPicture(page->pictureGrounds[i])};
             for (size_t i = 0; i < page->grounds.size(); ++i)
-                AddPicture(number, PictureOfGround(static_cast<int32_t>(i)), page->grounds[i]);
+                pictures_[{number, PictureOfGround(static_cast<int32_t>(i))}] = {AddPicture(page->grounds[i])};
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
@@ -95,9 +98,9 @@ class WordDocumentWriter {
         return text;
     }
 
-    // The same picture is there once, on however many pages it is.
-    void AddPicture(int32_t page, int32_t index, const std::string& file, const std::u16string& words = {}) {
-        if (file.empty()) return;
+    // The same picture is there once, on however many pages it is. Returns its id.
+    std::string AddPicture(const std::string& file) {
+        if (file.empty()) return {};
         const auto [place, isNew] = known_.try_emplace(base::HashText(file));
         if (isNew) {
             const bool isPng = file.starts_with("\x89PNG");
@@ -108,7 +111,7 @@ class WordDocumentWriter {
             relationships_ +=
                 base::RelationshipXml(place->second, kRelationshipsNamespace + std::string("/image"), target);
         }
-        pictures_[{page, index}] = {place->second, words};
+        return place->second;
     }
 
     StoredPicture FindPicture(const tavro::PictureBlock& picture) const {
@@ -171,20 +174,20 @@ class WordDocumentWriter {
         for (size_t i = 0; i < blocks.size(); ++i) {
             const bool isLast = i + 1 == blocks.size();
             const std::string own = isLast ? end : "";
-            const double below = isLast ? after : 0;
+            // A table has no room above it by itself.
+            const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
+            const double below = isLast ? after : table ? table->before : 0;
             if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
                 text.Mark(place);
             for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
                 text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
-                // A table has no room above it by itself.
-                const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool isAlone =
                     !isLast &&
                     (std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]) ||
                      (next && next->kind == ParagraphBlock::Kind::Heading && next->level <= paragraph->level));
-                body += text.Paragraph(*paragraph, {.after = table ? table->before : below,
+                body += text.Paragraph(*paragraph, {.after = below,
                                                     .section = own,
                                                     .isAlone = isAlone,
                                                     .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
@@ -196,10 +199,12 @@ class WordDocumentWriter {
                                        !next->startsColumn && !picture->endsPage && IsShort(*next);
                 body += text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
             } else {
+                constexpr double kLeast = 2;  // points
                 const auto& rows = std::get<tavro::TableBlock>(blocks[i]);
+                if (i == 0 && rows.before > kLeast && !rows.startsPage && !rows.startsColumn)
+                    body += WordText::Nothing({}, rows.before);
                 body += WordText::BreakBefore(rows) + text.Table(rows);
-                const auto* next = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
-                if (isLast || next) body += WordText::Nothing(own, next ? next->before : below);
+                if (isLast || table) body += WordText::Nothing(own, below);
             }
         }
         if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);
@@ -269,9 +274,10 @@ class WordDocumentWriter {
         std::string images;
         WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
             StoredPicture stored = FindPicture(picture);
-            const std::string& id = stored.id;
-            if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
-                images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            for (const std::string& id : {stored.id, stored.ground}) {
+                if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
+                    images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            }
             return stored;
         });
         std::string xml;

@@ -93,6 +93,7 @@ BlockLook LookOfMark(const ParagraphBlock& item) {
     return {.font = first.font,
             .size = first.size,
             .spacing = first.spacing,
+            .stretch = first.stretch,
             .color = first.color,
             .isBold = areAll(&BlockLook::isBold),
             .isItalic = areAll(&BlockLook::isItalic)};
@@ -161,8 +162,12 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     toggle(&BlockLook::isItalic, "i");
     toggle(&BlockLook::isItalic, "iCs");
     if (look.isStruck) xml += "<w:strike/>";
+    if (look.isShadowed) xml += "<w:shadow/>";
     if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
     if (look.spacing != base.spacing) xml += FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(look.spacing)});
+    if (look.stretch != base.stretch)
+        xml += FillXml(R"(<w:w w:val="{0}"/>)", {std::clamp<int64_t>(std::llround(100 * look.stretch), 1, 600)});
+    if (look.shift != base.shift) xml += FillXml(R"(<w:position w:val="{0}"/>)", {std::llround(2 * look.shift)});
     if (look.size != base.size)
         xml +=
             FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
@@ -267,6 +272,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
                     {Twips(block.margin->width + more), Twips(std::max(start, 1.0)), Twips(block.margin->offset),
                      block.margin->isOnPaper ? "page" : "text"});
     }
+    if (block.hasLoneLine) xml += R"(<w:widowControl w:val="0"/>)";
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
@@ -516,14 +522,32 @@ std::string WordText::Table(const tavro::TableBlock& block) {
 
 // Where nobody has said what it shows, its words do, and can be found.
 WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
-    return {++drawings_, picture.id, block.width, block.height,
-            block.alternate.empty() ? picture.words : block.alternate};
+    WordPicture drawn{++drawings_, picture.id, block.width, block.height,
+                      block.alternate.empty() ? picture.words : block.alternate};
+    if (!picture.ground.empty()) drawn.texts = {++drawings_, TextsIn(block), picture.ground};
+    return drawn;
+}
+
+std::string WordText::TextsIn(const tavro::PictureBlock& block) {
+    const auto texts = std::ranges::equal_range(document_.drawnTexts, std::pair(block.page, block.picture), {},
+                                                [](const auto& text) { return std::pair(text.page, text.picture); });
+    std::string shapes;
+    for (const tavro::DrawnText& text : texts) {
+        WordText inside(document_, drawings_, findPicture_);  // the picture may stand in a paragraph
+        inside.links = std::move(links);
+        std::string xml;
+        for (const ParagraphBlock& paragraph : text.paragraphs) xml += inside.Paragraph(paragraph);
+        links = std::move(inside.links);
+        shapes += TextShape(++drawings_, text.box, xml);
+    }
+    return shapes;
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
     const std::string& section = surroundings.section;
     const StoredPicture stored = findPicture_(block);
     if (!stored.id.empty() && block.isBeside) {
+        startsPage_ |= block.startsPage;
         hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
         return section.empty() ? "" : Nothing(section, surroundings.after);
@@ -532,12 +556,13 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     // It stands as low as letters reach, or its line would be higher than it is.
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
-    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) + "</w:p>";
+           std::exchange(hanging_, {}) + PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) +
+           "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

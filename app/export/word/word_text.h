@@ -49,6 +49,7 @@ struct ParagraphSurroundings {
 struct StoredPicture {
     std::string id = {};        // of its relationship; empty for none
     std::u16string words = {};  // that stand in it
+    std::string ground = {};    // the id of the same without its texts, if it has any
 };
 
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
@@ -84,6 +85,7 @@ class WordText {
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
+    std::string TextsIn(const tavro::PictureBlock& block);
 
     const tavro::DocumentBlocks& document_;
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself

@@ -11,6 +11,7 @@ struct CellParagraph {
     ParagraphBlock* block;
     std::vector<TextColumn> lines;
     TextColumn sides;
+    double lineHeight = 0;  // that its letters ask for
 };
 
 // Texts of one column are mostly set alike, but for headings above them: each keeps the place that it has on the page.

@@ -82,9 +82,12 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         }
     }
     std::vector<ParagraphBlock>& texts = cell.paragraphs;
-    std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, sides, pitches);
+    std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, {sides.left, sides.right, true}, pitches);
     texts.reserve(paragraphs.size());
     CellText placed;
+    placed.lines = lines.size();
+    placed.start = paragraphs.front().start;
+    placed.end = paragraphs.back().end;
     double bottom = 0;
     size_t line = 0;
     for (PlacedParagraph& one : paragraphs) {
@@ -93,6 +96,7 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         bottom = one.bottom;
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
+        own.lineHeight = one.tightest;
         for (const size_t end = line + one.lines; line < end; ++line)
             own.lines.push_back({lines[line].left, lines[line].right});
     }
@@ -103,6 +107,44 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     placed.letters = first.y - kAscent * first.size;
     return placed;
 }
+
+std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
+    constexpr double kHair = 0.6, kKept = 2.2;  // lines
+    constexpr size_t kLeastLines = 3;           // a page doesn't end behind the first one, nor before the last
+    std::vector<double> bottoms(table.rows.size());
+    for (const CellText& text : texts) bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+    std::vector<CellEnds> ends;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const double missing = (bottoms[text.row] - text.bottom) / std::max(cell.paragraphs.back().pitch, 1.0);
+        ends.push_back({.row = text.row,
+                        .column = cell.column,
+                        .lines = text.lines,
+                        .start = text.start,
+                        .end = text.end,
+                        .isLongest = missing < (text.lines < kLeastLines ? kHair : kKept)});
+    }
+    std::ranges::sort(ends, {}, [](const CellEnds& one) { return std::pair(one.row, one.column); });
+    return ends;
+}
+
+namespace {
+
+// Lines of a font that asks for more than a row has would make it higher.
+void KeepHeight(const CellText& text, double height) {
+    constexpr double kHair = 0.3;
+    double needed = 0;
+    for (const CellParagraph& paragraph : text.paragraphs) {
+        const ParagraphBlock& block = *paragraph.block;
+        const double line = block.isPitchExact ? block.pitch : std::max(block.pitch, paragraph.lineHeight);
+        needed += block.before + static_cast<double>(paragraph.lines.size()) * line;
+    }
+    if (needed < height + kHair) return;
+    for (const CellParagraph& paragraph : text.paragraphs)
+        paragraph.block->isPitchExact |= paragraph.lineHeight > paragraph.block->pitch;
+}
+
+}  // namespace
 
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts) {
@@ -128,6 +170,10 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
         }
         table.padding = std::min({table.padding, std::max(room.above, 0.0), std::max(room.below, 0.0)});
         rooms.push_back(room);
+    }
+    for (const CellText& text : texts) {
+        const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
+        KeepHeight(text, ys[std::min(text.row + rows, table.rows.size())] - ys[text.row] - 2 * table.padding);
     }
     LeaveRoomBelow(table, sheet, ys, texts);
     for (const Room& room : rooms) {
@@ -286,10 +332,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         const size_t end = cell.column + cell.columns;
         const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[end], grid.ys[cell.row + cell.rows]};
         table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
-        for (const SheetArea& area : sheet.areas) {
-            if (area.color != 0xFFFFFF && area.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}))
-                made.color = area.color;
-        }
+        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+        const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
+                                       [&](const SheetArea& one) { return one.box.Contains(middle); });
+        if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
         if (!lines[i].empty()) {
             TextColumn extent{HUGE_VAL, -HUGE_VAL};
             for (const SheetLine& line : lines[i])
@@ -309,6 +355,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
         if (isRuled) SetReach(text, {grid.xs[first] + padding, grid.xs[end] - padding}, padding);
     }
+    table.ends = EndsOfCells(table.block, placed);
     FitRows(table.block, sheet, grid.ys, placed);
     if (isRuled)
         SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));

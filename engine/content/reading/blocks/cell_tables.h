@@ -27,12 +27,16 @@ struct CellText {
     size_t row = 0, cell = 0;  // by its place among those of the row
     double top = 0, bottom = 0;
     double letters = 0;  // the upper edge of those in the first line
+    size_t lines = 0;
+    LineStart start = {};
+    LineEnd end = {};
     std::vector<CellParagraph> paragraphs = {};
 };
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches);
 // Sets the texts of each column as they stand on the page.
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts);
+std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts);
 // Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts);

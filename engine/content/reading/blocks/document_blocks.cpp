@@ -9,9 +9,11 @@
 #include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/letter_spacing.h"
+#include "engine/content/reading/blocks/line_blanks.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
@@ -33,8 +35,11 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
+        FindBlanksAtEnds(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
+        for (const PageSheet& sheet : sheets_)
+            std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
@@ -60,12 +65,13 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        SettleHyphens(document_);
+        SettleDividedWords(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);
         SetRoomOfTops(document_, joiner_.Tops(), measures_.bodySize);
         SetAlignOfShortTexts(document_);
+        SetDirections(document_);
         CountLists(document_);
         SetMarksOfNotes(document_);
         places_.Link(document_);
@@ -98,17 +104,40 @@ class DocumentArranger {
         return marks;
     }
 
+    // Of columns that aren't equally wide, as a letter has one for its sender; none for others.
+    static std::vector<double> WidthsOf(const FlowBand& band, const TextColumn& sides) {
+        constexpr double kUneven = 1.25;
+        const std::vector<FlowColumn>& columns = band.columns;
+        std::vector<double> widths;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const double left = i == 0 ? sides.left : columns[i].sides.left;
+            const double right = i + 1 < columns.size() ? columns[i + 1].sides.left - band.gap : sides.right;
+            if (right <= left) return {};
+            widths.push_back(right - left);
+        }
+        if (columns.size() < 2 || columns.size() != band.beside) return {};
+        const auto [least, most] = std::ranges::minmax(widths);
+        return band.isParted || most > kUneven * least ? widths : std::vector<double>();
+    }
+
     DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
                                 bool beginsPage) {
         const auto isSameSize = [&](const DocumentSection& section) {
             return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
                    section.isMirrored == sheet.isMirrored;
         };
+        TextColumn sides = band.columns.front().sides;
+        for (const FlowColumn& column : band.columns)
+            sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
+        const bool isAlone = columns == 1;
+        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
+        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
+        std::vector<double> widths = WidthsOf(band, sides);
+        const auto areSame = [](double one, double other) { return std::abs(one - other) < 6; };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            const bool isUneven = band.isParted && columns > 1;
             if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_ &&
-                !isUneven && last.widths.empty())
+                (isAlone || !band.isParted) && std::ranges::equal(widths, last.widths, areSame))
                 return last;
         }
         DocumentSection section;
@@ -119,16 +148,7 @@ class DocumentArranger {
         section.startsPage = document_.sections.empty() || hasNewHeads || beginsPage ||
                              !isSameSize(document_.sections.back()) || band.isWholePage != isPicture_;
         isPicture_ = band.isWholePage;
-        TextColumn sides = band.columns.front().sides;
-        for (const FlowColumn& column : band.columns)
-            sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
-        const bool isAlone = columns == 1;
-        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
-        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
-        if (band.isParted && columns == 2) {
-            const double second = band.columns[1].sides.left;
-            section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
-        }
+        section.widths = std::move(widths);
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
@@ -258,7 +278,7 @@ class DocumentArranger {
         // On a slide a line or two may take another one in a font that is hardly wider.
         const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
         const double bottom = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, bottom - spare});
+        const double widest = FitIntoPage(bands, {room.top, bottom - spare}, measures_.bodySize);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
@@ -271,7 +291,8 @@ class DocumentArranger {
             LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
-            if (section_ != document_.sections.size()) {
+            const bool isNewSection = section_ != document_.sections.size();
+            if (isNewSection) {
                 joiner_.Close();
                 if (above >= 0 && !section.startsPage) section.before = std::clamp(top - above, 0.0, widest);
                 above = -1;
@@ -284,6 +305,11 @@ class DocumentArranger {
                 const bool startsColumn =
                     isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
                 if (isAnother && band.isParted) joiner_.Close();
+                // One column may begin lower than that beside it.
+                const double columnTop = &band == &bands.front() ? room.top : top;
+                if (isNewSection && band.columns.size() > 1 && !isFirst && !column.blocks.empty() &&
+                    column.blocks[0].top > columnTop + 2 * measures_.bodySize)
+                    above = columnTop;
                 joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
                 isFirst = false;
                 above = -1;
@@ -311,7 +337,7 @@ class DocumentArranger {
     // letters.
     static void LimitStarts(const DocumentSection& section, FlowBand& band) {
         constexpr double kLeast = 0.3;
-        if (section.columns < 2) return;
+        if (section.columns < 2 || !section.widths.empty()) return;
         const double width =
             (section.width - section.start - section.end - (section.columns - 1) * section.gap) / section.columns;
         for (FlowColumn& column : band.columns) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
@@ -37,6 +38,18 @@ double At(std::vector<double>& values, double part) {
     return *place;
 }
 
+// Where several lines end that no more than a few reach beyond.
+std::optional<double> FarthestShared(const std::vector<double>& sorted) {
+    constexpr double kSame = 1, kFew = 0.05, kLeast = 0.02;  // the last two of all lines
+    const auto all = static_cast<double>(sorted.size());
+    for (size_t i = sorted.size(); static_cast<double>(sorted.size() - i) < kFew * all; --i) {
+        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kSame);
+        const auto same = sorted.begin() + static_cast<ptrdiff_t>(i) - first;
+        if (static_cast<double>(same) > kLeast * all) return sorted[i - 1];
+    }
+    return {};
+}
+
 // Between which sides the text of a paper runs, with the lines of all its pages.
 TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
     std::vector<double> lefts, rights;
@@ -45,12 +58,14 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
         rights.push_back(line.right);
     }
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    std::ranges::sort(rights);
+    if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
     // the same margin at both.
     const double word = 3 * letters, shortest = 15 * letters, hair = 1.2;
     const double missing = paperWidth - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
-    const bool areShort = reaching < 2 || sides.right - sides.left < shortest;
+    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     sides.right += std::max(isEvenPaper ? missing : 0, hair);
     return sides;
@@ -121,6 +136,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<double> tops, bottoms;
     std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
+    std::vector<TextColumn> cells;        // the sides of the tables that lines stand in
     bool goesOn = false;                  // text from one page to the next
     FullPages full;
     double lastBottom = 0;           // where the last page ended, if that was with a long line
@@ -133,7 +149,20 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         std::iota(words.begin(), words.end(), 0u);
         std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
         const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
-        for (const SheetLine& line : lines) (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+        constexpr size_t kLeastRules = 4;
+        const std::vector<TableGrid> grids =
+            sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
+        for (const SheetLine& line : lines) {
+            const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
+                return one.Box().Contains({(line.left + line.right) / 2, line.y});
+            });
+            if (grid != grids.end()) {
+                constexpr double kPadding = 5.4;  // of cells
+                cells.push_back({grid->Box().x0 + kPadding, grid->Box().x1 - kPadding});
+            } else {
+                (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+            }
+        }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
         constexpr double kLong = 0.9;  // of the longest line
@@ -156,8 +185,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
-        constexpr size_t kLeastRules = 4;
-        for (const TableGrid& grid : sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet)) {
+        for (const TableGrid& grid : grids) {
             const Rect box = grid.Box();
             if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
             if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
@@ -169,7 +197,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         bottomsOf[kind].push_back(bottom);
         lastBottom = isLong(lines.back()) ? bottom : 0;
     }
+    constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
+    if (texts.size() < kFew) texts.insert(texts.end(), cells.begin(), cells.end());
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};

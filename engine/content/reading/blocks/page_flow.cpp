@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/beside_tables.h"
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/known_tables.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/middle_tables.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
@@ -38,8 +41,10 @@ class PageArranger {
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
         }
-        for (const KnownTable& table : FindKnownTables(sheet_, words))
+        for (KnownTable& table : FindKnownTables(sheet_, words)) {
             AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
+            if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
+        }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
@@ -71,6 +76,7 @@ class PageArranger {
     std::vector<FlowBand> ArrangeAsText() {
         isPlain_ = true;
         obstacles_.clear();
+        ruled_.clear();
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
         std::iota(all.words.begin(), all.words.end(), 0u);
@@ -246,6 +252,33 @@ class PageArranger {
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
+    // Tables side by side, and text beside them, become one.
+    void JoinBeside(ColumnPart& part) {
+        std::vector<size_t>& obstacles = part.obstacles;
+        const auto replace = [&](size_t table, CellGrid cells) {
+            ruled_[table].cells = std::move(cells);
+            obstacles_[table] = TableBlockOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+        };
+        for (size_t i = 0; i < obstacles.size(); ++i) {
+            if (!ruled_.contains(obstacles[i])) continue;
+            for (size_t k = i + 1; k < obstacles.size();) {
+                std::optional<CellGrid> joined;
+                if (ruled_.contains(obstacles[k]))
+                    joined = JoinedBeside(ruled_[obstacles[i]].cells, ruled_[obstacles[k]].cells);
+                if (!joined) {
+                    ++k;
+                    continue;
+                }
+                replace(obstacles[i], std::move(*joined));
+                obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
+            }
+            if (part.words.empty()) continue;
+            std::optional<CellGrid> with =
+                WithTextBeside(sheet_, ruled_[obstacles[i]].cells, LinesOfWords(sheet_, part.words));
+            if (with) replace(obstacles[i], std::move(*with));
+        }
+    }
+
     // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
@@ -259,8 +292,9 @@ class PageArranger {
         return sides;
     }
 
-    FlowColumn ArrangeColumn(const ColumnPart& part, bool isAlone) {
+    FlowColumn ArrangeColumn(ColumnPart part, bool isAlone) {
         FlowColumn column;
+        JoinBeside(part);
         WordIndices words = part.words;
         std::vector<FlowBlock> blocks;
         for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
@@ -278,6 +312,8 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
+            for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
+                blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         }
@@ -389,14 +425,13 @@ class PageArranger {
         return line;
     }
 
+    // Or in it, where text has become a cell.
     static bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks) {
-        constexpr double kTouch = 3;
         if (picture.kind != FlowBlock::Kind::Picture) return false;
         const Rect box = BoxOf(picture);
         return std::ranges::any_of(blocks, [&](const FlowBlock& block) {
             const double shared = std::min(block.bottom, box.y1) - std::max(block.top, box.y0);
-            return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height() &&
-                   (block.table.box.x1 < box.x0 + kTouch || block.table.box.x0 > box.x1 - kTouch);
+            return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height();
         });
     }
 
@@ -580,7 +615,8 @@ class PageArranger {
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     std::vector<FlowBlock> obstacles_;
-    std::vector<Rect> frames_;  // around text
+    std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
+    std::vector<Rect> frames_;            // around text
     bool isPlain_ = false;
 };
 

@@ -7,6 +7,7 @@
 
 #include "engine/content/reading/blocks/check_boxes.h"
 #include "engine/content/reading/blocks/drawings.h"
+#include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
@@ -52,13 +53,19 @@ class InkReader {
         }
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
-        FindPictures(sheet_, images, shapes, formulas, fields);
+        const std::vector<Rect> lines = sheet_.rules;
+        FindPictures(sheet_, images, shapes, boxes, formulas, fields);
+        std::vector<Rect> others = formulas;
         for (const auto& [box, text] : draft_.drawnWords) {
+            others.push_back(box);
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
             if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
         }
+        // Signs that were found among the strokes of a drawing are still there.
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
+        FindDrawnTexts(sheet_, lines, others);
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};

@@ -302,7 +302,7 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
     if (pieces.empty() || next.empty() || pieces.back().text.empty()) return false;
     std::u16string& text = pieces.back().text;
     const char16_t last = text.back();
-    if (IsBlank(last)) return false;
+    if (IsBlank(last) || last == kBrokenWord || last == kFullLine) return false;
     // The letter before a hyphen may stand in the piece before.
     char16_t before = u'\0';
     if (text.size() > 1) {

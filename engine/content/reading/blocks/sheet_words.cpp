@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 #include "engine/content/reading/blocks/divided_words.h"
@@ -40,6 +41,8 @@ class WordReader {
         ForEachWord(
             page_, flow_, [&](const PageWord& word) { TakeWord(word); }, &objects);
         Orient();
+        ReadStretches();
+        FindShadows();
         sheet_.text = flow_.text;
         looks_.assign(flow_.text.size(), 0);
         MeasureLines();
@@ -130,6 +133,37 @@ class WordReader {
         toSheet_ = toShown * ShownToSheet(geometry_, sheet_.quarterTurn, sheet_.isMirrored);
     }
 
+    // A shadow is the same text in another colour, a little aside and drawn before.
+    void FindShadows() {
+        constexpr double kLeast = 0.02;  // of the size of letters
+        constexpr size_t kFarthest = 400;
+        std::vector<bool> isRead(page_.runs.size());
+        for (const TextPlace& place : flow_.places) {
+            if (place.run >= 0) isRead[static_cast<size_t>(place.run)] = true;
+        }
+        for (size_t i = 0; i < page_.runs.size(); ++i) {
+            const TextRun& shadow = page_.runs[i];
+            if (isRead[i] || shadow.isHidden || shadow.isInvisible || shadow.text.empty()) continue;
+            for (size_t k = i + 1; k < std::min(i + kFarthest, page_.runs.size()); ++k) {
+                const TextRun& run = page_.runs[k];
+                if (!isRead[k] || run.color == shadow.color || !IsRepeated(run, shadow)) continue;
+                if (std::hypot(run.X() - shadow.X(), run.Y() - shadow.Y()) > kLeast * run.size)
+                    finder_.shadowed.insert(&run);
+                break;
+            }
+        }
+    }
+
+    void ReadStretches() {
+        constexpr size_t kMost = 4;  // that people choose on one page
+        std::set<double> found;
+        for (const PageWord& word : words_) {
+            if (const int32_t run = flow_.places[word.place].run; run >= 0)
+                found.insert(LookFinder::StretchOf(page_.Run(run)));
+        }
+        finder_.knowsStretch = found.size() <= kMost;
+    }
+
     void AddWord(const PageWord& word, const Rect& box, double y) {
         SheetWord& added = sheet_.words.emplace_back();
         added.left = static_cast<float>(box.x0);
@@ -141,6 +175,8 @@ class WordReader {
         added.blankWidth = static_cast<float>(word.blankWidth);
         added.blanks = word.blanks;
         added.followsBlank = word.followsBlank;
+        added.endsWithBlank =
+            added.end < flow_.text.size() && flow_.text[added.end] == u' ' && flow_.places[added.end].run >= 0;
         added.isInvisible = word.isInvisible;
         added.cell = word.cell;
         if (const int32_t run = flow_.places[word.place].run; run >= 0) {
