@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "engine/api/formula.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
@@ -65,6 +66,9 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 // Stands for a picture in a text.
 constexpr char16_t kPictureSign = 0xFFFC;
 
+// Text that runs along the side of its cell.
+enum class TextTurn : uint8_t { None, Up, Down };
+
 struct SheetWord {
     float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
     uint32_t start = 0, end = 0;                 // in the sheet's text
@@ -75,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
@@ -98,6 +103,8 @@ struct SheetPicture {
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
     bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
+    // Then it is no picture but this, and a word of the text.
+    std::shared_ptr<const FormulaRow> formula = {};
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -173,8 +180,9 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
-        int32_t mark = -1;              // as those of the sheet's
-        std::u16string alternate = {};  // says what it shows
+        int32_t mark = -1;                               // as those of the sheet's
+        std::u16string alternate = {};                   // says what it shows
+        std::shared_ptr<const FormulaRow> formula = {};  // in its place
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }
@@ -245,6 +253,7 @@ struct TableCellBlock {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
     enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
+    TextTurn turn = TextTurn::None;                                         // likewise
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};

@@ -89,16 +89,20 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
     return groups;
 }
 
-// Short texts that touch a diagram at its sides are its own.
+// Short texts that reach out of a drawing are its own, and those that touch a diagram at its sides.
 void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
-    constexpr double kNear = 10;
+    constexpr double kNear = 10, kLongest = 180;
     for (DrawnGroup& group : groups) {
-        if (!group.isDiagram || group.images > 0) continue;
+        if (group.shapes == 0) continue;
         for (const Rect& line : lines) {
             const Point middle = MiddleOf(line);
             const double gap = std::max(line.x0 - group.box.x1, group.box.x0 - line.x1);
-            if (middle.y > group.box.y0 && middle.y < group.box.y1 && gap < kNear && !IsInRunningText(lines, line))
-                group.box = group.box.United(line);
+            if (middle.y < group.box.y0 || middle.y > group.box.y1 ||
+                (line.x0 >= group.box.x0 && line.x1 <= group.box.x1))
+                continue;
+            const bool reachesOut = gap < 0 && !IsInRunningText(lines, line, kLongest);
+            const bool isBeside = group.isDiagram && group.images == 0 && gap < kNear && !IsInRunningText(lines, line);
+            if (reachesOut || isBeside) group.box = group.box.United(line);
         }
     }
 }
@@ -132,8 +136,6 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
             }
         }
     }
-    TakeLabels(lines, groups);
-    MergeOverlapping(groups);
 }
 
 // A box that a drawing reaches into from outside is one of its parts, such as a legend.
@@ -174,11 +176,11 @@ std::vector<Rect> LinesOfText(const PageSheet& sheet) {
     return lines;
 }
 
-bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box) {
-    constexpr double kLeast = 110, kReach = 0.7;  // the last of the height of a line
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least) {
+    constexpr double kReach = 0.7;  // of the height of a line
     return std::ranges::any_of(lines, [&](const Rect& line) {
         const double reach = kReach * line.Height();
-        return line.Width() > kLeast && Overlap(line, {box.x0, box.y0 - reach, box.x1, box.y1 + reach});
+        return line.Width() > least && Overlap(line, {box.x0, box.y0 - reach, box.x1, box.y1 + reach});
     });
 }
 
@@ -197,6 +199,8 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
     MergeOverlapping(groups);
     JoinDiagrams(lines, groups);
+    TakeLabels(lines, groups);
+    MergeOverlapping(groups);
     TakeCrossedBoxes(sheet, boxes, groups);
     return groups;
 }

@@ -9,7 +9,7 @@ namespace tavro {
 // Stretches of words without wide gaps.
 std::vector<Rect> LinesOfText(const PageSheet& sheet);
 // Whether something stands in a long one of them, or just above or below it. Labels of drawings are short.
-bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box);
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
 
 // What is drawn as one, with the straight lines that lead from one shape to another and the words between them. `boxes`
 // are drawn like any polygon, and none of the shapes.

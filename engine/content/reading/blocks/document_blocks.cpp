@@ -190,6 +190,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
                 for (size_t i = 0; i < column.blocks.size(); ++i) {
+                    if (IsWithinFrame(column.blocks, i)) continue;
                     // The first one may go on with the page before.
                     const bool mayGoOn = &band == &bands[0] && i == 0 && column.blocks.size() > 1;
                     const double distance =
@@ -277,8 +278,8 @@ class DocumentArranger {
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // On a slide a line or two may take another one in a font that is hardly wider.
         const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
-        const double bottom = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, bottom - spare}, measures_.bodySize);
+        const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();

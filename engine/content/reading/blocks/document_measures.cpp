@@ -136,7 +136,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<double> tops, bottoms;
     std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
-    std::vector<TextColumn> cells;        // the sides of the tables that lines stand in
+    std::vector<TextColumn> cells;        // the tables around those of lines
     bool goesOn = false;                  // text from one page to the next
     FullPages full;
     double lastBottom = 0;           // where the last page ended, if that was with a long line
@@ -154,14 +154,12 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
         for (const SheetLine& line : lines) {
             const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
-                return one.Box().Contains({(line.left + line.right) / 2, line.y});
+                return one.Box().Contains({line.left, line.y - 0.3 * line.size});
             });
-            if (grid != grids.end()) {
-                constexpr double kPadding = 5.4;  // of cells
-                cells.push_back({grid->Box().x0 + kPadding, grid->Box().x1 - kPadding});
-            } else {
+            if (grid != grids.end())
+                cells.push_back({grid->Box().x0, grid->Box().x1});
+            else
                 (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
-            }
         }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
@@ -199,7 +197,13 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     }
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
-    if (texts.size() < kFew) texts.insert(texts.end(), cells.begin(), cells.end());
+    const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
+    if (!texts.empty()) measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    // A few lines above tables don't tell how wide the page is.
+    if (!cells.empty() && (texts.size() < kFew || isNarrow())) {
+        texts.insert(texts.end(), cells.begin(), cells.end());
+        measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    }
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};
@@ -207,12 +211,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         measures.bottom = measures.height - kNarrow;
         return;
     }
-    measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
-    // Beside a narrow table, pictures tell how wide the page is.
-    const bool isNarrow = 2 * (measures.sides.right - measures.sides.left) < measures.width;
+    // Beside a narrow table, pictures do.
+    const bool needsPictures = isNarrow();
     for (const PageSheet& sheet : sheets) {
         for (const SheetPicture& picture : sheet.pictures) {
-            if (!isNarrow || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            if (!needsPictures || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
             measures.sides.left = std::min(measures.sides.left, picture.box.x0);
             measures.sides.right = std::max(measures.sides.right, picture.box.x1);
         }
@@ -224,7 +227,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     SetRooms(topsOf, bottomsOf, full, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
-    measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
+    measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
     if (!measures.arePagesWhole) {
         const bool areSlides = measures.width > measures.height && titles > 1 && 3 * titles >= 2 * bottoms.size();
         measures.arePagesWhole = areSlides;

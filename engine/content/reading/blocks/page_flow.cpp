@@ -46,6 +46,7 @@ class PageArranger {
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        std::erase_if(frames_, [&](const Rect& frame) { return TakeAsCell(frame, words); });
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
@@ -235,6 +236,31 @@ class PageArranger {
         block.picture.start = box.x0;
         block.top = box.y0;
         block.bottom = box.y1;
+    }
+
+    // Word processors draw one frame around several texts only if all have the same sides. Where there is an item among
+    // them or a row with wide gaps, the frame is a table with one cell.
+    bool TakeAsCell(const Rect& frame, WordIndices& words) {
+        const auto isInside = [&](const FlowBlock& block) {
+            const Rect box = BoxOf(block);
+            return frame.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
+        };
+        if (std::ranges::any_of(obstacles_, isInside)) return false;
+        CellGrid grid{{frame.x0, frame.x1}, {frame.y0, frame.y1}, {{0, 0}}, {}};
+        WordIndices& inside = grid.cells[0].words;
+        for (const uint32_t i : words) {
+            if (frame.Contains(MiddleOfWord(sheet_.words[i]))) inside.push_back(i);
+        }
+        if (inside.empty()) return false;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, inside);
+        const auto rows = std::ranges::count_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
+        const std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, {frame.x0, frame.x1}, measures_.pitches);
+        const auto items = std::ranges::count_if(
+            texts, [&](const PlacedParagraph& text) { return text.block.kind == ParagraphBlock::Kind::Item; });
+        const bool isMixed = items > 0 && items < std::ssize(texts);
+        if (2 * rows > std::ssize(lines) || (rows == 0 && !isMixed)) return false;
+        AddTable(TableOfCells(sheet_, grid, measures_.pitches), words);
+        return true;
     }
 
     // And takes its words out of the others.
@@ -453,6 +479,8 @@ class PageArranger {
             if (line.left > box.x1 - kTouch) right.push_back(&line);
         }
         if (left.size() + right.size() < least) return false;
+        // In the margin it takes no room from the text.
+        if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
         for (SheetLine* line : left) line->limit = box.x0 - kTouch;
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
@@ -537,7 +565,8 @@ class PageArranger {
                                                            : HUGE_VAL;
             };
             auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
-            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.end();
+            // Among tables it hangs behind the first one: the last may end on the next page.
+            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
             block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
             column.blocks.insert(text, std::move(block));
             return;
@@ -590,6 +619,7 @@ class PageArranger {
         auto place = std::find_if(blocks->begin(), end,
                                   [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
         if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+        while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
         block.text.block.margin->offset = block.top - place->top;
         block.top = block.bottom = place->top;
         blocks->insert(place, std::move(block));
@@ -667,6 +697,11 @@ bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
 }
 
 }  // namespace
+
+bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
+    const int32_t frame = blocks[i].text.block.frame;
+    return i > 0 && frame > 0 && blocks[i - 1].text.block.frame == frame;
+}
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,

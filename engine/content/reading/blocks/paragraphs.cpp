@@ -301,11 +301,27 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
+        if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
         if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // With its number, further in than its neighbour.
+    bool IsFormulaAlone(const SheetLine& line, const SheetLine& neighbour) const {
+        constexpr size_t kShortestWord = 3;
+        const auto isFormula = [&](uint32_t word) {
+            const int32_t picture = sheet_.words[word].picture;
+            return picture >= 0 && sheet_.pictures[static_cast<size_t>(picture)].formula;
+        };
+        const auto isText = [&](uint32_t word) {
+            const std::u16string_view text = TextOfWord(sheet_, word);
+            return !isFormula(word) && text.size() >= kShortestWord && base::IsLetter(text[0]);
+        };
+        return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
+               std::ranges::none_of(line.words, isText);
     }
 
     // With three parts far apart, as the addresses in a letter's foot
@@ -333,6 +349,12 @@ class ParagraphFinder {
         const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
         const size_t last = line.words.size() - 1, tab = line.tabs.back();
         if (gapBefore(tab) <= kFar * line.size) return false;
+        // Rows have their parts below one another.
+        constexpr double kSamePlace = 1;
+        const auto isBelow = [&](size_t word) {
+            return std::abs(WordAt(lines_[i + 1], word).left - WordAt(line, tab).left) < kSamePlace;
+        };
+        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow)) return true;
         const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
         if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
         for (size_t word = 1; word <= last; ++word) {

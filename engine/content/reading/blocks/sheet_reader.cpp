@@ -23,7 +23,6 @@ class SheetMaker {
         ReadWords(draft_, geometry, marks);
         LevelLines();
         LevelInitials();
-        for (const Rect& rule : draft_.ink.rules) sheet_.rules.push_back(draft_.toSheet.Apply(rule));
         const std::vector<Fraction> fractions = FindFractions(sheet_);
         LevelMarks(fractions);
         LevelShiftedWords(fractions);
@@ -196,13 +195,17 @@ class SheetMaker {
 
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
-        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3, kNear = 0.3;
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
+        const auto isLowered = [&](const SheetWord& word) { return sheet_.looks[looks_[word.start]].isLowered; };
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
             SheetWord& word = sheet_.words[i];
-            if (std::abs(word.y - before.y) > kSameLine * word.size) continue;
+            if (std::abs(word.y - before.y) > kSameLine * word.size || word.turn != TextTurn::None) continue;
             const double gap = std::max(word.left - before.right, before.left - word.right);
-            const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
+            // The letters of an index are upright and slanted ones in turn, with some room between them.
+            const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
+                                              : word.followsBlank                                      ? kLeastDrawn
+                                                                                                       : kLeast);
             word.followsBlank = gap > least;
             // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
             // its own, as numbers of sentences are.

@@ -514,6 +514,17 @@ TEST(Blocks, SlidesHaveOneFoot) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
 }
 
+TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 50);
+        for (Line& line : lines) line.text.back() = static_cast<char>('0' + i);
+        lines.push_back({72, 40, std::to_string(i) + " - As of today"});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/# - As of today\n");
+}
+
 // Each chapter begins on a page of its own.
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
@@ -1133,6 +1144,25 @@ TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
               "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
 }
 
+// As the headings of narrow columns do. Elsewhere it belongs to a drawing.
+TEST(Blocks, TextMayRunUpOrDownInItsCell) {
+    const auto turned = [](const char* matrix, double x, double y, const char* text) {
+        return "BT /F 10 Tf " + std::string(matrix) + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
+               text + ") Tj ET\n";
+    };
+    std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
+    content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
+    content += turned("0 -1 1 0", 166, 650, "Runs") + turned("0 1 -1 0", 400, 584, "Axis");
+    for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
+    for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
+    const DocumentBlocks document = BlocksOf({content});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs|\n|Ada|2|3|\n");
+    EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
+    EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
+    EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
@@ -1554,6 +1584,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // Each has a place of its own, and a long one reaches over the edge of the others.
+    lines = TextFrom(640, 12, 120);
+    for (const auto& [y, remark] : {std::pair(628.0, "lamps,benches"), {604.0, "a harbour"}, {568.0, "trains"}})
+        lines.push_back({(y > 620 ? 116 : 110) - 4.8 * static_cast<double>(std::string(remark).size()), y, remark, 8});
+    const DocumentBlocks remarks = BlocksOf({ShownLines(lines)});
+    size_t notes = 0;
+    for (const DocumentBlock& block : remarks.sections.at(0).blocks) {
+        const auto& paragraph = std::get<ParagraphBlock>(block);
+        notes += paragraph.margin && paragraph.align == ParagraphBlock::Align::End;
+    }
+    EXPECT_EQ(notes, 3u);
+
     // The numbers of endnotes belong to these.
     lines = TextFrom(640, 12, 40);
     for (const char* number : {"i", "ii", "iii", "iv"}) {
@@ -1611,6 +1653,20 @@ TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
                        "Eolk by train\nDolk by train\nColk by train\n"
                        "Bolk by train\nAolk by train\n"),
               "");
+}
+
+// Of three columns the first two hold text, and the last one small tables.
+TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 16; ++i) {
+        const double y = 640.0 - 12 * i;
+        lines.insert(lines.end(), {{30, y, "some text of a column", 8}, {180, y, "or of the next to it", 8}});
+        lines.push_back({330, y, i % 4 ? "lamp" + std::to_string(i) : "Lamps", 8});
+        if (i % 4) lines.push_back({400, y, std::to_string(7 * i), 8});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_EQ(document.sections[0].columns, 3);
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
