@@ -177,11 +177,15 @@ TEST_F(Ocr, AReceiptKeepsItsAmounts) {
         y -= 13;
     }
     Write("text.pdf", PagesPdf({{content, "/MediaBox[0 0 220 210]"}}));
-    const Picture picture = PictureOf(Path("text.pdf"), 1, 144);
-    Open(PagesPdf(
-        {{"220 0 0 210 0 0 cm BI /W 440/H 420/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 220 210]"}}));
-    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s), 17 words", "press OK"});
-    EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
+    const std::string scanned = PictureOf(Path("text.pdf"), 1, 144).pixels;
+    std::string photographed = scanned;  // its ink is grey
+    for (char& pixel : photographed) pixel = static_cast<char>(120 + static_cast<uint8_t>(pixel) * 90 / 255);
+    for (const std::string& pixels : {scanned, photographed}) {
+        Open(PagesPdf(
+            {{"220 0 0 210 0 0 cm BI /W 440/H 420/BPC 8/CS/G ID " + pixels + "\nEI", "/MediaBox[0 0 220 210]"}}));
+        Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s), 17 words", "press OK"});
+        EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
+    }
 }
 
 TEST_F(Ocr, ReadsThePageAloneWhateverItsColour) {
