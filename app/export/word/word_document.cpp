@@ -27,7 +27,7 @@ constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType
 
 struct ReadPage {
     tavro::PageSheet sheet;
-    std::vector<std::string> pictures, grounds;  // files
+    std::vector<std::string> pictures, pictureGrounds, grounds;  // files
 };
 
 constexpr double kDrawingDpi = 220, kPhotoDpi = 200;
@@ -37,8 +37,11 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     tavro::pdfReadSheet(document, number, &page.sheet);
     for (tavro::SheetPicture& picture : page.sheet.pictures) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
-        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
-        picture.look = base::HashOf(page.pictures.back());
+        std::string &file = page.pictures.emplace_back(), &ground = page.pictureGrounds.emplace_back();
+        if (picture.formula) continue;
+        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &file);
+        picture.look = base::HashOf(file);
+        if (picture.hasTexts) tavro::pdfWriteSheetGround(document, page.sheet, {picture.box}, format, &ground);
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {
         std::string& file = page.grounds.emplace_back();
@@ -62,9 +65,10 @@ class WordDocumentWriter {
             if (!page) return {.cancelled = true};
             Note(page->sheet);
             for (size_t i = 0; i < page->pictures.size(); ++i)
-                AddPicture(number, static_cast<int32_t>(i), page->pictures[i], page->sheet.pictures[i].words);
+                pictures_[{number, static_cast<int32_t>(i)}] = {
+                    AddPicture(page->pictures[i]), page->sheet.pictures[i].words, AddPicture(page->pictureGrounds[i])};
             for (size_t i = 0; i < page->grounds.size(); ++i)
-                AddPicture(number, PictureOfGround(static_cast<int32_t>(i)), page->grounds[i]);
+                pictures_[{number, PictureOfGround(static_cast<int32_t>(i))}] = {AddPicture(page->grounds[i])};
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
@@ -95,9 +99,9 @@ class WordDocumentWriter {
         return text;
     }
 
-    // The same picture is there once, on however many pages it is.
-    void AddPicture(int32_t page, int32_t index, const std::string& file, const std::u16string& words = {}) {
-        if (file.empty()) return;
+    // The same picture is there once, on however many pages it is. Returns its id.
+    std::string AddPicture(const std::string& file) {
+        if (file.empty()) return {};
         const auto [place, isNew] = known_.try_emplace(base::HashText(file));
         if (isNew) {
             const bool isPng = file.starts_with("\x89PNG");
@@ -108,7 +112,7 @@ class WordDocumentWriter {
             relationships_ +=
                 base::RelationshipXml(place->second, kRelationshipsNamespace + std::string("/image"), target);
         }
-        pictures_[{page, index}] = {place->second, words};
+        return place->second;
     }
 
     StoredPicture FindPicture(const tavro::PictureBlock& picture) const {
@@ -168,40 +172,54 @@ class WordDocumentWriter {
     static void AppendSection(std::string& body, WordText& text, const DocumentSection& section, const std::string& end,
                               double after) {
         const std::vector<tavro::DocumentBlock>& blocks = section.blocks;
+        // Tables that touch become one, and no section ends with one.
+        bool isBehindTable = false, hasEnd = false;
         for (size_t i = 0; i < blocks.size(); ++i) {
             const bool isLast = i + 1 == blocks.size();
             const std::string own = isLast ? end : "";
-            const double below = isLast ? after : 0;
+            // A table has no room above it by itself.
+            const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
+            const double below = isLast ? after : table ? table->before : 0;
             if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
                 text.Mark(place);
             for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
                 text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
-                // A table has no room above it by itself.
-                const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool isAlone =
                     !isLast &&
                     (std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]) ||
                      (next && next->kind == ParagraphBlock::Kind::Heading && next->level <= paragraph->level));
-                body += text.Paragraph(*paragraph, {.after = table ? table->before : below,
+                body += text.Paragraph(*paragraph, {.after = below,
                                                     .section = own,
                                                     .isAlone = isAlone,
-                                                    .keepsNext = table && !table->startsPage && IsShort(*paragraph)});
+                                                    .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
+                                                                 IsShort(*paragraph)});
+                isBehindTable = false;
+                hasEnd = isLast;
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
                 // What is written below a picture stays with it.
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool keepsNext = next && next->kind == ParagraphBlock::Kind::Text && !next->startsPage &&
-                                       !next->startsColumn && IsShort(*next);
-                body += text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
+                                       !next->startsColumn && !picture->endsPage && IsShort(*next);
+                const std::string xml =
+                    text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
+                body += xml;
+                isBehindTable &= xml.empty();
+                hasEnd = isLast && !xml.empty();
             } else {
+                constexpr double kLeast = 2;  // points
                 const auto& rows = std::get<tavro::TableBlock>(blocks[i]);
-                body += WordText::BreakBefore(rows) + text.Table(rows);
-                const auto* next = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
-                if (isLast || next) body += WordText::Nothing(own, next ? next->before : below);
+                const std::string breakBefore = WordText::BreakBefore(rows);
+                const bool isLowered = i == 0 && rows.before > kLeast && breakBefore.empty();
+                if (isBehindTable || isLowered || text.HasHanging())
+                    body += text.Anchor({.after = breakBefore.empty() ? rows.before : 0});
+                body += breakBefore + text.Table(rows);
+                isBehindTable = true;
             }
         }
-        if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);
+        if (!hasEnd && (isBehindTable || !end.empty() || text.HasHanging()))
+            body += text.Anchor({.after = after, .section = end});
     }
 
     // Some programs write a mark of its own in front of the note by themselves, and then only signs don't come twice.
@@ -268,16 +286,17 @@ class WordDocumentWriter {
         std::string images;
         WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
             StoredPicture stored = FindPicture(picture);
-            const std::string& id = stored.id;
-            if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
-                images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            for (const std::string& id : {stored.id, stored.ground}) {
+                if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
+                    images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            }
             return stored;
         });
         std::string xml;
         for (const tavro::PictureBlock& picture : running.pictures) {
             if (hasPictures) text.HangOnPaper(picture);
         }
-        if (paragraphs.empty()) xml += text.Anchor(room);
+        if (paragraphs.empty()) xml += text.Anchor({.after = room});
         const std::string kind = isHead ? "header" : "footer";
         for (const ParagraphBlock& paragraph : paragraphs)
             xml += text.Paragraph(paragraph, {.after = &paragraph == &paragraphs.back() ? room : 0,

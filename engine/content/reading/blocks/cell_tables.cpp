@@ -82,19 +82,69 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         }
     }
     std::vector<ParagraphBlock>& texts = cell.paragraphs;
+    std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, {sides.left, sides.right, true}, pitches);
+    texts.reserve(paragraphs.size());
+    CellText placed;
+    placed.lines = lines.size();
+    placed.start = paragraphs.front().start;
+    placed.end = paragraphs.back().end;
     double bottom = 0;
-    for (PlacedParagraph& one : ParagraphsOf(sheet, lines, sides, pitches)) {
+    size_t line = 0;
+    for (PlacedParagraph& one : paragraphs) {
         // Cells have their own distances.
         one.block.before = texts.empty() ? 0 : std::max(0.0, one.top - bottom - one.block.pitch);
         bottom = one.bottom;
-        texts.push_back(std::move(one.block));
+        CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
+        own.sides = sides;
+        own.lineHeight = one.tightest;
+        for (const size_t end = line + one.lines; line < end; ++line)
+            own.lines.push_back({lines[line].left, lines[line].right});
     }
     const SheetLine &first = lines.front(), &last = lines.back();
     const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
-    return {.top = first.y + kDescent * first.size - height,
-            .bottom = last.y + kDescent * last.size,
-            .letters = first.y - kAscent * first.size};
+    placed.top = first.y + kDescent * first.size - height;
+    placed.bottom = last.y + kDescent * last.size;
+    placed.letters = first.y - kAscent * first.size;
+    return placed;
 }
+
+std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
+    constexpr double kHair = 0.6, kKept = 2.2;  // lines
+    constexpr size_t kLeastLines = 3;           // a page doesn't end behind the first one, nor before the last
+    std::vector<double> bottoms(table.rows.size());
+    for (const CellText& text : texts) bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+    std::vector<CellEnds> ends;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const double missing = (bottoms[text.row] - text.bottom) / std::max(cell.paragraphs.back().pitch, 1.0);
+        ends.push_back({.row = text.row,
+                        .column = cell.column,
+                        .lines = text.lines,
+                        .start = text.start,
+                        .end = text.end,
+                        .isLongest = missing < (text.lines < kLeastLines ? kHair : kKept)});
+    }
+    std::ranges::sort(ends, {}, [](const CellEnds& one) { return std::pair(one.row, one.column); });
+    return ends;
+}
+
+namespace {
+
+// Lines of a font that asks for more than a row has would make it higher.
+void KeepHeight(const CellText& text, double height) {
+    constexpr double kHair = 0.3;
+    double needed = 0;
+    for (const CellParagraph& paragraph : text.paragraphs) {
+        const ParagraphBlock& block = *paragraph.block;
+        const double line = block.isPitchExact ? block.pitch : std::max(block.pitch, paragraph.lineHeight);
+        needed += block.before + static_cast<double>(paragraph.lines.size()) * line;
+    }
+    if (needed < height + kHair) return;
+    for (const CellParagraph& paragraph : text.paragraphs)
+        paragraph.block->isPitchExact |= paragraph.lineHeight > paragraph.block->pitch;
+}
+
+}  // namespace
 
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts) {
@@ -120,6 +170,10 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
         }
         table.padding = std::min({table.padding, std::max(room.above, 0.0), std::max(room.below, 0.0)});
         rooms.push_back(room);
+    }
+    for (const CellText& text : texts) {
+        const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
+        KeepHeight(text, ys[std::min(text.row + rows, table.rows.size())] - ys[text.row] - 2 * table.padding);
     }
     LeaveRoomBelow(table, sheet, ys, texts);
     for (const Room& room : rooms) {
@@ -184,36 +238,15 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
     }
 }
 
-// Where the texts of a column end at one place and begin at several, they are set to its end.
-Align AlignOfColumn(const std::vector<TextColumn>& texts) {
-    constexpr double kSame = 1;
-    const auto countAt = [&](auto place) {
-        size_t most = 0;
-        for (const TextColumn& one : texts) {
-            most = std::max(most, static_cast<size_t>(std::ranges::count_if(texts, [&](const TextColumn& other) {
-                                return std::abs(place(one) - place(other)) < kSame;
-                            })));
-        }
-        return most;
-    };
-    const size_t lefts = countAt([](const TextColumn& text) { return text.left; });
-    const size_t rights = countAt([](const TextColumn& text) { return text.right; });
-    const size_t middles = countAt([](const TextColumn& text) { return (text.left + text.right) / 2; });
-    if (texts.size() < 2 || lefts >= std::max(rights, middles)) return Align::Start;
-    return rights >= middles ? Align::End : Align::Center;
-}
-
-void SetAlign(TableBlock& table, size_t column, Align align) {
-    for (TableRowBlock& row : table.rows) {
-        for (TableCellBlock& cell : row.cells) {
-            if (static_cast<size_t>(cell.column) != column || cell.columns > 1) continue;
-            for (ParagraphBlock& paragraph : cell.paragraphs) {
-                if (paragraph.kind == ParagraphBlock::Kind::Item) continue;
-                paragraph.align = align;
-                paragraph.start = paragraph.indent = paragraph.end = 0;
-            }
-        }
+void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
+    std::vector<std::vector<CellParagraph>> columns(table.widths.size());
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        std::vector<CellParagraph>& column =
+            cell.columns > 1 ? columns.emplace_back() : columns[static_cast<size_t>(cell.column)];
+        column.insert(column.end(), text.paragraphs.begin(), text.paragraphs.end());
     }
+    for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
 }
 
 std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
@@ -229,6 +262,75 @@ std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
     return edges;
 }
 
+namespace {
+
+TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    return lines.empty() ? TextTurn::None : sheet.words[lines[0].words[0]].turn;
+}
+
+// Text that runs up or down is one paragraph.
+void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Rect& box,
+                    const LinePitches& pitches) {
+    ParagraphBlock& block = cell.paragraphs.emplace_back();
+    block.pitch = pitches.Of(lines.front().size);
+    CellParagraph placed{&block, {}, {box.x0, box.x1}};
+    PieceWriter writer(sheet, block.pieces);
+    for (const SheetLine& line : lines) {
+        writer.AddLine(line);
+        placed.lines.push_back({line.left, line.right});
+    }
+    std::vector<CellParagraph> alone{std::move(placed)};
+    AlignTexts(alone);
+    block.start = block.end = 0;
+    cell.turn = TurnOf(sheet, lines);
+    const double scale = box.Width() / box.Height();
+    const double before = scale * (lines.front().y - box.y0) - kAscent * lines.front().size;
+    const double behind = scale * (box.y1 - lines.back().y) - kDescent * lines.back().size;
+    constexpr double kSame = 3;
+    if (std::abs(before - behind) < 2 * kSame)
+        cell.place = TableCellBlock::Place::Middle;
+    else if (behind < kSame)
+        cell.place = TableCellBlock::Place::Bottom;
+}
+
+// How far most texts of a table begin behind the sides of their cells, or end before them.
+double SidePaddingOf(std::vector<double> rooms) {
+    constexpr double kMost = 8, kSame = 0.6;
+    std::erase_if(rooms, [](double room) { return room > kMost; });
+    std::ranges::sort(rooms);
+    double padding = 0;
+    size_t most = 0;
+    for (size_t first = 0, end = 0; first < rooms.size(); ++first) {
+        while (end < rooms.size() && rooms[end] - rooms[first] < kSame) ++end;
+        if (end - first <= most) continue;
+        most = end - first;
+        padding = std::max(rooms[first], 0.0);
+    }
+    return padding;
+}
+
+// A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
+void SetReach(const CellText& text, const TextColumn& inside, double padding) {
+    constexpr double kWider = 1.04;
+    for (const CellParagraph& paragraph : text.paragraphs) {
+        ParagraphBlock& block = *paragraph.block;
+        const TextColumn &sides = paragraph.sides, &line = paragraph.lines[0];
+        block.start += sides.left - inside.left;
+        block.end += inside.right - sides.right;
+        if (paragraph.lines.size() > 1) continue;
+        const double width = line.right - line.left;
+        const double missing = kWider * width - (inside.right - inside.left - block.start - block.end);
+        const double more = std::clamp(missing, 0.0, padding);
+        if (block.align == Align::End)
+            block.start -= more;
+        else
+            block.end -= more;
+        if (block.align == Align::Center) block.start -= more;
+    }
+}
+
+}  // namespace
+
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
     PlacedTable table;
     table.box = {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
@@ -239,47 +341,59 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
     }
     table.block.rows.resize(grid.ys.size() - 1);
-    std::vector<CellText> placed;
-    std::vector<std::vector<TextColumn>> texts(grid.xs.size() - 1);
+    const bool isRuled = grid.texts.empty();
+    std::vector<std::vector<SheetLine>> lines;  // of the cells
+    std::vector<double> rooms;                  // beside their texts
     for (const CellGrid::Cell& cell : grid.cells) {
+        for (const SheetLine& line :
+             lines.emplace_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet, cell.words))) {
+            if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
+            rooms.push_back(line.left - grid.xs[cell.column]);
+            rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);
+        }
+    }
+    if (isRuled) table.block.sidePadding = SidePaddingOf(std::move(rooms));
+    const double padding = table.block.sidePadding;
+    std::vector<CellText> placed;
+    for (size_t i = 0; i < grid.cells.size(); ++i) {
+        const CellGrid::Cell& cell = grid.cells[i];
         TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
                             static_cast<int32_t>(cell.rows)};
         const size_t end = cell.column + cell.columns;
         const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[end], grid.ys[cell.row + cell.rows]};
         table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
-        for (const SheetArea& area : sheet.areas) {
-            if (area.color != 0xFFFFFF && area.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2}))
-                made.color = area.color;
-        }
-        if (!cell.words.empty()) {
-            const std::vector<SheetLine> lines = LinesOfWords(sheet, cell.words);
-            double left = HUGE_VAL, right = -HUGE_VAL;
-            for (const SheetLine& line : lines) {
-                left = std::min(left, line.left);
-                right = std::max(right, line.right);
-                if (cell.columns == 1) texts[cell.column].push_back({line.left, line.right});
-            }
-            const double pad = std::clamp(left - box.x0, 0.0, 6.0);
-            TextColumn sides{box.x0 + pad, std::max(box.x1 - pad, right)};
-            if (grid.texts.empty())
-                table.block.sidePadding =
-                    std::clamp(std::min(left - box.x0, box.x1 - right), 0.0, table.block.sidePadding);
-            else
-                sides = {std::min(grid.texts[cell.column].left, left), std::max(grid.texts[end - 1].right, right)};
-            CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches));
+        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+        const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
+                                       [&](const SheetArea& one) { return one.box.Contains(middle); });
+        if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
+        if (TurnOf(sheet, lines[i]) != TextTurn::None) {
+            FillTurnedCell(made, sheet, lines[i], box, pitches);
+        } else if (!lines[i].empty()) {
+            TextColumn extent{HUGE_VAL, -HUGE_VAL};
+            for (const SheetLine& line : lines[i])
+                extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+            const TextColumn inside = isRuled ? TextColumn{box.x0 + padding, box.x1 - padding}
+                                              : TextColumn{grid.texts[cell.column].left, grid.texts[end - 1].right};
+            const TextColumn sides{std::min(inside.left, extent.left), std::max(inside.right, extent.right)};
+            CellText& text = placed.emplace_back(FillCell(made, sheet, lines[i], sides, pitches));
             text.row = cell.row;
             text.cell = table.block.rows[cell.row].cells.size();
         }
         table.block.rows[cell.row].cells.push_back(std::move(made));
     }
+    AlignColumns(table.block, placed);
+    for (const CellText& text : placed) {
+        const TableCellBlock& cell = table.block.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        if (isRuled) SetReach(text, {grid.xs[first] + padding, grid.xs[end] - padding}, padding);
+    }
+    table.ends = EndsOfCells(table.block, placed);
     FitRows(table.block, sheet, grid.ys, placed);
-    if (grid.texts.empty())
+    if (isRuled)
         SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));
     else
         SetLines(table.block, sheet, BetweenColumns(grid.texts), BetweenRows(table.block, grid.ys, placed));
     for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
-    for (size_t column = 0; column < texts.size(); ++column)
-        SetAlign(table.block, column, AlignOfColumn(texts[column]));
     return table;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/content/reading/blocks/cell_aligns.h"
 #include "engine/content/reading/blocks/tables.h"
 
 namespace tavro {
@@ -26,9 +27,16 @@ struct CellText {
     size_t row = 0, cell = 0;  // by its place among those of the row
     double top = 0, bottom = 0;
     double letters = 0;  // the upper edge of those in the first line
+    size_t lines = 0;
+    LineStart start = {};
+    LineEnd end = {};
+    std::vector<CellParagraph> paragraphs = {};
 };
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches);
+// Sets the texts of each column as they stand on the page.
+void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts);
+std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts);
 // Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts);
@@ -42,9 +50,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
               const std::vector<TextColumn>& ys);
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 
-// How the texts of a column are set, and the edges of columns with such texts.
-ParagraphBlock::Align AlignOfColumn(const std::vector<TextColumn>& texts);
-void SetAlign(TableBlock& table, size_t column, ParagraphBlock::Align align);
+// The edges of columns with such texts.
 std::vector<double> EdgesOf(const std::vector<TextColumn>& columns);
 
 }  // namespace tavro

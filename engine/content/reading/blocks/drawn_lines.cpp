@@ -168,13 +168,21 @@ void AddDrawnLines(const PageSheet& sheet, double bodySize, std::vector<FlowBand
     }
 }
 
-std::optional<DrawnLine> FindLineBelow(const PageSheet& sheet, double y, double size) {
+std::optional<DrawnLine> FindLineBelow(const PageSheet& sheet, const std::vector<Rect>& running, double y,
+                                       double size) {
     const Rect* line = FindLine(sheet, y, y + 1.5 * size);
+    for (const Rect& other : running) {
+        if (!line && other.y0 > y && other.y0 < sheet.height / 2) line = &other;
+    }
     return line ? std::optional(DrawnLine{std::max(line->y0 - y - 0.2 * size, 0.0), line->Height()}) : std::nullopt;
 }
 
-std::optional<DrawnLine> FindLineAbove(const PageSheet& sheet, double y, double size) {
+std::optional<DrawnLine> FindLineAbove(const PageSheet& sheet, const std::vector<Rect>& running, double y,
+                                       double size) {
     const Rect* line = FindLine(sheet, y - 2 * size, y - 0.5 * size);
+    for (const Rect& other : running) {
+        if (!line && other.y0 > sheet.height / 2 && other.y1 < y) line = &other;
+    }
     return line ? std::optional(DrawnLine{std::max(y - 0.8 * size - line->y1, 0.0), line->Height()}) : std::nullopt;
 }
 

@@ -12,7 +12,8 @@ namespace tavro {
 void AddDrawnLines(const PageSheet& sheet, double bodySize, std::vector<FlowBand>& bands);
 
 // Likewise one that parts the last line of a head or the first one of a foot from the text, with its baseline at `y`.
-std::optional<DrawnLine> FindLineBelow(const PageSheet& sheet, double y, double size);
-std::optional<DrawnLine> FindLineAbove(const PageSheet& sheet, double y, double size);
+// Those of `running` may be further away.
+std::optional<DrawnLine> FindLineBelow(const PageSheet& sheet, const std::vector<Rect>& running, double y, double size);
+std::optional<DrawnLine> FindLineAbove(const PageSheet& sheet, const std::vector<Rect>& running, double y, double size);
 
 }  // namespace tavro

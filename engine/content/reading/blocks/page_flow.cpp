@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/beside_tables.h"
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/known_tables.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/middle_tables.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
@@ -38,9 +41,12 @@ class PageArranger {
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
         }
-        for (const KnownTable& table : FindKnownTables(sheet_, words))
+        for (KnownTable& table : FindKnownTables(sheet_, words)) {
             AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
+            if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
+        }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        std::erase_if(frames_, [&](const Rect& frame) { return TakeAsCell(frame, words); });
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
@@ -71,6 +77,7 @@ class PageArranger {
     std::vector<FlowBand> ArrangeAsText() {
         isPlain_ = true;
         obstacles_.clear();
+        ruled_.clear();
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
         std::iota(all.words.begin(), all.words.end(), 0u);
@@ -231,6 +238,31 @@ class PageArranger {
         block.bottom = box.y1;
     }
 
+    // Word processors draw one frame around several texts only if all have the same sides. Where there is an item among
+    // them or a row with wide gaps, the frame is a table with one cell.
+    bool TakeAsCell(const Rect& frame, WordIndices& words) {
+        const auto isInside = [&](const FlowBlock& block) {
+            const Rect box = BoxOf(block);
+            return frame.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
+        };
+        if (std::ranges::any_of(obstacles_, isInside)) return false;
+        CellGrid grid{{frame.x0, frame.x1}, {frame.y0, frame.y1}, {{0, 0}}, {}};
+        WordIndices& inside = grid.cells[0].words;
+        for (const uint32_t i : words) {
+            if (frame.Contains(MiddleOfWord(sheet_.words[i]))) inside.push_back(i);
+        }
+        if (inside.empty()) return false;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, inside);
+        const auto rows = std::ranges::count_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
+        const std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, {frame.x0, frame.x1}, measures_.pitches);
+        const auto items = std::ranges::count_if(
+            texts, [&](const PlacedParagraph& text) { return text.block.kind == ParagraphBlock::Kind::Item; });
+        const bool isMixed = items > 0 && items < std::ssize(texts);
+        if (2 * rows > std::ssize(lines) || (rows == 0 && !isMixed)) return false;
+        AddTable(TableOfCells(sheet_, grid, measures_.pitches), words);
+        return true;
+    }
+
     // And takes its words out of the others.
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
@@ -246,6 +278,33 @@ class PageArranger {
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
+    // Tables side by side, and text beside them, become one.
+    void JoinBeside(ColumnPart& part) {
+        std::vector<size_t>& obstacles = part.obstacles;
+        const auto replace = [&](size_t table, CellGrid cells) {
+            ruled_[table].cells = std::move(cells);
+            obstacles_[table] = TableBlockOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+        };
+        for (size_t i = 0; i < obstacles.size(); ++i) {
+            if (!ruled_.contains(obstacles[i])) continue;
+            for (size_t k = i + 1; k < obstacles.size();) {
+                std::optional<CellGrid> joined;
+                if (ruled_.contains(obstacles[k]))
+                    joined = JoinedBeside(ruled_[obstacles[i]].cells, ruled_[obstacles[k]].cells);
+                if (!joined) {
+                    ++k;
+                    continue;
+                }
+                replace(obstacles[i], std::move(*joined));
+                obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
+            }
+            if (part.words.empty()) continue;
+            std::optional<CellGrid> with =
+                WithTextBeside(sheet_, ruled_[obstacles[i]].cells, LinesOfWords(sheet_, part.words));
+            if (with) replace(obstacles[i], std::move(*with));
+        }
+    }
+
     // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
@@ -259,8 +318,9 @@ class PageArranger {
         return sides;
     }
 
-    FlowColumn ArrangeColumn(const ColumnPart& part, bool isAlone) {
+    FlowColumn ArrangeColumn(ColumnPart part, bool isAlone) {
         FlowColumn column;
+        JoinBeside(part);
         WordIndices words = part.words;
         std::vector<FlowBlock> blocks;
         for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
@@ -278,6 +338,8 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
+            for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
+                blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         }
@@ -287,7 +349,9 @@ class PageArranger {
             lines = LinesOfWords(sheet_, words);
         else
             lines.clear();
+        JoinPicturesBeside(blocks, lines, column.sides);
         for (FlowBlock& block : blocks) {
+            if (block.kind == FlowBlock::Kind::Text) continue;
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
@@ -317,14 +381,83 @@ class PageArranger {
         return column;
     }
 
-    static bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks) {
+    // Pictures that stand beside each other, without text between them, are one line of a text.
+    void JoinPicturesBeside(std::vector<FlowBlock>& blocks, const std::vector<SheetLine>& lines,
+                            const TextColumn& sides) const {
         constexpr double kTouch = 3;
+        const auto isPicture = [&](const FlowBlock& block) {
+            return block.kind == FlowBlock::Kind::Picture && !IsBesideTable(block, blocks) &&
+                   !sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+        };
+        const auto isBeside = [&](const FlowBlock& a, const FlowBlock& b) {
+            const double shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+            return 2 * shared > std::min(a.bottom - a.top, b.bottom - b.top) &&
+                   (BoxOf(a).x1 < BoxOf(b).x0 + kTouch || BoxOf(b).x1 < BoxOf(a).x0 + kTouch);
+        };
+        for (size_t first = 0; first < blocks.size(); ++first) {
+            if (!isPicture(blocks[first])) continue;
+            std::vector<size_t> row{first};
+            double top = blocks[first].top, bottom = blocks[first].bottom;
+            for (size_t i = first + 1; i < blocks.size(); ++i) {
+                if (!isPicture(blocks[i]) ||
+                    !std::ranges::all_of(row, [&](size_t one) { return isBeside(blocks[one], blocks[i]); }))
+                    continue;
+                row.push_back(i);
+                top = std::min(top, blocks[i].top);
+                bottom = std::max(bottom, blocks[i].bottom);
+            }
+            if (row.size() < 2 || std::ranges::any_of(lines, [&](const SheetLine& line) {
+                    return line.y > top && line.y - line.size / 2 < bottom;
+                }))
+                continue;
+            std::ranges::sort(row, {}, [&](size_t one) { return blocks[one].picture.start; });
+            blocks[first] = LineOfPictures(blocks, row, top, bottom, sides);
+            std::ranges::sort(row);
+            for (size_t i = row.size(); i-- > 1;) blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(row[i]));
+        }
+    }
+    FlowBlock LineOfPictures(const std::vector<FlowBlock>& blocks, const std::vector<size_t>& row, double top,
+                             double bottom, const TextColumn& sides) const {
+        constexpr double kBelow = 0.25, kGap = 1.5;  // the first one of the size of letters
+        FlowBlock line;
+        PlacedParagraph& text = line.text;
+        text.size = measures_.bodySize;
+        text.lines = 1;
+        text.top = text.bottom = bottom - kBelow * text.size;
+        text.first.above = text.top - top;
+        text.last.below = bottom - text.bottom;
+        text.block.pitch = measures_.pitches.Of(text.size);
+        text.block.readsLeft = sheet_.isMirrored;
+        BlockLook look;
+        look.size = text.size;
+        double end = sides.left;
+        for (const size_t i : row) {
+            const PictureBlock& picture = blocks[i].picture;
+            if (i == row.front()) {
+                text.block.start = picture.start - sides.left;
+            } else if (picture.start - end > kGap) {
+                text.block.tabs.push_back({picture.start - sides.left});
+                text.block.pieces.push_back({u"\t", look});
+            }
+            text.block.pieces.push_back({.text = std::u16string(1, kPictureSign),
+                                         .look = look,
+                                         .picture = {picture.page, picture.picture, picture.width, picture.height,
+                                                     blocks[i].bottom - text.bottom, blocks[i].pictureMark}});
+            end = picture.start + picture.width;
+        }
+        text.block.end = std::min(sides.right - end, 0.0);
+        line.top = top;
+        line.bottom = bottom;
+        return line;
+    }
+
+    // Or in it, where text has become a cell.
+    static bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks) {
         if (picture.kind != FlowBlock::Kind::Picture) return false;
         const Rect box = BoxOf(picture);
         return std::ranges::any_of(blocks, [&](const FlowBlock& block) {
             const double shared = std::min(block.bottom, box.y1) - std::max(block.top, box.y0);
-            return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height() &&
-                   (block.table.box.x1 < box.x0 + kTouch || block.table.box.x0 > box.x1 - kTouch);
+            return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height();
         });
     }
 
@@ -346,6 +479,8 @@ class PageArranger {
             if (line.left > box.x1 - kTouch) right.push_back(&line);
         }
         if (left.size() + right.size() < least) return false;
+        // In the margin it takes no room from the text.
+        if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
         for (SheetLine* line : left) line->limit = box.x0 - kTouch;
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
@@ -430,7 +565,8 @@ class PageArranger {
                                                            : HUGE_VAL;
             };
             auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
-            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.end();
+            // Among tables it hangs behind the first one: the last may end on the next page.
+            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
             block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
             column.blocks.insert(text, std::move(block));
             return;
@@ -483,6 +619,7 @@ class PageArranger {
         auto place = std::find_if(blocks->begin(), end,
                                   [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
         if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+        while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
         block.text.block.margin->offset = block.top - place->top;
         block.top = block.bottom = place->top;
         blocks->insert(place, std::move(block));
@@ -490,6 +627,7 @@ class PageArranger {
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
         constexpr double kSame = 4;
+        if (block.kind == FlowBlock::Kind::Text) return;
         if (block.kind == FlowBlock::Kind::Table) {
             block.table.block.start -= column.sides.left;
             return;
@@ -507,7 +645,8 @@ class PageArranger {
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     std::vector<FlowBlock> obstacles_;
-    std::vector<Rect> frames_;  // around text
+    std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
+    std::vector<Rect> frames_;            // around text
     bool isPlain_ = false;
 };
 
@@ -558,6 +697,11 @@ bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
 }
 
 }  // namespace
+
+bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
+    const int32_t frame = blocks[i].text.block.frame;
+    return i > 0 && frame > 0 && blocks[i - 1].text.block.frame == frame;
+}
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 #include <numeric>
 #include <utility>
 
@@ -14,9 +16,10 @@ namespace {
 
 constexpr double kSamePlace = 2.5, kSameSize = 0.3, kApart = 1.3;  // points; of the distance between lines
 
-bool IsSamePlace(const Rect& one, const Rect& other) {
-    const auto isNear = [](double a, double b) { return std::abs(a - b) < kSamePlace; };
-    return isNear(one.y1, other.y1) &&
+// A number beside it that has grown by a figure or two may have moved it along by `aside`.
+bool IsSamePlace(const Rect& one, const Rect& other, double aside = 0) {
+    const auto isNear = [&](double a, double b) { return std::abs(a - b) < kSamePlace + aside; };
+    return std::abs(one.y1 - other.y1) < kSamePlace &&
            (isNear(one.x0, other.x0) || isNear(one.x1, other.x1) || isNear(one.x0 + one.x1, other.x0 + other.x1));
 }
 
@@ -53,6 +56,7 @@ class MarginFinder {
 
     std::vector<PageMargins> Find() {
         for (size_t page = 0; page < sheets_.size(); ++page) AddPage(page);
+        for (const std::vector<SheetLine>& lines : lines_) AddTexts(lines);
         for (size_t page = 0; page < sheets_.size(); ++page) FindKnown(page);
         const std::vector<Place> places = KnownPlaces();
         FindFootOfLetter();
@@ -60,6 +64,7 @@ class MarginFinder {
             KeepRunning(page, places);
             Measure(page);
         }
+        FindLines();
         return std::move(margins_);
     }
 
@@ -106,11 +111,12 @@ class MarginFinder {
     void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
         const PageSheet& sheet = sheets_[page];
         const SheetLine& line = lines_[page][index];
+        const std::u16string rowText = TextOfLine(sheet, line);
         std::vector<size_t> starts{0};
         starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
         starts.push_back(line.words.size());
         for (size_t i = 1; i < starts.size(); ++i) {
-            MarginThing thing{.isAtTop = isAtTop, .row = row, .gap = gap, .size = line.size};
+            MarginThing thing{.isAtTop = isAtTop, .row = row, .gap = gap, .rowText = rowText, .size = line.size};
             thing.box = {HUGE_VAL, line.y - line.size, -HUGE_VAL, line.y};
             for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
                 const SheetWord& word = sheet.words[line.words[k]];
@@ -138,25 +144,70 @@ class MarginFinder {
         }
     }
 
-    // A page that lies on its side has the same heads in other places.
-    bool IsOnOtherPaper(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
-        return !thing.picture && std::abs(margins_[page].width - margins_[other].width) > 1 &&
-               std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
-                   return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
-                          CompareTexts(thing, one, between);
-               });
+    // A page that lies on its side has the same heads in other places, and so has one with other margins.
+    bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
+        constexpr size_t kLongText = 25;
+        const bool isOtherPaper = std::abs(margins_[page].width - margins_[other].width) > 1;
+        const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
+        return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
+            return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
+                   (isOtherPaper ? CompareTexts(thing, one, between).has_value()
+                                 : isAboveText && one.row == thing.row && one.rowText == thing.rowText);
+        });
+    }
+
+    void AddTexts(const std::vector<SheetLine>& lines) {
+        const PageSheet& sheet = sheets_[texts_.size()];
+        std::vector<size_t>& texts = texts_.emplace_back();
+        for (const SheetLine& line : lines) texts.push_back(std::hash<std::u16string>()(TextOfLine(sheet, line)));
+        std::ranges::sort(texts);
+    }
+    // Slides say the same again and one thing more: all of it is text.
+    bool SayTheSame(size_t page, size_t other) const {
+        constexpr size_t kLeastLines = 5;
+        const std::vector<size_t>&one = texts_[page], &two = texts_[other];
+        if (std::min(one.size(), two.size()) < kLeastLines) return false;
+        std::vector<size_t> same;
+        std::ranges::set_intersection(one, two, std::back_inserter(same));
+        return 5 * same.size() > 3 * std::min(one.size(), two.size());
+    }
+    // The pages that tell what heads are, from the first one on.
+    std::vector<size_t> PagesNear(size_t page) const {
+        constexpr size_t kNear = 3, kFarthest = 15;
+        std::vector<size_t> pages;
+        size_t count = 0;
+        for (size_t other = page; other-- > 0 && count < kNear && page - other <= kFarthest;) {
+            if (SayTheSame(page, other)) continue;
+            pages.insert(pages.begin(), other);
+            ++count;
+        }
+        count = 0;
+        for (size_t other = page + 1; other < sheets_.size() && count < kNear && other - page <= kFarthest; ++other) {
+            if (SayTheSame(page, other)) continue;
+            pages.push_back(other);
+            ++count;
+        }
+        if (!pages.empty()) return pages;
+        // Certificates and letters to many people differ in a name.
+        for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets_.size()); ++other) {
+            if (other != page) pages.push_back(other);
+        }
+        return pages;
     }
 
     void FindKnown(size_t page) {
-        constexpr size_t kNear = 3;
+        const std::vector<size_t> near = PagesNear(page);
         for (MarginThing& thing : margins_[page].things) {
-            for (size_t other = page > kNear ? page - kNear : 0;
-                 other < std::min(page + kNear + 1, margins_.size()) && !thing.isKnown; ++other) {
+            size_t counting = 0;
+            for (const size_t other : near) {
                 const auto between = static_cast<int64_t>(other) - static_cast<int64_t>(page);
-                thing.isOnOtherPaper |= IsOnOtherPaper(page, thing, other, between);
-                thing.isKnown = thing.isOnOtherPaper ||
-                                (other != page && FindSame(thing, margins_[other].things, between).has_value());
+                const std::optional<int32_t> same = FindSame(thing, margins_[other].things, between);
+                counting += same.value_or(kNoNumber) != kNoNumber;
+                if (thing.isKnown) continue;
+                thing.isElsewhere |= IsElsewhere(page, thing, other, between);
+                thing.isKnown = thing.isElsewhere || same;
             }
+            thing.isCounting = counting > 1;
             const auto isThere = [&](const MarginThing& other) {
                 return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
             };
@@ -183,9 +234,12 @@ class MarginFinder {
     }
     std::vector<Place> KnownPlaces() const {
         std::vector<Place> places;
+        const auto isNumber = [&](const MarginThing& thing) {
+            return std::ranges::all_of(thing.text, base::IsDigit) && thing.gap > kApart * pitches_.Of(thing.size);
+        };
         for (const PageMargins& page : margins_) {
             for (const MarginThing& thing : page.things) {
-                if (!thing.isKnown || thing.picture || thing.row > 0) continue;
+                if (thing.picture || thing.row > 0 || (!thing.isKnown && !isNumber(thing))) continue;
                 const auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
                 if (place == places.end())
                     places.push_back({thing.isAtTop, thing.box.y1, thing.size});
@@ -264,11 +318,12 @@ class MarginFinder {
                     ++count;
                     known += thing.isKnown;
                     hasNumber |= thing.isKnown && !thing.numbers.empty();
-                    isApart = thing.gap > kApart * pitches_.Of(thing.size);
-                    thing.isAtUsualPlace =
-                        isApart && row == 0 &&
-                        (thing.isOnOtherPaper ||
-                         std::ranges::any_of(places, [&](const Place& place) { return IsAt(place, thing); }));
+                    // The text may go down to the number of the page.
+                    isApart = thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting);
+                    thing.isAtUsualPlace = isApart && row == 0 &&
+                                           (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
+                                                return IsAt(place, thing);
+                                            }));
                     isAtPlace |= thing.isAtUsualPlace;
                 }
                 // What stands beside the page's number is no text, whatever it says.
@@ -339,20 +394,59 @@ class MarginFinder {
         }
     }
 
+    // A table that goes on begins and ends with the same line on each page, too, but close to its text.
+    void FindLines() {
+        struct Known {
+            Rect line;
+            bool isAtTop, isApart;
+            std::vector<size_t> pages;
+        };
+        std::vector<Known> lines;
+        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8, kSame = 1;
+        constexpr size_t kMost = 200;
+        for (size_t page = 0; page < margins_.size(); ++page) {
+            const PageMargins& margins = margins_[page];
+            for (const Rect& rule : sheets_[page].rules) {
+                const bool isAtTop = rule.y1 < std::min(margins.top, kTop * margins.height);
+                if (rule.Width() < kShortest * margins.width || rule.Height() > kThickest ||
+                    (!isAtTop && rule.y0 < std::max(margins.bottom, kBottom * margins.height)))
+                    continue;
+                const bool isApart = (isAtTop ? margins.top - rule.y1 : rule.y0 - margins.bottom) > kApartFromText;
+                const auto known = std::ranges::find_if(lines, [&](const Known& one) {
+                    return one.isAtTop == isAtTop && std::abs(one.line.y0 - rule.y0) < kSame &&
+                           std::abs(one.line.x0 - rule.x0) < kSame && std::abs(one.line.x1 - rule.x1) < kSame;
+                });
+                if (known != lines.end()) {
+                    known->isApart |= isApart;
+                    known->pages.push_back(page);
+                } else if (lines.size() < kMost) {
+                    lines.push_back({rule, isAtTop, isApart, {page}});
+                }
+            }
+        }
+        for (const Known& known : lines) {
+            if (!known.isApart || known.pages.front() == known.pages.back()) continue;
+            for (const size_t page : known.pages) margins_[page].lines.push_back(known.line);
+        }
+    }
+
     const std::vector<PageSheet>& sheets_;
     const LinePitches& pitches_;
     double usualSize_ = 0;  // of letters
     std::vector<PageMargins> margins_;
     std::vector<std::vector<SheetLine>> lines_;  // of the pages
+    std::vector<std::vector<size_t>> texts_;     // hashes of what those say
 };
 
 }  // namespace
 
 std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others,
                                 int64_t pagesBetween) {
+    constexpr double kFigures = 1.1;  // of the size of letters
     for (const MarginThing& other : others) {
         if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture ||
-            std::abs(thing.size - other.size) > kSameSize || !IsSamePlace(thing.box, other.box))
+            std::abs(thing.size - other.size) > kSameSize ||
+            !IsSamePlace(thing.box, other.box, thing.picture ? 0 : kFigures * thing.size))
             continue;
         if (thing.picture) {
             if (IsAsLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
@@ -361,6 +455,28 @@ std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<Marg
         if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
     }
     return {};
+}
+
+void FreeMarginPictures(std::vector<PageSheet>& sheets) {
+    constexpr size_t kNear = 3, kLeast = 2;
+    for (size_t page = 0; page < sheets.size(); ++page) {
+        PageSheet& sheet = sheets[page];
+        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+            SheetPicture& picture = sheet.pictures[i];
+            if (!picture.isWord) continue;
+            size_t count = 0;
+            for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets.size());
+                 ++other) {
+                count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
+                    return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
+                           IsAsLarge(one.box, picture.box);
+                });
+            }
+            if (count < kLeast) continue;
+            picture.isWord = false;
+            std::erase_if(sheet.words, [&](const SheetWord& word) { return word.picture == static_cast<int32_t>(i); });
+        }
+    }
 }
 
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {

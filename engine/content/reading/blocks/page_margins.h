@@ -17,17 +17,20 @@ struct MarginThing {
     double gap = 0;  // to the next row, away from the edge
     WordIndices words = {};
     std::u16string text = {}, key = {};  // the second one has "#" for each number
+    std::u16string rowText = {};
     std::vector<PageNumber> numbers = {};
     int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
     uint64_t look = 0;    // of a picture, or of those in a text
     Rect box = {};
     double size = 0;              // of letters
     bool isKnown = false;         // pages near by have it as well
-    bool isOnOtherPaper = false;  // likewise, but those lie on their side or are of another size
+    bool isElsewhere = false;     // likewise, but there it stands in another place
     bool isAtUsualPlace = false;  // of heads
+    bool isCounting = false;      // it has the number of its page, as it has on others near by
 };
 struct PageMargins {
     std::vector<MarginThing> things = {};
+    std::vector<Rect> lines = {};  // that part heads and feet from the text: they stand there on other pages, too
     double width = 0, height = 0;
     bool hasContent = false;
     // Of the rest: where it begins and ends, and how large the letters of its first line are.
@@ -38,6 +41,9 @@ struct PageMargins {
 // Then that is which one, or kNoNumber.
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others, int64_t pagesBetween);
+
+// A logo that other pages have at the same place is no word of the text that touches it on this one.
+void FreeMarginPictures(std::vector<PageSheet>& sheets);
 
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
 

@@ -24,7 +24,6 @@ class PlainTable {
         table.columns = columns_;
         table.block.readsLeft = sheet_.isMirrored;
         FindPitches();
-        std::vector<std::vector<TextColumn>> texts(columns_.size());
         std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
         table.box = {columns_.front().left, 0, columns_.back().right, 0};
         for (size_t i = 0; i < lines_.size(); ++i) {
@@ -37,7 +36,6 @@ class PlainTable {
                 WordIndices words(cell.words.begin(), cell.words.end());
                 table.words.insert(table.words.end(), words.begin(), words.end());
                 cells.back()[column].push_back(LineOfWords(sheet_, std::move(words)));
-                if (i > 0 || lines_.size() < 3) texts[column].push_back({cell.left, cell.right});
             }
         }
         SetWidths(table.block);
@@ -50,8 +48,8 @@ class PlainTable {
         table.box.y1 = ys.back();
         SetLines(table.block, sheet_, BetweenColumns(columns_), BetweenRows(table.block, ys, placed_));
         FitRows(table.block, sheet_, ys, placed_);
-        for (size_t column = 0; column < columns_.size(); ++column)
-            SetAlign(table.block, column, AlignOfColumn(texts[column]));
+        AlignColumns(table.block, placed_);
+        table.ends = EndsOfCells(table.block, placed_);
         return table;
     }
 
@@ -212,6 +210,7 @@ class PlainTable {
                 for (ParagraphBlock& text : cell.paragraphs)
                     text.align = behind > before / 2 ? Align::Center : Align::End;
             }
+            if (cell.columns > 1) placed.paragraphs.clear();  // the edges that it reaches over are hardly known
         }
         while (next < texts.size()) add(next + 1);
     }

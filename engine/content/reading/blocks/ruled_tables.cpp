@@ -104,6 +104,7 @@ class CellsOfGrid {
             else
                 right = std::min<double>(right, word.left);
         }
+        if (grid_.areTextsBetween && !(std::isfinite(left) && std::isfinite(right))) return true;
         return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
     }
 
@@ -173,6 +174,59 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
     return made;
 }
 
+// The free room between the texts of a row, from top to bottom.
+std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) {
+    std::ranges::sort(texts, {}, &TextColumn::left);
+    std::vector<TextColumn> rooms;
+    double right = HUGE_VAL;
+    for (const TextColumn& text : texts) {
+        if (text.left - right > least) rooms.push_back({right, text.left});
+        right = std::isfinite(right) ? std::max(right, text.right) : text.right;
+    }
+    return rooms;
+}
+
+// Where lines part the rows of a frame alone, columns are told by the room between the texts that most rows have at the
+// same places.
+void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, TableGrid& frame) {
+    constexpr double kLeastRoom = 0.9;  // of the size of letters: more than a blank
+    std::vector<std::vector<TextColumn>> rows(frame.ys.size() - 1);
+    double size = 0;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        const Point middle = MiddleOfWord(word);
+        if (!frame.Box().Contains(middle)) continue;
+        rows[std::min(CellsOfGrid::IndexOf(frame.ys, middle.y), rows.size() - 1)].push_back({word.left, word.right});
+        size = std::max<double>(size, word.size);
+    }
+    std::vector<TextColumn> rooms;
+    for (const std::vector<TextColumn>& row : rows) {
+        const std::vector<TextColumn> own = RoomsOfRow(row, kLeastRoom * size);
+        rooms.insert(rooms.end(), own.begin(), own.end());
+    }
+    std::ranges::sort(rooms, {}, &TextColumn::left);
+    std::vector<double> edges;
+    for (size_t i = 0; i < rooms.size(); ++i) {
+        // As far right as all can have it that have begun: behind that there is text.
+        double edge = HUGE_VAL;
+        std::ptrdiff_t free = 0;
+        for (size_t k = 0; k <= i; ++k) {
+            if (rooms[k].right <= rooms[i].left) continue;
+            edge = std::min(edge, rooms[k].right);
+            ++free;
+        }
+        if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
+        const auto crossing = std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
+            return std::ranges::any_of(
+                row, [&](const TextColumn& text) { return text.left < edge - 1 && text.right > edge - 1; });
+        });
+        if (free > 1 && 2 * crossing <= free) edges.push_back(edge - 1);
+    }
+    frame.xs.insert(frame.xs.begin() + 1, edges.begin(), edges.end());
+    frame.undrawn = std::move(edges);
+    frame.areTextsBetween = true;
+}
+
 }  // namespace
 
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
@@ -187,9 +241,10 @@ std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& 
 std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words,
                                           const LinePitches& pitches) {
     std::vector<PlacedTable> tables;
-    for (const TableGrid& frame : FindFrames(sheet)) {
+    for (TableGrid& frame : FindFrames(sheet)) {
         if (frame.ys.size() == 2) continue;  // the border of a text
         std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+        if (!plain) AddEdgesBetweenTexts(sheet, words, frame);
         PlacedTable table = plain ? std::move(*plain) : TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
         if (!table.words.empty()) tables.push_back(std::move(table));
     }

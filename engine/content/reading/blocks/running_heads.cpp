@@ -18,6 +18,12 @@ using Field = BlockPiece::Field;
 
 constexpr size_t kNone = SIZE_MAX;
 
+void MoveSides(ParagraphBlock& text, double start, double end) {
+    text.start += start;
+    text.end += end;
+    for (TabStop& tab : text.tabs) tab.position += start;
+}
+
 // What all pages of a kind have in their margins: all of a part but the first, or every other one.
 struct CommonThings {
     static constexpr int32_t kUnknown = -2;
@@ -289,15 +295,29 @@ class HeadFinder {
         return kNoNumber;
     }
 
+    // Of most pages like this one, which may have nothing but its foot.
+    TextColumn SidesOf(const Part& part, size_t page) const {
+        std::vector<base::WeightedValue> lefts, rights;
+        for (size_t i = part.first; i < part.end; ++i) {
+            const PageSheet& sheet = sheets_[i];
+            if (sheet.words.empty() || SideOf(i) != SideOf(page) || std::abs(sheet.width - sheets_[page].width) > 1)
+                continue;
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            for (const SheetWord& word : sheet.words) {
+                left = std::min<double>(left, word.left);
+                right = std::max<double>(right, word.right);
+            }
+            lefts.push_back({left, 1});
+            rights.push_back({right, 1});
+        }
+        return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
+    }
+
     RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
         if (common.pages == 0) return text;
         const PageSheet& sheet = sheets_[common.page];
-        TextColumn sides{HUGE_VAL, -HUGE_VAL};
-        for (const SheetWord& word : sheet.words) {
-            sides.left = std::min<double>(sides.left, word.left);
-            sides.right = std::max<double>(sides.right, word.right);
-        }
+        const TextColumn sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
@@ -318,6 +338,7 @@ class HeadFinder {
             TextColumn own = sides;
             if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
             ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
+            MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
@@ -353,18 +374,39 @@ class HeadFinder {
             if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
             if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
         }
-        if (head) text.head.back().lineBelow = FindLineBelow(sheet, head->box.y1, head->size);
-        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, foot->box.y1, foot->size);
+        const std::vector<Rect>& running = margins_[common.page].lines;
+        if (head) text.head.back().lineBelow = FindLineBelow(sheet, running, head->box.y1, head->size);
+        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, running, foot->box.y1, foot->size);
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {
         ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
+        SetToEnd(sheet, line, column, block);
         if (block.kind == ParagraphBlock::Kind::Item) {
             block.kind = ParagraphBlock::Kind::Text;
             block.pieces.insert(block.pieces.begin(), {block.mark + u" ", LookOfWord(sheet, line.words[0])});
             block.mark.clear();
         }
         return block;
+    }
+
+    // A title in front of the number at the end makes room when that has more figures.
+    static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const TextColumn& column,
+                         ParagraphBlock& block) {
+        constexpr double kWidestGap = 4, kBlank = 0.25, kSameEnd = 3;  // the first two of the size of letters
+        if (line.tabs.size() != 1 || column.right - line.right > kSameEnd || sheet.isMirrored ||
+            line.left - column.left < (column.right - column.left) / 4)
+            return;
+        const double gap = sheet.words[line.words[line.tabs[0]]].left - sheet.words[line.words[line.tabs[0] - 1]].right;
+        if (gap > kWidestGap * line.size) return;
+        for (BlockPiece& piece : block.pieces) {
+            const size_t tab = piece.text.find(u'\t');
+            if (tab != piece.text.npos)
+                piece.text.replace(tab, 1, static_cast<size_t>(std::lround(gap / (kBlank * line.size))), u' ');
+        }
+        block.align = ParagraphBlock::Align::End;
+        block.tabs.clear();
+        block.start = block.end = block.indent = 0;
     }
 
     static PictureBlock PictureOf(const PageSheet& sheet, const MarginThing& thing) {
@@ -486,8 +528,15 @@ class HeadFinder {
         heads_.haveTakenAll[page] = sheet.words.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;
+        const auto isRunning = [&](const Rect& rule) {
+            return std::ranges::any_of(margins_[page].lines, [&](const Rect& line) {
+                return std::abs(line.y0 - rule.y0) < 1 && std::abs(line.x0 - rule.x0) < 1;
+            });
+        };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            return (top > 0 && rule.y1 < top + kNear) || (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
+            const bool isAtTop = rule.y1 < sheet.height / 2;
+            return (top > 0 && (rule.y1 < top + kNear || (isAtTop && isRunning(rule)))) ||
+                   (bottom < sheet.height && (rule.y0 > bottom - kNear - 6 || (!isAtTop && isRunning(rule))));
         });
     }
 
@@ -501,10 +550,40 @@ class HeadFinder {
     int64_t nextNumber_ = 1;
 };
 
+// A page with few words doesn't tell how wide its lines may be. They get all the room that leaves them in their place.
+void Widen(ParagraphBlock& text) {
+    using Align = ParagraphBlock::Align;
+    const double start = std::max(text.start, 0.0), end = std::max(text.end, 0.0);
+    if (text.align == Align::Center) {
+        text.start -= std::min(start, end);
+        text.end -= std::min(start, end);
+    } else {
+        (text.align == Align::End ? text.start : text.end) -= text.align == Align::End ? start : end;
+    }
+}
+
 }  // namespace
 
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
-    return sheets.empty() ? HeadsOfPages() : HeadFinder(sheets, pitches).Take();
+    if (sheets.empty()) return {};
+    FreeMarginPictures(sheets);
+    return HeadFinder(sheets, pitches).Take();
+}
+
+void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
+    constexpr double kHair = 3, kRoomBehind = 1;  // or else what ends exactly there may not fit
+    for (RunningText* running : {&heads.usual, &heads.onEven, &heads.onFirst}) {
+        for (std::vector<ParagraphBlock>* texts : {&running->head, &running->foot}) {
+            for (ParagraphBlock& text : *texts) {
+                MoveSides(text, -section.start, -section.end);
+                for (double* side : {&text.start, &text.end}) {
+                    if (std::abs(*side) < kHair) *side = 0;
+                }
+                Widen(text);
+                if (text.end < 0) text.end -= kRoomBehind;
+            }
+        }
+    }
 }
 
 }  // namespace tavro

@@ -26,5 +26,6 @@ struct HeadsOfPages {
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
 // page still says what it said.
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches);
+void PlaceHeads(SectionHeads& heads, const DocumentSection& section);
 
 }  // namespace tavro

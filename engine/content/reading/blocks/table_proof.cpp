@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <set>
 #include <string>
 #include <utility>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -28,35 +28,17 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
 
-// All letters of such a font are as wide: those of programs and settings are.
+// Those of programs and settings: all their letters are as wide.
 std::set<std::u16string> FindFixedFonts(const PageSheet& sheet) {
-    constexpr std::u16string_view kNarrow = u"fijlrt";
-    constexpr double kSame = 0.02;
-    struct Font {
-        double least = HUGE_VAL, most = 0;  // widths of a letter, in parts of its size
-        size_t narrow = 0, letters = 0;
-    };
-    std::map<std::u16string, Font> fonts;
-    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-        const SheetWord& word = sheet.words[i];
-        const std::u16string_view text = TextOfWord(sheet, i);
-        if (word.size <= 0 || word.picture >= 0) continue;
-        Font& font = fonts[LookOfWord(sheet, i).font];
-        font.letters += text.size();
-        if (text.size() < 3) continue;
-        const double width = (word.right - word.left) / (word.size * static_cast<double>(text.size()));
-        font.least = std::min(font.least, width);
-        font.most = std::max(font.most, width);
-        font.narrow += static_cast<size_t>(
-            std::ranges::count_if(text, [&](char16_t unit) { return kNarrow.find(unit) != kNarrow.npos; }));
-    }
     size_t fixed = 0, all = 0;
     std::set<std::u16string> found;
-    for (const auto& [name, font] : fonts) {
-        all += font.letters;
-        if (font.narrow == 0 || font.most - font.least > kSame) continue;
-        fixed += font.letters;
-        found.insert(name);
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const std::u16string& font = LookOfWord(sheet, i).font;
+        const size_t letters = sheet.words[i].end - sheet.words[i].start;
+        all += letters;
+        if (!IsFixedWidth(font)) continue;
+        fixed += letters;
+        found.insert(font);
     }
     // A paper that is typed as a whole has tables, too.
     constexpr double kMost = 0.8;
@@ -132,10 +114,15 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
     const std::set<std::u16string> fixedFonts = FindFixedFonts(sheet);
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const bool isCode = !fixedFonts.empty() && std::ranges::all_of(lines[i].words, [&](uint32_t word) {
+    std::vector<bool> areCode;
+    for (const SheetLine& line : lines) {
+        areCode.push_back(!fixedFonts.empty() && std::ranges::all_of(line.words, [&](uint32_t word) {
             return fixedFonts.contains(LookOfWord(sheet, word).font);
-        });
+        }));
+    }
+    for (size_t i = 0; i < lines.size(); ++i) {
+        // One line alone may be the end of a cell's text.
+        const bool isCode = areCode[i] && ((i > 0 && areCode[i - 1]) || (i + 1 < lines.size() && areCode[i + 1]));
         if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
             found.apart.push_back(lines[i].y);
         if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||

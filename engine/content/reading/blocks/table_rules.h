@@ -10,7 +10,8 @@ namespace tavro {
 struct TableGrid {
     std::vector<double> xs, ys;
     std::vector<Rect> levels, uprights;
-    std::vector<double> undrawn;  // those of xs that only backgrounds tell, in some rows
+    std::vector<double> undrawn;   // those of xs that only backgrounds tell, in some rows
+    bool areTextsBetween = false;  // then it is the room between texts that tells these, in all rows
 
     struct Cell {
         size_t row, column, rows = 1, columns = 1;

@@ -24,14 +24,25 @@ const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
     return cell == row.cells.end() || cell->paragraphs.empty() ? nullptr : &*cell;
 }
 
-// A row of several lines may be parted by the end of a page: then its first column has nothing more, and a word may be
-// divided.
-bool GoesOn(const TableRowBlock& row, const TableRowBlock& next) {
+// A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
+// first column is empty, or one of their sentences shows it.
+bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     constexpr double kTwoLines = 1.7;
-    if (CellAt(next, 0) || !CellAt(row, 0) || row.height < kTwoLines * CellAt(row, 0)->paragraphs[0].pitch)
-        return false;
-    return std::ranges::all_of(
-        next.cells, [&](const TableCellBlock& cell) { return cell.paragraphs.empty() || CellAt(row, cell.column); });
+    const TableRowBlock& row = table.block.rows.back();
+    const TableCellBlock* first = CellAt(row, 0);
+    if (!first || row.height < kTwoLines * first->paragraphs[0].pitch) return false;
+    bool hasFirst = false, isOneText = false, isLong = false;
+    for (const CellEnds& text : next.ends) {
+        if (text.row != nextRow) continue;
+        const auto own = std::ranges::find_if(table.ends, [&](const CellEnds& one) {
+            return one.row == table.ends.back().row && one.column == text.column;
+        });
+        if (own == table.ends.end() || !own->isLongest) return false;
+        hasFirst |= text.column == 0;
+        isOneText |= !EndsParagraph(own->end, text.start);
+        isLong |= own->lines > 1;
+    }
+    return isOneText || (isLong && !hasFirst);
 }
 
 void Append(TableRowBlock& row, TableRowBlock next) {
@@ -96,10 +107,11 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
         ++headings;
     if (headings == next.block.rows.size()) headings = 0;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table.block.rows.back(), next.block.rows[headings]))
+    if (headings < next.block.rows.size() && GoesOn(table, next, headings))
         Append(table.block.rows.back(), std::move(next.block.rows[headings++]));
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
+    table.ends = std::move(next.ends);
     return true;
 }
 

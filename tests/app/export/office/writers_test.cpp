@@ -71,6 +71,31 @@ TEST_F(Writers, AWordDocumentHasHeadingsListsTablesAndDrawings) {
     EXPECT_NEAR(height, width, 2);  // with the points that the curve is drawn to
 }
 
+// Word processors make one table of two that touch, and put a picture that hangs in a cell where that stands.
+TEST_F(Writers, APictureBesideTablesHangsBetweenThem) {
+    std::string content = "300 500 m 350 650 450 650 500 500 c h 0 0 1 rg f 0 g\n";
+    for (const int top : {700, 480}) {
+        constexpr int kRows = 12, kHeight = 12;
+        for (int row = 0; row < kRows; ++row) {
+            for (const int x : {76, 136})
+                content += TextAt(x, top - kHeight * row - 10, std::to_string(x + row + (x + top) % 7));
+        }
+        for (int row = 0; row <= kRows; ++row)
+            content += "72 " + std::to_string(top - kHeight * row) + " 120 0.5 re f\n";
+        for (const int x : {72, 132, 192})
+            content += std::to_string(x) + ' ' + std::to_string(top - kRows * kHeight) + " 0.5 144 re f\n";
+    }
+    const OpenedPdf document(SamplePdf({{content}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const ReadPackage package(target);
+    const std::string& text = package.Part("word/document.xml");
+    const size_t end = text.find("</w:tbl>"), next = text.find("<w:tbl>", end), picture = text.find("<wp:anchor");
+    ASSERT_NE(next, text.npos);
+    EXPECT_TRUE(picture > end && picture < next);
+    // The lines between the rows take no room from the page.
+    EXPECT_HAS(text, R"(w:line="230" w:lineRule="exact")");
+}
+
 TEST_F(Writers, LinksWithinAWordDocumentLeadToTheTextThatTheyNamed) {
     const auto link = [](int y, const char* destination) {
         return "<</Type/Annot/Subtype/Link/Rect[70 " + std::to_string(y - 3) + " 300 " + std::to_string(y + 10) +
@@ -105,7 +130,7 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
                               "the lamps of page " + std::to_string(i) + " are in the harbour, and so are others");
         // A logo on all pages, and a drawing on each
         content += "300 740 m 320 770 340 770 360 740 c h 0 0 1 rg f\n100 160 m 150 " + std::to_string(300 + 5 * i) +
-                   " 250 300 300 160 c h f 0 g\n";
+                   " 250 300 300 160 c h f 0 g\n" + TextAt(180, 190, "boat");
         pages.push_back({content, i == 1 ? "/Annots[<</Type/Annot/Subtype/Link/Rect[70 697 300 710]"
                                            "/A<</S/URI/URI(http://a.example/3D plans\\\\b%20c)>>>>]"
                                          : ""});
@@ -117,6 +142,7 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
     EXPECT_HAS(package.Part("word/footer2.xml"), R"(w:instr=" NUMPAGES ")");
     EXPECT_HAS(package.Part("word/header1.xml"), ">Version 1</w:t>");
     EXPECT_HAS(package.Part("word/_rels/document.xml.rels"), R"(Target="http://a.example/3D%20plans%5Cb%20c")");
+    EXPECT_HAS(package.Part("word/document.xml"), ">boat</w:t>");
     std::multiset<std::string> ids;
     for (const char* part : {"word/document.xml", "word/header1.xml"}) {
         const std::string& text = package.Part(part);

@@ -217,6 +217,22 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "the temperature of the harbour was measured by a committee of residents, who went there on many a Saturday "
          "by the trains from the town that went there, though nobody had ever asked them to do so and there was "
          "nothing to pay for it but time.\n"},
+        {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
+         {{72, 640, "The harbour was measured by a committee of those residents "},
+          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 616, "Notwithstanding that, nobody measured the library of the "},
+          {72, 604, "town, as it had closed by then for the whole of winter"},
+          {72, 592, "Temperatures of libraries are known to nobody who has not "},
+          {72, 580, "been there with a committee and its instruments, and they "},
+          {72, 568, "are of no use to those who live at the harbour."},
+          {72, 556, "Notwithstanding that, the trains went there for some hours "},
+          {72, 544, "and came back empty."},
+          {72, 532, "Nobody knows why."}},
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
+         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
+         "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
+         "there for some hours and came back empty.\nNobody knows why.\n"},
         {"poems keep their lines",
          {{72, 640, "The heading of this paper runs over the width of all of it."},
           {72, 600, "The harbour lay as cold as lead and slate,"},
@@ -350,6 +366,22 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     }
 }
 
+// No hyphen shows it.
+TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
+    std::vector<Line> lines;
+    std::string rules;
+    auto addRow = [&, y = 680.0](const char* first, const char* second, const char* beside) mutable {
+        lines.insert(lines.end(), {{76, y - 12, first}, {76, y - 24, second}, {140, y - 12, beside}});
+        rules += Rule(72, y -= 30, 220, 0.5);
+    };
+    addRow("16.09.201", "8", "The compressor works");
+    addRow("compresso", "r", "Graphite is there");
+    addRow("graphites", "feature", "It is none");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
 // A page that is read by itself has often but one.
 TEST(Blocks, OneHyphenAloneDividesAWordInJustifiedText) {
     constexpr double kWidth = 360, kLetter = 6;
@@ -460,6 +492,37 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
             EXPECT_TRUE(!isText || all.find(foot) != all.npos) << what;
         }
     }
+}
+
+// From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
+TEST(Blocks, SlidesHaveOneFoot) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 12; ++i) {
+        std::vector<Line> lines{{300.0 - (i > 9 ? 4.8 : 0), 40, "Harbour talk", 8},
+                                {400.0 - (i > 9 ? 4.8 : 0), 40, std::to_string(i) + " / 20", 8}};
+        const bool isPlan = i == 5 || i == 6;
+        for (int k = 0; k < 9; ++k)
+            lines.push_back({72, 660.0 - 60 * k,
+                             std::string(3, static_cast<char>('a' + k)) +
+                                 (isPlan             ? ""
+                                  : pages.size() % 2 ? "x"
+                                                     : "y") +
+                                 std::string(isPlan ? 0 : pages.size(), 'z'),
+                             k ? 10.0 : 14.0});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
+}
+
+TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 50);
+        for (Line& line : lines) line.text.back() = static_cast<char>('0' + i);
+        lines.push_back({72, 40, std::to_string(i) + " - As of today"});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/# - As of today\n");
 }
 
 // Each chapter begins on a page of its own.
@@ -591,6 +654,23 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
     ASSERT_EQ(tabs.size(), 3u);
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
+// Lines that stand on each page belong to the heads, also far from their words. They may reach out of the text.
+TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(620, i + 2);
+        lines.insert(lines.end(), {{50, 680, "Harbour plan", 8}, {50, 40, "Page " + std::to_string(i), 8}});
+        pages.push_back(ShownLines(lines) + Rule(50, 652, 400, 0.5) + Rule(50, 74, 400, 0.5));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    EXPECT_NEAR(heads.usual.head[0].start, -22, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks)
+        EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
 }
 
 // In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
@@ -927,6 +1007,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
               "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+    // So may the text in its first column, but not beside one that had ended before.
+    const std::vector<Line> both{{80, 640, "Lamps on"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {80, 628, "the hill"},
+                                 {140, 628, "that shines on all of the ships and boats"}};
+    EXPECT_EQ(
+        Described({page(both), page({{80, 640, "by day"}, {140, 640, "in the harbour."}})}),
+        "|||\n|Lamps on the hill by day|A lamp that is the oldest of them all and that shines on all of the ships and "
+        "boats in the harbour.|\n");
+    EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
+              "|||\n|Hills|One lamp|\n||Two lamps|\n");
 }
 
 // On many invoices only upright lines part the cells.
@@ -965,6 +1056,100 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
         found += '\n';
     }
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// Letters are 6 points wide.
+TEST(Blocks, TextsInCellsKeepTheirPlaces) {
+    const std::vector<Line> lines{{117, 646, "Thing"},    {225, 646, "Amount"}, {342, 646, "State"},     //
+                                  {78, 626, "Lamp"},      {282, 626, "7"},      {351, 626, "ok"},        //
+                                  {78, 606, "Harbour"},   {270, 606, "120"},    {348, 606, "new"},       //
+                                  {98, 586, "in grey"},   {276, 586, "15"},     {333, 586, "not sure"},  //
+                                  {78, 566, "All of it"}, {270, 566, "142"}};
+    std::string rules;
+    for (const double x : {72, 192, 294, 420}) rules += Rule(x, 560, 0.5, 100);
+    for (const double y : {560, 580, 600, 620, 640, 660}) rules += Rule(72, y, 348, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& text : cell.paragraphs) {
+                found += "<>|="[static_cast<size_t>(text.align)];
+                if (text.start > 0) found += std::to_string(std::lround(text.start));
+            }
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
+    const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
+                                  {80, 626, "Harbour"},
+                                  {180, 626, "There are twelve of them which"},
+                                  {180, 614, "shine."},
+                                  {80, 594, "Hill"},
+                                  {180, 594, "None"}};
+    std::string rules = Rule(72, 580, 0.5, 80) + Rule(372, 580, 0.5, 80);
+    for (const double y : {580, 608, 640, 660}) rules += Rule(72, y, 300, 0.5);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
+}
+
+// As the headings of narrow columns do. Elsewhere it belongs to a drawing.
+TEST(Blocks, TextMayRunUpOrDownInItsCell) {
+    const auto turned = [](const char* matrix, double x, double y, const char* text) {
+        return "BT /F 10 Tf " + std::string(matrix) + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
+               text + ") Tj ET\n";
+    };
+    std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
+    content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
+    content += turned("0 -1 1 0", 166, 650, "Runs") + turned("0 1 -1 0", 400, 584, "Axis");
+    for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
+    for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
+    const DocumentBlocks document = BlocksOf({content});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs|\n|Ada|2|3|\n");
+    EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
+    EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
+    EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+}
+
+// Fonts ask for more, and rows would grow.
+TEST(Blocks, LinesAreNoHigherThanTheirRow) {
+    std::vector<Line> lines;
+    std::string rules = Rule(72, 600, 0.5, 42) + Rule(172, 600, 0.5, 42) + Rule(272, 600, 0.5, 42);
+    for (int i = 0; i < 4; ++i)
+        lines.insert(lines.end(), {{80, 602.5 + 10.5 * i, "Lamp"}, {180, 602.5 + 10.5 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 10.5 * i, 200, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        const ParagraphBlock& text = row.cells.at(0).paragraphs.at(0);
+        EXPECT_TRUE(text.isPitchExact);
+        EXPECT_LT(text.pitch, 10.6);
+    }
+}
+
+// As the address does beside the number of a bill.
+TEST(Blocks, TextBesideATableIsACellOfIt) {
+    const auto grid = [](double x, double y) {
+        return Rule(x, y, 160, 0.5) + Rule(x, y + 20, 160, 0.5) + Rule(x, y + 40, 160, 0.5) + Rule(x, y, 0.5, 40) +
+               Rule(x + 80, y, 0.5, 40) + Rule(x + 160, y, 0.5, 40);
+    };
+    const std::vector<Line> bill{{290, 648, "No"}, {370, 648, "12"}, {290, 628, "Date"}, {370, 628, "1 May"}};
+    const auto with = [&](std::vector<Line> lines) {
+        lines.insert(lines.end(), bill.begin(), bill.end());
+        return ShownLines(lines) + grid(280, 620);
+    };
+    EXPECT_EQ(
+        Described({with({{72, 650, "Ada Miller"}, {72, 638, "1 Hill Road"}, {72, 626, "Folkham"}, {72, 560, "Hi"}})}),
+        "|Ada Miller1 Hill RoadFolkham|No|12|\n|Date|1 May|\nHi\n");
+    // What goes on below runs around it.
+    std::vector<Line> text = TextFrom(650, 6);
+    for (size_t i = 0; i < 3; ++i) text[i].text.resize(30);
+    EXPECT_EQ(Described({with(text)}).substr(0, 24), "|No|12|\n|Date|1 May|\nabc");
+    // Two tables
+    const std::vector<Line> other{{80, 648, "Sum"}, {160, 648, "9.50"}, {80, 628, "Tax"}, {160, 628, "1.50"}};
+    EXPECT_EQ(Described({with(other) + grid(72, 620)}), "|Sum|9.50||No|12|\n|Tax|1.50||Date|1 May|\n");
 }
 
 // A frame, every other row in a colour, and no line between the columns
@@ -1093,6 +1278,19 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     }
     const std::string text = Described({ShownLines(lines)});
     EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+// What is beside two lines stands between them.
+TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{72, 640, "lamps"}, {180, 640, "How many there are"}});
+    lines.insert(lines.end(), {{180, 626, "Who looks after them"}, {72, 620, "keeper"}, {180, 614, "in the evening"}});
+    lines.insert(lines.end(), {{72, 600, "in the"}, {180, 594, "Not at night"}, {72, 588, "harbour"}});
+    lines.insert(lines.end(), {{72, 574, "price"}, {180, 574, "Of one lamp"}});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|lamps|How many there are|\n|keeper|Who looks after them in the evening|\n"
+              "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
@@ -1337,6 +1535,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // Each has a place of its own, and a long one reaches over the edge of the others.
+    lines = TextFrom(640, 12, 120);
+    for (const auto& [y, remark] : {std::pair(628.0, "lamps,benches"), {604.0, "a harbour"}, {568.0, "trains"}})
+        lines.push_back({(y > 620 ? 116 : 110) - 4.8 * static_cast<double>(std::string(remark).size()), y, remark, 8});
+    const DocumentBlocks remarks = BlocksOf({ShownLines(lines)});
+    size_t notes = 0;
+    for (const DocumentBlock& block : remarks.sections.at(0).blocks) {
+        const auto& paragraph = std::get<ParagraphBlock>(block);
+        notes += paragraph.margin && paragraph.align == ParagraphBlock::Align::End;
+    }
+    EXPECT_EQ(notes, 3u);
+
     // The numbers of endnotes belong to these.
     lines = TextFrom(640, 12, 40);
     for (const char* number : {"i", "ii", "iii", "iv"}) {
@@ -1394,6 +1604,20 @@ TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
                        "Eolk by train\nDolk by train\nColk by train\n"
                        "Bolk by train\nAolk by train\n"),
               "");
+}
+
+// Of three columns the first two hold text, and the last one small tables.
+TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 16; ++i) {
+        const double y = 640.0 - 12 * i;
+        lines.insert(lines.end(), {{30, y, "some text of a column", 8}, {180, y, "or of the next to it", 8}});
+        lines.push_back({330, y, i % 4 ? "lamp" + std::to_string(i) : "Lamps", 8});
+        if (i % 4) lines.push_back({400, y, std::to_string(7 * i), 8});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_EQ(document.sections[0].columns, 3);
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
@@ -1496,6 +1720,45 @@ TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
         right += "A year as a sailor of harbour " + letter + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
+// A letter has the address of its sender at the side.
+TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
+    std::vector<Line> lines = TextFrom(505, 24, 40);
+    for (int i = 0; i < 12; ++i) {
+        lines[2 * static_cast<size_t>(i)].text.resize(50);
+        lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
+        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+    }
+    const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
+    const DocumentSection& section = blocks.sections.back();
+    ASSERT_EQ(section.widths.size(), 2u);
+    EXPECT_GT(section.widths[0], 290);
+    EXPECT_LT(section.widths[1], 150);
+    EXPECT_NEAR(std::get<ParagraphBlock>(section.blocks.at(0)).before, 120, 6);
+}
+
+// Between Arabic texts an English one has its full stop at the right.
+TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
+    PageSheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    for (const std::u16string text : {u"\u0643\u062A\u0627\u0628", u"Lamps.", u"\u0628\u0644\u062F"}) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = text[0] == u'L' ? 400 : 50;
+        word.right = word.left + 50;
+        word.y = static_cast<float>(100 * sheet.words.size());
+        word.size = 10;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    const std::vector<DocumentBlock> blocks = ArrangeSheets({sheet}).sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
+        EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
+    }
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {

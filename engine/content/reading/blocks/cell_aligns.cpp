@@ -1,0 +1,114 @@
+#include "engine/content/reading/blocks/cell_aligns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+constexpr double kSame = 1, kIndent = 1.5;  // points
+
+double PlaceOf(const TextColumn& text, Align align) {
+    return align == Align::Start ? text.left : align == Align::End ? text.right : (text.left + text.right) / 2;
+}
+
+TextColumn ExtentOf(const std::vector<TextColumn>& lines) {
+    TextColumn extent = lines.front();
+    for (const TextColumn& line : lines)
+        extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+    return extent;
+}
+
+struct CommonPlace {
+    Align align;
+    double place;
+    size_t count;
+};
+
+// Where most of the texts begin, end, or have their middle.
+std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts) {
+    CommonPlace most{Align::Start, 0, 0}, next = most;
+    for (const Align align : {Align::Start, Align::End, Align::Center}) {
+        CommonPlace own{align, 0, 0};
+        for (const TextColumn& text : texts) {
+            const double place = PlaceOf(text, align);
+            const auto count = static_cast<size_t>(std::ranges::count_if(
+                texts, [&](const TextColumn& other) { return std::abs(PlaceOf(other, align) - place) < kSame; }));
+            if (count > own.count) own = {align, place, count};
+        }
+        if (own.count > most.count) {
+            next = most;
+            most = own;
+        } else if (own.count > next.count) {
+            next = own;
+        }
+    }
+    // Texts that are equally wide tell nothing.
+    return most.count > 1 && most.count > next.count ? std::optional(most) : std::nullopt;
+}
+
+// By its own lines, if they differ. The first one may only be indented.
+std::optional<Align> AlignOfLines(const std::vector<TextColumn>& lines) {
+    constexpr double kOther = 3;
+    const auto spread = [&](Align align, size_t from) {
+        double least = HUGE_VAL, most = -HUGE_VAL;
+        for (size_t i = from; i < lines.size(); ++i) {
+            least = std::min(least, PlaceOf(lines[i], align));
+            most = std::max(most, PlaceOf(lines[i], align));
+        }
+        return most - least;
+    };
+    if (spread(Align::Start, 0) < kOther) return {};
+    if (spread(Align::Center, 0) < kIndent) return Align::Center;
+    const bool mayBeIndented = lines[0].left > lines[1].left && spread(Align::Start, 1) < kOther;
+    return spread(Align::End, 0) < kSame && !mayBeIndented ? std::optional(Align::End) : std::nullopt;
+}
+
+// By the free room on both sides of it.
+Align AlignBetween(const TextColumn& text, const TextColumn& sides) {
+    const double before = text.left - sides.left, behind = sides.right - text.right;
+    if (before < kIndent) return Align::Start;
+    if (std::abs(before - behind) < 2 * kSame) return Align::Center;
+    return behind < kIndent ? Align::End : Align::Start;
+}
+
+}  // namespace
+
+void AlignTexts(std::vector<CellParagraph>& column) {
+    std::vector<TextColumn> texts;
+    for (const CellParagraph& one : column) texts.push_back(ExtentOf(one.lines));
+    const std::optional<CommonPlace> common = CommonPlaceOf(texts);
+    for (size_t i = 0; i < column.size(); ++i) {
+        ParagraphBlock& block = *column[i].block;
+        const TextColumn &text = texts[i], &sides = column[i].sides;
+        if (block.kind == ParagraphBlock::Kind::Item || !block.tabs.empty()) continue;
+        const std::optional<Align> own = AlignOfLines(column[i].lines);
+        const bool isCommon = common && std::abs(PlaceOf(text, common->align) - common->place) < kSame;
+        const Align align = own                          ? *own
+                            : column[i].lines.size() > 1 ? Align::Start
+                            : isCommon                   ? common->align
+                                                         : AlignBetween(text, sides);
+        if (align == Align::Start) {
+            // Two lines that end before the side are as long as they like.
+            constexpr double kFar = 12;
+            if (column[i].lines.size() == 2 && block.align == Align::Justify && sides.right - text.right > kFar)
+                block.align = align;
+            if (block.align != Align::Start && block.align != Align::Justify) {
+                block.align = align;
+                block.start = std::max(text.left - sides.left, 0.0);
+            }
+            continue;
+        }
+        block.align = align;
+        block.start = block.indent = block.end = 0;
+        const double aside =
+            align == Align::End ? sides.right - text.right : sides.left + sides.right - text.left - text.right;
+        if (aside > 2 * kIndent) block.end = aside;
+        if (align == Align::Center && aside < -2 * kIndent) block.start = -aside;
+    }
+}
+
+}  // namespace tavro
