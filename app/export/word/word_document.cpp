@@ -189,7 +189,8 @@ class WordDocumentWriter {
                 body += text.Paragraph(*paragraph, {.after = below,
                                                     .section = own,
                                                     .isAlone = isAlone,
-                                                    .keepsNext = table && !table->startsPage && IsShort(*paragraph)});
+                                                    .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
+                                                                 IsShort(*paragraph)});
                 isBehindTable = false;
                 hasEnd = isLast;
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {

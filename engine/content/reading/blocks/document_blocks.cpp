@@ -105,7 +105,7 @@ class DocumentArranger {
         };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            const bool isUneven = band.isParted && columns > 1;
+            const bool isUneven = band.areUneven && columns > 1;
             if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_ &&
                 !isUneven && last.widths.empty())
                 return last;
@@ -124,7 +124,7 @@ class DocumentArranger {
         const bool isAlone = columns == 1;
         sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
         sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
-        if (band.isParted && columns == 2) {
+        if (band.areUneven && columns == 2) {
             const double second = band.columns[1].sides.left;
             section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
         }

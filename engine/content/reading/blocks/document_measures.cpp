@@ -56,6 +56,25 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
+// Full pages end at one place, and where most do, one that reaches further is an exception. Or infinity.
+double CommonBottom(const std::vector<double>& bottoms, double pitch) {
+    constexpr double kSame = 0.4;  // of a line
+    constexpr size_t kLeast = 3;
+    double common = HUGE_VAL;
+    size_t most = 0;
+    for (const double bottom : bottoms) {
+        const auto same = static_cast<size_t>(
+            std::ranges::count_if(bottoms, [&](double y) { return y <= bottom && y > bottom - kSame * pitch; }));
+        if (same > most || (same == most && bottom > common)) {
+            most = same;
+            common = bottom;
+        }
+    }
+    const auto beyond =
+        static_cast<size_t>(std::ranges::count_if(bottoms, [&](double y) { return y > common + kSame * pitch; }));
+    return most >= kLeast && 2 * most >= bottoms.size() && kLeast * beyond <= most ? common : HUGE_VAL;
+}
+
 // Where the text of pages begins and ends that are of one kind or another.
 void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
               DocumentMeasures& measures) {
@@ -76,6 +95,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         // One of many pages may reach into its margin.
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
+        room.bottom = std::min(room.bottom, CommonBottom(bottoms[kind], pitch));
         areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);

@@ -55,6 +55,7 @@ class PageArranger {
             flow.gap = band.gap;
             flow.beside = band.columns.size();
             flow.isParted = sidebar > 0;
+            flow.areUneven = flow.isParted || AreUneven(band);
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
@@ -104,6 +105,19 @@ class PageArranger {
             bands.pop_back();
         }
         return bands;
+    }
+
+    // Columns between which text runs are equally wide. Beside a letter there may be an address.
+    bool AreUneven(const PageBand& band) const {
+        constexpr double kAlike = 0.6, kLeast = 0.2;  // of the wider one, and of the width of both
+        if (band.columns.size() != 2 || band.isList) return false;
+        const TextColumn &one = band.columns[0].sides, &two = band.columns[1].sides;
+        const auto [narrow, wide] = std::minmax({one.right - one.left, two.right - two.left});
+        const double left = std::min(one.left, measures_.sides.left),
+                     right = std::max(two.right, measures_.sides.right);
+        const double middle = (two.left + std::min(one.right, two.left)) / 2;
+        return two.left > one.left && narrow < kAlike * wide &&
+               std::abs(2 * middle - left - right) > kLeast * (right - left);
     }
 
     // Tables over several columns of text have lines as long as they are wide. Whether there are any.
@@ -207,7 +221,43 @@ class PageArranger {
                     column.blocks.push_back(std::move(text));
             }
         }
+        MakeRoomBelow(column);
         return {whole};
+    }
+
+    // The words of a slide are few: they are written small, and the picture leaves them their room on the page.
+    void MakeRoomBelow(FlowColumn& column) const {
+        constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
+        const double width = column.sides.right - column.sides.left;
+        PictureBlock& picture = column.blocks[0].picture;
+        double height = kLine * kLargest;
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            const FlowBlock& block = column.blocks[i];
+            if (block.kind != FlowBlock::Kind::Text) return;
+            size_t letters = 0;
+            for (const BlockPiece& piece : block.text.block.pieces) letters += piece.text.size();
+            constexpr double kLetter = 0.6;  // of its size
+            height += kLine * kLargest * std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / width);
+        }
+        const double scale = (sheet_.height - 2 * kEdgeOfPicturePage - height) / picture.height;
+        if (scale * picture.height < kLeastPicture * sheet_.height) return;
+        if (scale < 1) {
+            picture.width *= scale;
+            picture.height *= scale;
+        }
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            FlowBlock& block = column.blocks[i];
+            ParagraphBlock& text = block.text.block;
+            for (BlockPiece& piece : text.pieces) piece.look.size = std::min(piece.look.size, kLargest);
+            block.text.size = std::min(block.text.size, kLargest);
+            text.pitch = std::min(text.pitch, kLine * kLargest);
+            text.start = text.indent = text.end = 0;
+            text.tabs.clear();
+            text.align = ParagraphBlock::Align::Start;
+            text.color = -1;
+            // One below the other
+            block.top = block.bottom = column.blocks[0].bottom;
+        }
     }
 
     bool IsInFirstColumn(const PageBand& band) const {
@@ -257,8 +307,11 @@ class PageArranger {
         const auto items = std::ranges::count_if(
             texts, [&](const PlacedParagraph& text) { return text.block.kind == ParagraphBlock::Kind::Item; });
         const bool isMixed = items > 0 && items < std::ssize(texts);
-        if (2 * rows > std::ssize(lines) || (rows == 0 && !isMixed)) return false;
-        AddTable(TableOfCells(sheet_, grid, measures_.pitches), words);
+        if (rows == 0 && !isMixed) return false;
+        std::optional<PlacedTable> table;
+        if (rows > 0) table = FindFramedTable(sheet_, words, frame, measures_.pitches);
+        if (!table && 2 * rows > std::ssize(lines)) return false;
+        AddTable(table ? std::move(*table) : TableOfCells(sheet_, grid, measures_.pitches), words);
         return true;
     }
 
