@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "engine/api/formula.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
@@ -23,9 +24,11 @@ struct BlockLook {
     std::u16string font = {};  // its family, as word processors name it
     double size = 0;           // of the letters
     double spacing = 0;        // between them, more than the font has: ArrangeSheets finds it
+    double stretch = 1;        // how wide they are against those of the font
+    double shift = 0;          // by which they stand above their line
     uint32_t color = 0;        // 0x00BBGGRR
     int64_t highlight = -1;    // the colour behind it
-    bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false;
+    bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false, isShadowed = false;
     bool isRaised = false, isLowered = false;
     std::string link = {};    // an address
     int32_t linkedPage = 0;   // or a page of the document
@@ -63,18 +66,24 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 // Stands for a picture in a text.
 constexpr char16_t kPictureSign = 0xFFFC;
 
+// Text that runs along the side of its cell.
+enum class TextTurn : uint8_t { None, Up, Down };
+
 struct SheetWord {
     float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
     uint32_t start = 0, end = 0;                 // in the sheet's text
     float blankWidth = 0;                        // of the blanks that are drawn in front of it
     int32_t blanks = 0;                          // how many those are
     bool followsBlank = false;                   // on its line
+    bool endsWithBlank = false;                  // that is drawn, also where its line ends
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
+    int32_t drawnText = 0;                       // of those in pictures: which of them are read together
     const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
@@ -93,6 +102,9 @@ struct SheetPicture {
     bool isWord = false;        // it stands in the text like one of its words
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
+    bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
+    // Then it is no picture but this, and a word of the text.
+    std::shared_ptr<const FormulaRow> formula = {};
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -125,6 +137,7 @@ struct PageSheet {
     std::vector<BlockLook> looks = {};
     std::vector<SheetLook> lookStarts = {};
     std::vector<SheetWord> words = {};        // in the order of reading
+    std::vector<SheetWord> drawnWords = {};   // likewise, of the texts in pictures: `picture` tells which one's
     std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
     std::vector<SheetArea> areas = {};        // backgrounds
     std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
@@ -133,6 +146,9 @@ struct PageSheet {
     // Then it is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
+    // What blanks at the ends of lines tell in this document: ArrangeSheets finds it.
+    bool areEndedWithoutBlank = false;  // lines that have room for one, which the others have
+    bool areWrappedWithBlank = false;   // and hardly any other line has one
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has
@@ -146,7 +162,7 @@ struct SheetPictureFormat {
 };
 int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
-// Likewise, without the words that stand on it.
+// Likewise, without the words that stand on it. It may be that of a picture with texts.
 int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file);
 
@@ -164,6 +180,9 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
+        int32_t mark = -1;                               // as those of the sheet's
+        std::u16string alternate = {};                   // says what it shows
+        std::shared_ptr<const FormulaRow> formula = {};  // in its place
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }
@@ -233,6 +252,7 @@ struct TableCellBlock {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
     enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
+    TextTurn turn = TextTurn::None;                                         // likewise
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -263,6 +283,7 @@ struct PictureBlock {
     bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
     bool isWholePage = false;
+    bool endsPage = false;  // what follows has begun the next one
     int32_t place = 0;
     std::vector<int32_t> comments = {};
     std::u16string alternate = {};  // says what it shows
@@ -300,17 +321,24 @@ struct NoteBlock {
     std::u16string mark = {};  // where it isn't the number to which word processors count
     int32_t page = 0;
 };
+// A text that stands in a picture, such as one in a box of a diagram.
+struct DrawnText {
+    int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
+    Rect box = {};                  // from the picture's corner
+    std::vector<ParagraphBlock> paragraphs = {};
+};
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
+    std::vector<DrawnText> drawnTexts = {};  // in the order of pages and pictures
     std::vector<NoteBlock> footnotes = {};
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
-    bool areEvenOthers = false;          // pages with even numbers have heads of their own
-    bool haveLoneLines = false;          // paragraphs, at the ends of pages
-    int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
-    bool areLinesCountedByPage = false;  // and not through the document
-    BlockLook body = {};                 // of most of the text
-    double bodyPitch = 0;
+    bool areEvenOthers = false;            // pages with even numbers have heads of their own
+    bool haveLoneLines = false;            // paragraphs, at the ends of pages
+    int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;    // and not through the document
+    BlockLook body = {};                   // of most of the text
+    double bodyPitch = 0, bodyBelow = 0;   // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.

@@ -18,6 +18,8 @@ std::string TextOf(const ParagraphBlock& paragraph) {
     for (const BlockPiece& piece : paragraph.pieces) {
         if (piece.footnote) {
             text += "<note " + std::to_string(piece.footnote) + ">";
+        } else if (piece.picture.formula) {
+            text += "<formula " + base::EncodeUtf8(piece.text) + ">";
         } else if (piece.picture.page) {
             text += "<picture>";
         } else if (piece.field != BlockPiece::Field::None) {
@@ -94,6 +96,11 @@ void Blocks(Arguments arguments) {
                     section.startsPage ? ", on a new page" : "");
         if (section.heads) Print(*section.heads, document.areEvenOthers);
         for (const DocumentBlock& block : section.blocks) std::visit([](const auto& one) { Print(one); }, block);
+    }
+    for (const DrawnText& drawn : document.drawnTexts) {
+        for (const ParagraphBlock& text : drawn.paragraphs)
+            std::printf("in picture %d of page %d, at %.0f %.0f: %s\n", drawn.picture + 1, drawn.page, drawn.box.x0,
+                        drawn.box.y0, TextOf(text).c_str());
     }
     for (size_t i = 0; i < document.footnotes.size(); ++i) {
         const std::u16string& mark = document.footnotes[i].mark;

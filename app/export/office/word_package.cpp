@@ -21,23 +21,43 @@ constexpr char kPictureDocument[] =
     R"(w:header="0" w:footer="0" w:gutter="0"/></w:sectPr></w:body></w:document>)";
 
 constexpr char kPictureRun[] =
-    R"(<w:r>{4}<w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="{1}" cy="{2}"/>)"
-    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{3}</wp:inline></w:drawing></w:r>)";
+    R"(<w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="{1}" cy="{2}"/>)"
+    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{3}</wp:inline></w:drawing>)";
 
 constexpr char kFloatingPictureRun[] =
-    R"(<w:r><w:drawing><wp:anchor distT="0" distB="0" distL="114300" distR="114300" simplePos="0" relativeHeight="{0}" )"
+    R"(<w:drawing><wp:anchor distT="0" distB="0" distL="114300" distR="114300" simplePos="0" relativeHeight="{0}" )"
     R"(behindDoc="{7}" locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/>)"
     R"(<wp:positionH relativeFrom="{8}"><wp:posOffset>{4}</wp:posOffset></wp:positionH>)"
     R"(<wp:positionV relativeFrom="{9}"><wp:posOffset>{5}</wp:posOffset></wp:positionV><wp:extent cx="{1}" cy="{2}"/>)"
-    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{6}{3}</wp:anchor></w:drawing></w:r>)";
+    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{6}{3}</wp:anchor></w:drawing>)";
 
 constexpr char kGraphic[] =
-    R"(<wp:docPr id="{0}" name="Picture {0}" descr="{5}"/><wp:cNvGraphicFramePr>)"
-    R"(<a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr><a:graphic><a:graphicData uri="{3}"><pic:pic>)"
-    R"(<pic:nvPicPr><pic:cNvPr id="{0}" name="Picture {0}"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill>)"
-    R"(<a:blip r:embed="{4}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm>)"
+    R"(<wp:docPr id="{0}" name="Picture {0}" descr="{1}"/><wp:cNvGraphicFramePr>)"
+    R"(<a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr><a:graphic><a:graphicData uri="{2}">{3})"
+    R"(</a:graphicData></a:graphic>)";
+
+constexpr char kPicture[] =
+    R"(<pic:pic><pic:nvPicPr><pic:cNvPr id="{0}" name="Picture {0}"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill>)"
+    R"(<a:blip r:embed="{3}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm>)"
     R"(<a:off x="0" y="0"/><a:ext cx="{1}" cy="{2}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom>)"
-    R"(</pic:spPr></pic:pic></a:graphicData></a:graphic>)";
+    R"(</pic:spPr></pic:pic>)";
+
+constexpr char kGroupNamespace[] = "http://schemas.microsoft.com/office/word/2010/wordprocessingGroup";
+constexpr char kShapeNamespace[] = "http://schemas.microsoft.com/office/word/2010/wordprocessingShape";
+constexpr char kGroup[] =
+    R"(<wpg:wgp xmlns:wpg="{0}" xmlns:wps="{1}"><wpg:cNvGrpSpPr/><wpg:grpSpPr><a:xfrm><a:off x="0" y="0"/>)"
+    R"(<a:ext cx="{2}" cy="{3}"/><a:chOff x="0" y="0"/><a:chExt cx="{2}" cy="{3}"/></a:xfrm></wpg:grpSpPr>{4}</wpg:wgp>)";
+
+constexpr char kTextShape[] =
+    R"(<wps:wsp><wps:cNvPr id="{0}" name="Text {0}"/><wps:cNvSpPr txBox="1"/><wps:spPr><a:xfrm><a:off x="{1}" y="{2}"/>)"
+    R"(<a:ext cx="{3}" cy="{4}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/><a:ln><a:noFill/>)"
+    R"(</a:ln></wps:spPr><wps:txbx><w:txbxContent>{5}</w:txbxContent></wps:txbx><wps:bodyPr wrap="square" lIns="0" )"
+    R"(tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></wps:bodyPr></wps:wsp>)";
+
+// Programs that know no such groups show the picture.
+constexpr char kAlternatives[] =
+    R"(<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">)"
+    R"(<mc:Choice xmlns:wpg="{0}" Requires="wpg">{1}</mc:Choice><mc:Fallback>{2}</mc:Fallback></mc:AlternateContent>)";
 
 constexpr char kTextDocument[] =
     R"(<w:document xmlns:w="{0}"><w:body>{1}<w:sectPr><w:pgSz w:w="12240" w:h="15840"/></w:sectPr></w:body></w:document>)";
@@ -52,9 +72,24 @@ int64_t Emu(double points) {
     return static_cast<int64_t>(points * kEmuPerPoint);
 }
 
-std::string GraphicXml(const WordPicture& picture) {
-    return FillXml(kGraphic, {picture.number, Emu(picture.width), Emu(picture.height), kPictureNamespace,
-                              picture.relationship, base::XmlEscape(picture.alternate)});
+std::string GraphicXml(const WordPicture& picture, bool withTexts) {
+    const int64_t number = withTexts ? picture.texts.number : picture.number;
+    const int64_t width = Emu(picture.width), height = Emu(picture.height);
+    std::string graphic =
+        FillXml(kPicture, {number, width, height, withTexts ? picture.texts.ground : picture.relationship});
+    if (withTexts)
+        graphic = FillXml(kGroup, {kGroupNamespace, kShapeNamespace, width, height, graphic + picture.texts.shapes});
+    return FillXml(kGraphic, {number, base::XmlEscape(picture.alternate),
+                              withTexts ? kGroupNamespace : kPictureNamespace, graphic});
+}
+
+// `drawing` makes it of the graphic.
+template <class Drawing>
+std::string RunOf(const WordPicture& picture, const std::string& look, const Drawing& drawing) {
+    std::string xml = drawing(GraphicXml(picture, false));
+    if (!picture.texts.shapes.empty())
+        xml = FillXml(kAlternatives, {kGroupNamespace, drawing(GraphicXml(picture, true)), xml});
+    return "<w:r>" + look + xml + "</w:r>";
 }
 
 std::string PictureParagraph(int32_t page, PageSize size) {
@@ -70,18 +105,26 @@ int64_t PaperTwips(double points) {
 
 }  // namespace
 
+std::string TextShape(int64_t number, const tavro::Rect& box, const std::string& paragraphs) {
+    return FillXml(kTextShape, {number, Emu(box.x0), Emu(box.y0), Emu(box.Width()), Emu(box.Height()), paragraphs});
+}
+
 std::string PictureRun(const WordPicture& picture, double below) {
     const auto lower = static_cast<int64_t>(-2 * below);  // half points
-    return FillXml(kPictureRun, {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture),
-                                 lower == 0 ? "" : FillXml(R"(<w:rPr><w:position w:val="{0}"/></w:rPr>)", {lower})});
+    const std::string look = lower == 0 ? "" : FillXml(R"(<w:rPr><w:position w:val="{0}"/></w:rPr>)", {lower});
+    return RunOf(picture, look, [&](const std::string& graphic) {
+        return FillXml(kPictureRun, {picture.number, Emu(picture.width), Emu(picture.height), graphic});
+    });
 }
 
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how) {
     const bool isOnPaper = how == Floating::OnPaper, isBehind = how != Floating::BesideText;
-    return FillXml(kFloatingPictureRun,
-                   {picture.number, Emu(picture.width), Emu(picture.height), GraphicXml(picture), Emu(x), Emu(y),
-                    isBehind ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isBehind ? 1 : 0,
-                    isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
+    return RunOf(picture, "", [&](const std::string& graphic) {
+        return FillXml(kFloatingPictureRun,
+                       {picture.number, Emu(picture.width), Emu(picture.height), graphic, Emu(x), Emu(y),
+                        isBehind ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isBehind ? 1 : 0,
+                        isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
+    });
 }
 
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {

@@ -2,6 +2,7 @@
 
 #include "app/export/office/office_package.h"
 #include "app/export/office/page_pictures.h"
+#include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
 namespace rireriredor::exports {
@@ -13,7 +14,14 @@ struct WordPicture {
     std::string relationship = {};
     double width = 0, height = 0;
     std::u16string alternate = {};  // says what it shows
+    // Words that stand on it and can be changed: their shapes, and the picture without them.
+    struct Texts {
+        int64_t number = 0;
+        std::string shapes = {}, ground = {};
+    } texts = {};
 };
+// A text on a picture, with its place from the picture's corner.
+std::string TextShape(int64_t number, const tavro::Rect& box, const std::string& paragraphs);
 // One in a line of text; its lower side is so far below that.
 std::string PictureRun(const WordPicture& picture, double below = 0);
 

@@ -27,7 +27,7 @@ constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType
 
 struct ReadPage {
     tavro::PageSheet sheet;
-    std::vector<std::string> pictures, grounds;  // files
+    std::vector<std::string> pictures, pictureGrounds, grounds;  // files
 };
 
 constexpr double kDrawingDpi = 220, kPhotoDpi = 200;
@@ -37,8 +37,11 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     tavro::pdfReadSheet(document, number, &page.sheet);
     for (tavro::SheetPicture& picture : page.sheet.pictures) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
-        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
-        picture.look = base::HashOf(page.pictures.back());
+        std::string &file = page.pictures.emplace_back(), &ground = page.pictureGrounds.emplace_back();
+        if (picture.formula) continue;
+        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &file);
+        picture.look = base::HashOf(file);
+        if (picture.hasTexts) tavro::pdfWriteSheetGround(document, page.sheet, {picture.box}, format, &ground);
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {
         std::string& file = page.grounds.emplace_back();
@@ -62,9 +65,10 @@ class WordDocumentWriter {
             if (!page) return {.cancelled = true};
             Note(page->sheet);
             for (size_t i = 0; i < page->pictures.size(); ++i)
-                AddPicture(number, static_cast<int32_t>(i), page->pictures[i], page->sheet.pictures[i].words);
+                pictures_[{number, static_cast<int32_t>(i)}] = {
+                    AddPicture(page->pictures[i]), page->sheet.pictures[i].words, AddPicture(page->pictureGrounds[i])};
             for (size_t i = 0; i < page->grounds.size(); ++i)
-                AddPicture(number, PictureOfGround(static_cast<int32_t>(i)), page->grounds[i]);
+                pictures_[{number, PictureOfGround(static_cast<int32_t>(i))}] = {AddPicture(page->grounds[i])};
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }
@@ -95,9 +99,9 @@ class WordDocumentWriter {
         return text;
     }
 
-    // The same picture is there once, on however many pages it is.
-    void AddPicture(int32_t page, int32_t index, const std::string& file, const std::u16string& words = {}) {
-        if (file.empty()) return;
+    // The same picture is there once, on however many pages it is. Returns its id.
+    std::string AddPicture(const std::string& file) {
+        if (file.empty()) return {};
         const auto [place, isNew] = known_.try_emplace(base::HashText(file));
         if (isNew) {
             const bool isPng = file.starts_with("\x89PNG");
@@ -108,7 +112,7 @@ class WordDocumentWriter {
             relationships_ +=
                 base::RelationshipXml(place->second, kRelationshipsNamespace + std::string("/image"), target);
         }
-        pictures_[{page, index}] = {place->second, words};
+        return place->second;
     }
 
     StoredPicture FindPicture(const tavro::PictureBlock& picture) const {
@@ -197,7 +201,7 @@ class WordDocumentWriter {
                 // What is written below a picture stays with it.
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool keepsNext = next && next->kind == ParagraphBlock::Kind::Text && !next->startsPage &&
-                                       !next->startsColumn && IsShort(*next);
+                                       !next->startsColumn && !picture->endsPage && IsShort(*next);
                 const std::string xml =
                     text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
                 body += xml;
@@ -282,9 +286,10 @@ class WordDocumentWriter {
         std::string images;
         WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
             StoredPicture stored = FindPicture(picture);
-            const std::string& id = stored.id;
-            if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
-                images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            for (const std::string& id : {stored.id, stored.ground}) {
+                if (!id.empty() && images.find('"' + id + '"') == std::string::npos)
+                    images += base::RelationshipXml(id, kRelationshipsNamespace + std::string("/image"), targets_[id]);
+            }
             return stored;
         });
         std::string xml;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/export/office/word_package.h"
+#include "app/export/word/word_formula.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
 #include "platform/base/text.h"
@@ -93,6 +94,7 @@ BlockLook LookOfMark(const ParagraphBlock& item) {
     return {.font = first.font,
             .size = first.size,
             .spacing = first.spacing,
+            .stretch = first.stretch,
             .color = first.color,
             .isBold = areAll(&BlockLook::isBold),
             .isItalic = areAll(&BlockLook::isItalic)};
@@ -155,14 +157,18 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     const auto toggle = [&](bool BlockLook::*is, const char* name) {
         if (look.*is != base.*is) xml += FillXml(look.*is ? "<w:{0}/>" : R"(<w:{0} w:val="0"/>)", {name});
     };
-    if (look.font != base.font) xml += FontXml(look.font);
+    if (look.font != base.font && !look.font.empty()) xml += FontXml(look.font);
     toggle(&BlockLook::isBold, "b");
     toggle(&BlockLook::isBold, "bCs");
     toggle(&BlockLook::isItalic, "i");
     toggle(&BlockLook::isItalic, "iCs");
     if (look.isStruck) xml += "<w:strike/>";
+    if (look.isShadowed) xml += "<w:shadow/>";
     if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
     if (look.spacing != base.spacing) xml += FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(look.spacing)});
+    if (look.stretch != base.stretch)
+        xml += FillXml(R"(<w:w w:val="{0}"/>)", {std::clamp<int64_t>(std::llround(100 * look.stretch), 1, 600)});
+    if (look.shift != base.shift) xml += FillXml(R"(<w:position w:val="{0}"/>)", {std::llround(2 * look.shift)});
     if (look.size != base.size)
         xml +=
             FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {std::max<int64_t>(std::llround(2 * look.size), 2)});
@@ -196,9 +202,13 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
+    if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size);
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
-        const tavro::PictureBlock block{
-            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const tavro::PictureBlock block{.page = picture.page,
+                                        .picture = picture.picture,
+                                        .width = picture.width,
+                                        .height = picture.height,
+                                        .alternate = picture.alternate};
         const StoredPicture stored = findPicture_(block);
         return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
@@ -326,7 +336,15 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
-    return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
+    xml += std::exchange(hanging_, {});
+    // An equation that stands alone is written larger than one in a text.
+    if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {
+        const char* const align = AlignName(block.align);
+        return xml +
+               FillXml(R"(<m:oMathPara><m:oMathParaPr><m:jc m:val="{0}"/></m:oMathParaPr>{1}</m:oMathPara></w:p>)",
+                       {align && block.align != Align::Justify ? align : "left", Run(block.pieces[0])});
+    }
+    return xml + Runs(block.pieces) + "</w:p>";
 }
 
 std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {
@@ -499,6 +517,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             }
             if (cell && cell->color >= 0)
                 xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            if (cell && cell->turn != tavro::TextTurn::None)
+                xml +=
+                    FillXml(R"(<w:textDirection w:val="{0}"/>)", {cell->turn == tavro::TextTurn::Up ? "btLr" : "tbRl"});
             if (cell && cell->place != tavro::TableCellBlock::Place::Top)
                 xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
                                {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});
@@ -528,27 +549,46 @@ std::string WordText::Table(const tavro::TableBlock& block) {
 
 // Where nobody has said what it shows, its words do, and can be found.
 WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
-    return {++drawings_, picture.id, block.width, block.height,
-            block.alternate.empty() ? picture.words : block.alternate};
+    WordPicture drawn{++drawings_, picture.id, block.width, block.height,
+                      block.alternate.empty() ? picture.words : block.alternate};
+    if (!picture.ground.empty()) drawn.texts = {++drawings_, TextsIn(block), picture.ground};
+    return drawn;
+}
+
+std::string WordText::TextsIn(const tavro::PictureBlock& block) {
+    const auto texts = std::ranges::equal_range(document_.drawnTexts, std::pair(block.page, block.picture), {},
+                                                [](const auto& text) { return std::pair(text.page, text.picture); });
+    std::string shapes;
+    for (const tavro::DrawnText& text : texts) {
+        WordText inside(document_, drawings_, findPicture_);  // the picture may stand in a paragraph
+        inside.links = std::move(links);
+        std::string xml;
+        for (const ParagraphBlock& paragraph : text.paragraphs) xml += inside.Paragraph(paragraph);
+        links = std::move(inside.links);
+        shapes += TextShape(++drawings_, text.box, xml);
+    }
+    return shapes;
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
     const StoredPicture stored = findPicture_(block);
     if (!stored.id.empty() && block.isBeside) {
+        startsPage_ |= block.startsPage;
         hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
-        startsPage_ |= block.startsPage;
         return {};
     }
     if (stored.id.empty()) return {};
+    // It stands as low as letters reach, or its line would be higher than it is.
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
-    if (block.startsPage) xml += "<w:pageBreakBefore/>";
+    if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
-           std::exchange(marks_, {}) + PictureRun(Drawn(block, stored)) + "</w:p>";
+           std::exchange(marks_, {}) + std::exchange(hanging_, {}) +
+           PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

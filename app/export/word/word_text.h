@@ -16,6 +16,7 @@ inline constexpr char kWordNamespaces[] =
     R"(xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" )"
     R"(xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" )"
     R"(xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture" )"
+    R"(xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" )"
     R"(xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office")";
 
 int64_t Twips(double points);
@@ -49,6 +50,7 @@ struct ParagraphSurroundings {
 struct StoredPicture {
     std::string id = {};        // of its relationship; empty for none
     std::u16string words = {};  // that stand in it
+    std::string ground = {};    // the id of the same without its texts, if it has any
 };
 
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
@@ -85,6 +87,7 @@ class WordText {
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
+    std::string TextsIn(const tavro::PictureBlock& block);
 
     const tavro::DocumentBlocks& document_;
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself

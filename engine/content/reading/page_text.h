@@ -44,6 +44,7 @@ struct TextRun {
     double advance = 0;   // how far it moves the text that follows
     float size = 0;       // of its letters on the page
     float scale = 0;      // of lengths along it on the page
+    float stretch = 1;    // how wide its letters are against those of the font
 
     int32_t OpSeq = 0;        // the text-showing operator, counted from 1 over the page and its forms
     int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form

@@ -455,6 +455,9 @@ class TextInterpreter {
         run.fontSize = std::abs(tracker_.state.fontSize);
         run.size = static_cast<float>(run.fontSize * run.font->em * std::sqrt(m.c * m.c + m.d * m.d));
         run.scale = static_cast<float>(std::sqrt(m.a * m.a + m.b * m.b));
+        const double height = run.scale > 0 ? std::abs(m.a * m.d - m.b * m.c) / run.scale : 0;
+        if (height > 0 && !IsVertical())
+            run.stretch = static_cast<float>(run.scale * std::abs(tracker_.state.horizScale) / height);
         run.OpSeq = session_.showCount;
         run.opIndex = opIndex_;
         run.isHidden = hiddenFrom_ > 0;

@@ -102,7 +102,9 @@ int RunDesktopDialog(QDialog& dialog) {
     bool isOver = false;
     const auto end = QObject::connect(&dialog, &QDialog::finished, [&] { isOver = true; });
     running.push_back(&dialog);
+    dialog.setWindowModality(Qt::NonModal);  // Qt drops what is typed for the windows behind a modal one
     dialog.show();
+    dialog.activateWindow();  // no window manager may run, and Qt gives the keyboard to a modal one alone
     MessageLoop::Current()->RunUntil(isOver);
     running.pop_back();
     QObject::disconnect(end);

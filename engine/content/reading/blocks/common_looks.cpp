@@ -6,7 +6,10 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/blocks/document_texts.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 
@@ -118,6 +121,7 @@ void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
     });
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
     document.bodyPitch = pitches.Of(document.body.size);
+    document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;
 }
 
 void FindLooksOfHeadings(DocumentBlocks& document) {
@@ -136,6 +140,23 @@ void FindLooksOfHeadings(DocumentBlocks& document) {
         }
     });
     for (const LookCounter& looks : levels) document.headings.push_back(looks.Most() ? *looks.Most() : document.body);
+}
+
+void SetDirections(DocumentBlocks& document) {
+    ForEachParagraph(document, [](ParagraphBlock& text) {
+        if (text.kind == ParagraphBlock::Kind::Item || !text.tabs.empty()) return;
+        bool hasLeft = false, hasRight = false;  // letters that run there
+        for (const BlockPiece& piece : text.pieces) {
+            for (const char16_t unit : piece.text) (IsRightToLeft(unit) ? hasLeft : hasRight) |= base::IsLetter(unit);
+        }
+        if (hasLeft == hasRight || hasLeft == text.readsLeft) return;
+        using Align = ParagraphBlock::Align;
+        text.readsLeft = hasLeft;
+        std::swap(text.start, text.end);
+        text.indent = 0;
+        if (text.align == Align::Start || text.align == Align::End)
+            text.align = text.align == Align::Start ? Align::End : Align::Start;
+    });
 }
 
 }  // namespace tavro

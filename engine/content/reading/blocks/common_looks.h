@@ -19,4 +19,7 @@ void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_
 // One line doesn't tell whether its paragraph is justified; the others of the document do.
 void SetAlignOfShortTexts(DocumentBlocks& document);
 
+// A text may run the other way than its page, as one in Arabic does in a French letter.
+void SetDirections(DocumentBlocks& document);
+
 }  // namespace tavro

@@ -16,8 +16,11 @@ namespace {
 bool IsHyphen(char16_t unit) {
     return unit == u'-' || unit == 0x2010 || unit == 0x2011;
 }
+bool IsBreak(char16_t unit) {
+    return unit == kBrokenWord || unit == kFullLine;
+}
 bool IsJoint(char16_t unit) {
-    return unit == kLineHyphen || unit == kSoftHyphen;
+    return unit == kLineHyphen || unit == kSoftHyphen || IsBreak(unit);
 }
 bool IsBlank(char16_t unit) {
     return unit <= u' ' || unit == 0x00A0;
@@ -35,7 +38,7 @@ bool IsAddress(std::u16string_view word) {
     return false;
 }
 
-class HyphenSettler {
+class WordSettler {
   public:
     void Settle(DocumentBlocks& document) {
         ForEachParagraph(document, [&](ParagraphBlock& text) { Read(text); });
@@ -43,7 +46,13 @@ class HyphenSettler {
         for (const auto& [word, count] : counts_) words_.push_back(word);
         std::ranges::sort(words_);
         Tally all, ofWords;
+        size_t hyphens = 0;
         for (Joint& joint : joints_) {
+            if (IsBreak(joint.sign)) {
+                joint.proof = ProofOfBreak(joint);
+                continue;
+            }
+            ++hyphens;
             joint.proof = ProofOf(joint);
             joint.isOfWords = IsWord(joint.first) && IsWord(joint.second);
             all.Add(joint.proof);
@@ -51,7 +60,7 @@ class HyphenSettler {
         }
         // Where words are divided at all, it happens in one of ten lines or so; few lines end within a compound.
         constexpr size_t kRarest = 200;  // one for so many words
-        const bool areMany = joints_.size() == 1 ? IsAloneDivided() : kRarest * joints_.size() > wordCount_;
+        const bool areMany = hyphens == 1 ? IsAloneDivided() : kRarest * hyphens > wordCount_;
         const bool areDivided = all.divided == all.hyphened ? areMany : all.divided > all.hyphened;
         // Between two words there are more hyphens that stay, but in German, which writes compounds as one.
         const bool areOfWordsDivided = areDivided && ofWords.divided >= ofWords.hyphened;
@@ -65,18 +74,19 @@ class HyphenSettler {
             if (isDivided) {
                 piece->text.erase(place, 1);
             } else {
-                piece->text[place] = u'-';
+                piece->text[place] = IsBreak(joint->sign) ? u' ' : u'-';
             }
         }
     }
 
   private:
-    enum class Proof { None, Divided, Hyphened };
+    enum class Proof { None, Divided, Hyphened };  // or with a blank, behind a full line
     struct Joint {
         ParagraphBlock* paragraph;
         size_t place;                  // in its text
         std::u16string first, second;  // the letters on both sides
-        bool isSoft = false, isInAddress = false;
+        char16_t sign = u'\0';
+        bool isInAddress = false;
         Proof proof = Proof::None;
         bool isOfWords = false;
     };
@@ -90,7 +100,7 @@ class HyphenSettler {
     // A page by itself has often but one. In justified text that mostly divides a word.
     bool IsAloneDivided() const {
         constexpr size_t kWordsOfPage = 700;
-        const Joint& joint = joints_[0];
+        const Joint& joint = *std::ranges::find_if_not(joints_, IsBreak, &Joint::sign);
         return wordCount_ < kWordsOfPage && !joint.isOfWords &&
                joint.paragraph->align == ParagraphBlock::Align::Justify;
     }
@@ -122,7 +132,7 @@ class HyphenSettler {
                 isBehindHyphen = IsHyphen(text[i]) && i > 0 && base::IsLetter(text[i - 1]);
                 if (!IsJoint(text[i])) continue;
                 joint = joints_.size();
-                joints_.push_back({nullptr, start + i, last, {}, text[i] == kSoftHyphen, IsAddress(text)});
+                joints_.push_back({nullptr, start + i, last, {}, text[i], IsAddress(text)});
                 continue;
             }
             for (end = i + 1; end < text.size() && base::IsLetter(text[end]);) ++end;
@@ -145,7 +155,7 @@ class HyphenSettler {
 
     Proof ProofOf(const Joint& joint) const {
         if (joint.isInAddress) return Proof::Hyphened;
-        if (joint.isSoft) return Proof::Divided;
+        if (joint.sign == kSoftHyphen) return Proof::Divided;
         const std::u16string whole = joint.first + joint.second;
         const size_t divided = CountOf(counts_, whole);
         const size_t hyphened = CountOf(compounds_, joint.first + u'-' + joint.second);
@@ -157,6 +167,18 @@ class HyphenSettler {
         // As "self" stands in front of hyphens, and hardly ever begins a longer word
         const size_t asFirst = CountOf(firsts_, joint.first);
         return asFirst > 0 && asFirst >= CountBeginning(joint.first) ? Proof::Hyphened : Proof::None;
+    }
+
+    // What stands as a word elsewhere is no part of one.
+    Proof ProofOfBreak(const Joint& joint) const {
+        constexpr size_t kShortest = 4;
+        const bool hasLetters = !joint.first.empty() && !joint.second.empty();
+        if (hasLetters && counts_.contains(joint.first + joint.second)) return Proof::Divided;
+        const auto isWord = [&](const std::u16string& part) {
+            return part.size() >= kShortest && counts_.contains(part);
+        };
+        const bool isBroken = joint.sign == kBrokenWord && !isWord(joint.first) && !isWord(joint.second);
+        return isBroken ? Proof::Divided : Proof::Hyphened;
     }
 
     using Counts = std::unordered_map<std::u16string, size_t>;
@@ -180,8 +202,8 @@ class HyphenSettler {
 
 }  // namespace
 
-void SettleHyphens(DocumentBlocks& document) {
-    HyphenSettler().Settle(document);
+void SettleDividedWords(DocumentBlocks& document) {
+    WordSettler().Settle(document);
 }
 
 }  // namespace tavro

@@ -9,15 +9,18 @@
 #include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/letter_spacing.h"
+#include "engine/content/reading/blocks/line_blanks.h"
 #include "engine/content/reading/blocks/line_numbers.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
+#include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 
@@ -32,8 +35,11 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
+        FindBlanksAtEnds(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
+        for (const PageSheet& sheet : sheets_)
+            std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
@@ -59,12 +65,13 @@ class DocumentArranger {
             sheet = {};
         }
         joiner_.Close();
-        SettleHyphens(document_);
+        SettleDividedWords(document_);
         FindBody(document_, measures_.pitches);
         FindHeadings(document_);
         FindLooksOfHeadings(document_);
         SetRoomOfTops(document_, joiner_.Tops(), measures_.bodySize);
         SetAlignOfShortTexts(document_);
+        SetDirections(document_);
         CountLists(document_);
         SetMarksOfNotes(document_);
         places_.Link(document_);
@@ -97,17 +104,40 @@ class DocumentArranger {
         return marks;
     }
 
+    // Of columns that aren't equally wide, as a letter has one for its sender; none for others.
+    static std::vector<double> WidthsOf(const FlowBand& band, const TextColumn& sides) {
+        constexpr double kUneven = 1.25;
+        const std::vector<FlowColumn>& columns = band.columns;
+        std::vector<double> widths;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const double left = i == 0 ? sides.left : columns[i].sides.left;
+            const double right = i + 1 < columns.size() ? columns[i + 1].sides.left - band.gap : sides.right;
+            if (right <= left) return {};
+            widths.push_back(right - left);
+        }
+        if (columns.size() < 2 || columns.size() != band.beside) return {};
+        const auto [least, most] = std::ranges::minmax(widths);
+        return band.isParted || most > kUneven * least ? widths : std::vector<double>();
+    }
+
     DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
                                 bool beginsPage) {
         const auto isSameSize = [&](const DocumentSection& section) {
             return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
                    section.isMirrored == sheet.isMirrored;
         };
+        TextColumn sides = band.columns.front().sides;
+        for (const FlowColumn& column : band.columns)
+            sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
+        const bool isAlone = columns == 1;
+        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
+        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
+        std::vector<double> widths = WidthsOf(band, sides);
+        const auto areSame = [](double one, double other) { return std::abs(one - other) < 6; };
         if (!document_.sections.empty() && !hasNewHeads) {
             DocumentSection& last = document_.sections.back();
-            const bool isUneven = band.areUneven && columns > 1;
             if (isSameSize(last) && last.columns == static_cast<int32_t>(columns) && band.isWholePage == isPicture_ &&
-                !isUneven && last.widths.empty())
+                (isAlone || !band.isParted) && std::ranges::equal(widths, last.widths, areSame))
                 return last;
         }
         DocumentSection section;
@@ -118,25 +148,14 @@ class DocumentArranger {
         section.startsPage = document_.sections.empty() || hasNewHeads || beginsPage ||
                              !isSameSize(document_.sections.back()) || band.isWholePage != isPicture_;
         isPicture_ = band.isWholePage;
-        TextColumn sides = band.columns.front().sides;
-        for (const FlowColumn& column : band.columns)
-            sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
-        const bool isAlone = columns == 1;
-        sides.left = isAlone ? measures_.sides.left : std::min(sides.left, measures_.sides.left);
-        sides.right = isAlone ? measures_.sides.right : std::max(sides.right, measures_.sides.right);
-        if (band.areUneven && columns == 2) {
-            const double second = band.columns[1].sides.left;
-            section.widths = {std::max(second - band.gap - sides.left, 1.0), std::max(sides.right - second, 1.0)};
-        }
+        section.widths = std::move(widths);
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
         section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
         section.top = measures_.top;
         section.bottom = std::max(measures_.height - measures_.bottom, 0.0);
-        // A single page ends where its text does, and has room below.
-        if (measures_.pages == 1)
-            section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
+        if (measures_.pages == 1) section.bottom = BottomOfSinglePage();
         if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
         if (hasNewHeads) {
@@ -146,6 +165,13 @@ class DocumentArranger {
             hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
         }
         return added;
+    }
+
+    // It ends where its text does, and has room below.
+    double BottomOfSinglePage() const {
+        constexpr double kLeast = 36;
+        return std::min(std::max(measures_.height - measures_.bottom, 0.0),
+                        std::max(std::min(measures_.top, measures_.sides.left), kLeast));
     }
 
     // Whether the page has other heads than the last section.
@@ -248,9 +274,13 @@ class DocumentArranger {
             block.picture = std::move(picture);
             HangOnPage(sheet, std::move(block), bands);
         }
-        const double roomScale = RoomScaleOf(bands);
-        const PageRoom& room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
-        joiner_.BeginPage({std::max(room.top, heads_.bottoms[page_]), room.bottom}, InkTopOf(sheet), roomScale);
+        PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        room.top = std::max(room.top, heads_.bottoms[page_]);
+        // On a slide a line or two may take another one in a font that is hardly wider.
+        const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
+        const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
+        const double widest = FitIntoPage(bands, {room.top, end - spare});
+        joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
         const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
@@ -262,9 +292,10 @@ class DocumentArranger {
             LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
-            if (section_ != document_.sections.size()) {
+            const bool isNewSection = section_ != document_.sections.size();
+            if (isNewSection) {
                 joiner_.Close();
-                if (above >= 0 && !section.startsPage) section.before = roomScale * std::max(top - above, 0.0);
+                if (above >= 0 && !section.startsPage) section.before = std::clamp(top - above, 0.0, widest);
                 above = -1;
             }
             const bool isLast = &band == &bands.back();
@@ -275,6 +306,11 @@ class DocumentArranger {
                 const bool startsColumn =
                     isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
                 if (isAnother && band.isParted) joiner_.Close();
+                // One column may begin lower than that beside it.
+                const double columnTop = &band == &bands.front() ? room.top : top;
+                if (isNewSection && band.columns.size() > 1 && !isFirst && !column.blocks.empty() &&
+                    column.blocks[0].top > columnTop + 2 * measures_.bodySize)
+                    above = columnTop;
                 joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
                 isFirst = false;
                 above = -1;
@@ -298,33 +334,11 @@ class DocumentArranger {
         return top;
     }
 
-    // Title pages may reach into the margins that all others have. They stay whole when there is less room between
-    // their texts.
-    double RoomScaleOf(const std::vector<FlowBand>& bands) const {
-        constexpr double kLeast = 0.3;
-        double first = HUGE_VAL, last = -1, rooms = 0;
-        for (const FlowBand& band : bands) {
-            const auto [top, bottom] = ExtentOf(band);
-            if (bottom < 0) continue;
-            if (last >= 0) rooms += std::max(top - last, 0.0);
-            first = std::min(first, top);
-            last = bottom;
-            if (band.columns.size() > 1) continue;
-            const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
-            for (size_t i = 1; i < blocks.size(); ++i) rooms += std::max(blocks[i].top - blocks[i - 1].bottom, 0.0);
-        }
-        // On a slide a line or two may take another one in a font that is hardly wider.
-        const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
-        const double excess = last - first + spare - (measures_.bottom - measures_.top);
-        if (excess <= 1) return 1;
-        return std::clamp(1 - (excess + measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
-    }
-
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to
     // letters.
     static void LimitStarts(const DocumentSection& section, FlowBand& band) {
         constexpr double kLeast = 0.3;
-        if (section.columns < 2) return;
+        if (section.columns < 2 || !section.widths.empty()) return;
         const double width =
             (section.width - section.start - section.end - (section.columns - 1) * section.gap) / section.columns;
         for (FlowColumn& column : band.columns) {

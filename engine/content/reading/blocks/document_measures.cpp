@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
@@ -37,6 +38,18 @@ double At(std::vector<double>& values, double part) {
     return *place;
 }
 
+// Where several lines end that no more than a few reach beyond.
+std::optional<double> FarthestShared(const std::vector<double>& sorted) {
+    constexpr double kSame = 1, kFew = 0.05, kLeast = 0.02;  // the last two of all lines
+    const auto all = static_cast<double>(sorted.size());
+    for (size_t i = sorted.size(); static_cast<double>(sorted.size() - i) < kFew * all; --i) {
+        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kSame);
+        const auto same = sorted.begin() + static_cast<ptrdiff_t>(i) - first;
+        if (static_cast<double>(same) > kLeast * all) return sorted[i - 1];
+    }
+    return {};
+}
+
 // Between which sides the text of a paper runs, with the lines of all its pages.
 TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
     std::vector<double> lefts, rights;
@@ -45,39 +58,41 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
         rights.push_back(line.right);
     }
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    std::ranges::sort(rights);
+    if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
     // the same margin at both.
     const double word = 3 * letters, shortest = 15 * letters, hair = 1.2;
     const double missing = paperWidth - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
-    const bool areShort = reaching < 2 || sides.right - sides.left < shortest;
+    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     sides.right += std::max(isEvenPaper ? missing : 0, hair);
     return sides;
 }
 
-// Full pages end at one place, and where most do, one that reaches further is an exception. Or infinity.
-double CommonBottom(const std::vector<double>& bottoms, double pitch) {
-    constexpr double kSame = 0.4;  // of a line
-    constexpr size_t kLeast = 3;
-    double common = HUGE_VAL;
-    size_t most = 0;
-    for (const double bottom : bottoms) {
-        const auto same = static_cast<size_t>(
-            std::ranges::count_if(bottoms, [&](double y) { return y <= bottom && y > bottom - kSame * pitch; }));
-        if (same > most || (same == most && bottom > common)) {
-            most = same;
-            common = bottom;
-        }
+// Pages whose text goes on on the next one.
+struct FullPages {
+    double lowest = 0;         // of their ends
+    std::vector<double> next;  // where a further line would have ended, which had no room
+};
+
+// How far down there is no room for a further line, if most pages agree on that: some reach into their margins, and
+// others have left out a line.
+double EndOfRoom(std::vector<double> next, const std::vector<double>& bottoms) {
+    constexpr size_t kLeast = 4, kPart = 10;
+    if (next.size() < kLeast) return HUGE_VAL;
+    std::ranges::sort(next);
+    for (size_t i = next.size() / kPart; i <= next.size() / 2; ++i) {
+        const auto lower = std::ranges::count_if(bottoms, [&](double y) { return y > next[i]; });
+        if (kPart * static_cast<size_t>(lower) < bottoms.size()) return next[i];
     }
-    const auto beyond =
-        static_cast<size_t>(std::ranges::count_if(bottoms, [&](double y) { return y > common + kSame * pitch; }));
-    return most >= kLeast && 2 * most >= bottoms.size() && kLeast * beyond <= most ? common : HUGE_VAL;
+    return HUGE_VAL;
 }
 
 // Where the text of pages begins and ends that are of one kind or another.
 void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
-              DocumentMeasures& measures) {
+              const FullPages& full, DocumentMeasures& measures) {
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
@@ -86,6 +101,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     std::vector<double>& even = bottoms[static_cast<size_t>(PageKind::Even)];
     usual.insert(usual.end(), even.begin(), even.end());
     even = usual;
+    const double end = EndOfRoom(full.next, usual) - 1;
     measures.top = measures.height;
     measures.bottom = 0;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
@@ -95,8 +111,8 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         // One of many pages may reach into its margin.
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
-        room.bottom = std::min(room.bottom, CommonBottom(bottoms[kind], pitch));
-        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
+        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
+                        full.lowest > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);
     }
@@ -104,11 +120,11 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     // room.
     constexpr double kRoom = 12, kHair = 0.35;  // of a line
     const double more = std::ranges::count(areFull, true) > 0 ? kHair * pitch : kRoom;
-    measures.bottom += more;
+    measures.bottom = std::min(measures.bottom + more, end);
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
         PageRoom& room = measures.rooms[kind];
         if (tops[kind].empty()) room.top = measures.top;
-        room.bottom = areFull[kind] ? room.bottom + more : measures.bottom;
+        room.bottom = areFull[kind] ? std::min(room.bottom + more, end) : measures.bottom;
     }
     // The text of a first page may begin lower by itself.
     measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
@@ -122,8 +138,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     std::vector<TextColumn> cells;        // the tables around those of lines
     bool goesOn = false;                  // text from one page to the next
-    constexpr double kTitle = 1.15;       // of the size of the text
-    size_t titles = 0;                    // pages that begin with one
+    FullPages full;
+    double lastBottom = 0;           // where the last page ended, if that was with a long line
+    constexpr double kTitle = 1.15;  // of the size of the text
+    size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -145,7 +163,16 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
-        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
+        constexpr double kLong = 0.9;  // of the longest line
+        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
+        if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
+            goesOn = true;
+            full.lowest = std::max(full.lowest, lastBottom);
+            // Two lines at least stay together.
+            if (lastBottom > 0 && lines.size() > 2 && isLong(lines[0]) && isLong(lines[1]))
+                full.next.push_back(lastBottom + lines[1].y - lines[0].y);
+        }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
         first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
@@ -166,12 +193,14 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
         topsOf[kind].push_back(top);
         bottomsOf[kind].push_back(bottom);
+        lastBottom = isLong(lines.back()) ? bottom : 0;
     }
+    constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
     if (!texts.empty()) measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
-    // A few titles above tables don't tell how wide the page is.
-    if (!cells.empty() && (texts.empty() || isNarrow())) {
+    // A few lines above tables don't tell how wide the page is.
+    if (!cells.empty() && (texts.size() < kFew || isNarrow())) {
         texts.insert(texts.end(), cells.begin(), cells.end());
         measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
     }
@@ -195,7 +224,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(topsOf, bottomsOf, measures);
+    SetRooms(topsOf, bottomsOf, full, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;

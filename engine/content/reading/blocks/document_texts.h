@@ -7,7 +7,7 @@
 
 namespace tavro {
 
-// Visits each paragraph of a document, in tables, notes, heads and feet as well.
+// Visits each paragraph of a document, in tables, notes, drawings, heads and feet as well.
 template <class Visit>
 void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
     const auto visitAll = [&](std::vector<ParagraphBlock>& paragraphs) { std::ranges::for_each(paragraphs, visit); };
@@ -22,6 +22,7 @@ void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
         }
     }
     for (NoteBlock& note : document.footnotes) visitAll(note.text);
+    for (DrawnText& text : document.drawnTexts) visitAll(text.paragraphs);
     for (DocumentSection& section : document.sections) {
         if (!section.heads) continue;
         for (RunningText* running : {&section.heads->usual, &section.heads->onEven, &section.heads->onFirst}) {

@@ -9,167 +9,13 @@
 #include <set>
 #include <utility>
 
+#include "engine/content/reading/blocks/diagrams.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
-
-constexpr double kCell = 3;  // points; what is no further apart belongs together
-
-struct Group {
-    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    size_t images = 0, shapes = 0;
-
-    void Add(const Group& other) {
-        box = box.United(other.box);
-        images += other.images;
-        shapes += other.shapes;
-    }
-};
-
-bool Overlap(const Rect& one, const Rect& other, double by = 0) {
-    return one.x0 < other.x1 + by && one.x1 > other.x0 - by && one.y0 < other.y1 + by && one.y1 > other.y0 - by;
-}
-
-Rect BoxOfWord(const SheetWord& word) {
-    return {word.left, word.y - 0.75 * word.size, word.right, word.y + 0.2 * word.size};
-}
-Point MiddleOf(const Rect& box) {
-    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-}
-
-// Which marks touch each other is found on a grid, so that a map of a hundred thousand strokes takes no longer than a
-// photo.
-class Grid {
-  public:
-    Grid(double width, double height)
-        : columns_(static_cast<int32_t>(std::clamp(width / kCell, 1.0, 2000.0)) + 2),
-          rows_(static_cast<int32_t>(std::clamp(height / kCell, 1.0, 2000.0)) + 2),
-          stepX_(std::max(width, 1.0) / (columns_ - 2)),
-          stepY_(std::max(height, 1.0) / (rows_ - 2)),
-          cells_(static_cast<size_t>(columns_ + 1) * static_cast<size_t>(rows_ + 1)) {}
-
-    void Mark(const Rect& box) {
-        const int32_t x0 = Column(box.x0), x1 = Column(box.x1) + 1, y0 = Row(box.y0), y1 = Row(box.y1) + 1;
-        ++At(x0, y0);
-        --At(x1, y0);
-        --At(x0, y1);
-        ++At(x1, y1);
-    }
-
-    // The number of the group of each cell.
-    void Connect() {
-        for (int32_t y = 0; y <= rows_; ++y) {
-            for (int32_t x = 1; x <= columns_; ++x) At(x, y) += At(x - 1, y);
-        }
-        for (int32_t y = 1; y <= rows_; ++y) {
-            for (int32_t x = 0; x <= columns_; ++x) At(x, y) += At(x, y - 1);
-        }
-        std::vector<std::pair<int32_t, int32_t>> open;
-        for (int32_t y = 0; y < rows_; ++y) {
-            for (int32_t x = 0; x < columns_; ++x) {
-                if (At(x, y) <= 0) continue;
-                const int32_t group = -++groups_;
-                At(x, y) = group;
-                open.assign({{x, y}});
-                while (!open.empty()) {
-                    const auto [cx, cy] = open.back();
-                    open.pop_back();
-                    for (int32_t ny = std::max(cy - 1, 0); ny <= std::min(cy + 1, rows_ - 1); ++ny) {
-                        for (int32_t nx = std::max(cx - 1, 0); nx <= std::min(cx + 1, columns_ - 1); ++nx) {
-                            if (At(nx, ny) <= 0) continue;
-                            At(nx, ny) = group;
-                            open.emplace_back(nx, ny);
-                        }
-                    }
-                }
-            }
-        }
-    }
-    size_t GroupCount() const { return static_cast<size_t>(groups_); }
-    size_t GroupOf(const Rect& box) { return static_cast<size_t>(-At(Column(box.x0), Row(box.y0)) - 1); }
-
-  private:
-    int32_t Column(double x) const { return static_cast<int32_t>(std::fmin(std::fmax(x / stepX_, 0), columns_ - 1)); }
-    int32_t Row(double y) const { return static_cast<int32_t>(std::fmin(std::fmax(y / stepY_, 0), rows_ - 1)); }
-    int32_t& At(int32_t x, int32_t y) {
-        return cells_[static_cast<size_t>(y) * static_cast<size_t>(columns_ + 1) + static_cast<size_t>(x)];
-    }
-
-    const int32_t columns_, rows_;
-    const double stepX_, stepY_;
-    int32_t groups_ = 0;
-    std::vector<int32_t> cells_;  // at first how many marks lie on each, as differences to those before
-};
-
-std::vector<Group> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes) {
-    Grid grid(sheet.width, sheet.height);
-    for (const Rect& box : images) grid.Mark(box);
-    for (const Rect& box : shapes) grid.Mark(box);
-    grid.Connect();
-    std::vector<Group> groups(grid.GroupCount());
-    for (const Rect& box : images) groups[grid.GroupOf(box)].Add({box, 1, 0});
-    for (const Rect& box : shapes) groups[grid.GroupOf(box)].Add({box, 0, 1});
-    return groups;
-}
-
-// Those whose boxes overlap become one.
-void MergeOverlapping(std::vector<Group>& groups) {
-    constexpr size_t kMost = 3000;
-    if (groups.size() > kMost) {
-        Group all;
-        for (const Group& group : groups) all.Add(group);
-        groups = {all};
-        return;
-    }
-    for (bool changes = true; changes;) {
-        changes = false;
-        for (size_t i = 0; i < groups.size(); ++i) {
-            for (size_t k = groups.size(); k-- > i + 1;) {
-                if (!Overlap(groups[i].box, groups[k].box)) continue;
-                groups[i].Add(groups[k]);
-                groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
-                changes = true;
-            }
-        }
-    }
-}
-
-// How much of the width of a box its lines of text fill, and how many lines there are.
-struct TextInside {
-    size_t words = 0, letters = 0, longLines = 0, lines = 0;
-    double area = 0;
-};
-TextInside TextIn(const PageSheet& sheet, const Rect& box) {
-    constexpr double kLongLine = 0.45;
-    TextInside found;
-    double y = -1, left = 0, right = 0;
-    const auto end = [&] {
-        if (y < 0) return;
-        ++found.lines;
-        found.longLines += right - left > kLongLine * box.Width();
-    };
-    for (const SheetWord& word : sheet.words) {
-        const Rect own = BoxOfWord(word);
-        if (!box.Contains(MiddleOf(own))) continue;
-        ++found.words;
-        found.letters += word.end - word.start;
-        found.area += own.Width() * own.Height();
-        if (y >= 0 && std::abs(word.y - y) < word.size / 2) {
-            left = std::min<double>(left, word.left);
-            right = std::max<double>(right, word.right);
-            continue;
-        }
-        end();
-        y = word.y;
-        left = word.left;
-        right = word.right;
-    }
-    end();
-    return found;
-}
 
 // Whether most of the page is coloured, as a poster or the plan of a festival is: its words say little without that.
 bool IsTangled(const PageSheet& sheet) {
@@ -187,71 +33,41 @@ bool IsTangled(const PageSheet& sheet) {
     return 2 * dark > kSamples * kSamples;
 }
 
-bool IsFramedText(const TextInside& text, double area) {
-    return text.lines > 2 && 2 * text.longLines >= text.lines && text.area > 0.12 * area;
-}
-
 // Text that stands on a picture, such as a title on a banner or a name on a signature. Labels of a figure are short.
-bool IsOnPicture(const TextInside& text, const Group& group) {
+bool IsOnPicture(const TextInside& text, const DrawnGroup& group) {
     constexpr size_t kMostLines = 5, kMostShapes = 3, kLeastLetters = 6;
     return group.images > 0 && group.shapes <= kMostShapes && text.words > 0 && text.lines <= kMostLines &&
            text.letters >= kLeastLetters * text.lines;
 }
 
-// Arrow heads: each touches the end of one straight line. The rounded corners of a table join two.
-std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
-    constexpr double kLargest = 14, kTouch = 2;
-    constexpr size_t kMost = 3000;
-    std::vector<Rect> heads;
-    if (shapes.size() > kMost || sheet.rules.size() > kMost) return heads;
-    for (const Rect& shape : shapes) {
-        if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
-        const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
-        const auto ends = std::ranges::count_if(sheet.rules, [&](const Rect& rule) {
-            const bool isLevel = rule.Width() > rule.Height();
-            const Point middle = MiddleOf(rule);
-            const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
-            const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
-            return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
-        });
-        if (ends == 1) heads.push_back(shape);
+// Words that are no part of a text in the box, whose line they would touch.
+bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box) {
+    constexpr double kNear = 1.5;  // of the size of letters
+    bool isThere = false;
+    for (const SheetWord& word : sheet.words) {
+        const Point middle = MiddleOf(BoxOfWord(word));
+        if (middle.y < box.y0 || middle.y > box.y1 || box.Contains(middle)) continue;
+        isThere = true;
+        if (std::max(word.left - box.x1, box.x0 - word.right) < kNear * word.size) return false;
     }
-    return heads;
+    return isThere;
 }
 
-// Tables with lines all around them. The boxes of a diagram are further apart.
-std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
-    std::vector<Rect> tables;
-    for (const TableGrid& grid : FindGrids(sheet)) {
-        const Rect box = grid.Box();
-        if (IsClosed(grid)) tables.push_back({box.x0 - 1, box.y0 - 1, box.x1 + 1, box.y1 + 1});
+// The ground of a few words within a text, as manuals have it behind the names of keys and commands. Its corners may be
+// round.
+bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const Rect& shape) {
+    constexpr double kHighest = 2.2, kFilled = 0.5;  // of the size of letters, and of its width
+    double left = HUGE_VAL, right = -HUGE_VAL, y = 0, size = 0;
+    for (const SheetWord& word : sheet.words) {
+        if (!shape.Contains(MiddleOf(BoxOfWord(word)))) continue;
+        if (size > 0 && std::abs(word.y - y) > size / 2) return false;
+        left = std::min<double>(left, word.left);
+        right = std::max<double>(right, word.right);
+        size = word.size;
+        y = word.y;
     }
-    return tables;
-}
-
-// Boxes that arrows join: their straight lines are no table.
-std::vector<Group> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
-    constexpr double kLargest = 0.7;  // of the page
-    std::vector<Rect> heads = ArrowHeadsOf(sheet, shapes);
-    if (heads.empty()) return {};
-    // Cells may have arrows in them, and roots.
-    const std::vector<Rect> tables = ClosedTablesOf(sheet);
-    const auto isInTable = [&](const Rect& mark) {
-        return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
-    };
-    std::erase_if(heads, isInTable);
-    if (heads.empty()) return {};
-    std::vector<Rect> strokes = shapes;
-    strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
-    std::erase_if(strokes, isInTable);
-    std::vector<Group> groups = GroupsOf(sheet, {}, strokes);
-    MergeOverlapping(groups);
-    std::erase_if(groups, [&](const Group& group) {
-        const double area = group.box.Width() * group.box.Height();
-        return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
-               std::ranges::none_of(heads, [&](const Rect& head) { return group.box.Contains(MiddleOf(head)); });
-    });
-    return groups;
+    return size > 0 && shape.Height() < kHighest * size && right - left > kFilled * shape.Width() &&
+           IsInRunningText(lines, shape);
 }
 
 // Pictures in a row, with neither text nor the line of a table between them, stay one beside the other.
@@ -330,7 +146,7 @@ std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>&
     for (const Rect& box : frames) {
         const double area = box.Width() * box.Height();
         if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
-        Group plot;
+        DrawnGroup plot;
         for (const Rect& shape : shapes) {
             if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
         }
@@ -356,7 +172,7 @@ void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
 }
 
 void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
-                  const std::vector<Rect>& formulas, const std::vector<Rect>& fields) {
+                  const std::vector<Rect>& boxes, const std::vector<Rect>& formulas, const std::vector<Rect>& fields) {
     constexpr double kLeastSide = 4, kWholePage = 0.8;
     const double pageArea = sheet.width * sheet.height;
     std::vector<Rect> photos, strokes = shapes;
@@ -387,10 +203,11 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // Backgrounds of the whole page, and frames around it.
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
-    std::vector<Group> groups = GroupsOf(sheet, photos, strokes);
-    const std::vector<Group> diagrams = DiagramsOf(sheet, strokes);
-    groups.insert(groups.end(), diagrams.begin(), diagrams.end());
-    MergeOverlapping(groups);
+    const std::vector<Rect> lines = LinesOfText(sheet);
+    constexpr size_t kMostShapes = 500;
+    if (strokes.size() < kMostShapes)
+        std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet, lines, shape); });
+    const std::vector<DrawnGroup> groups = FindDrawnGroups(sheet, photos, strokes, boxes, lines);
     // Plans and posters may have their letters drawn, each by itself.
     constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
     if (groups.size() > kMostPictures && kPicturesOfWord * sheet.words.size() < groups.size()) {
@@ -398,12 +215,14 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         sheet.pictures = {{page}};
         return;
     }
-    for (Group& group : groups) {
+    constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
+    for (const DrawnGroup& group : groups) {
         const TextInside text = TextIn(sheet, group.box);
         const double area = group.box.Width() * group.box.Height();
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
-        if (IsFramedText(text, area) || isFrame || IsOnPicture(text, group)) {
+        if (!group.isDiagram && (IsFramedText(text, area) || isFrame || IsOnPicture(text, group)) &&
+            !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box))) {
             constexpr double kLine = 1;  // that surrounds it
             const Rect& box = group.box;
             sheet.grounds.push_back(
@@ -444,6 +263,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
         if (picture == sheet.pictures.end()) return false;
         AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
+        sheet.drawnWords.push_back(word);
+        sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());
         return true;
     });
     // The line of a cell runs past what stands in that.

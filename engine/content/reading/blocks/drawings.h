@@ -9,9 +9,9 @@ namespace tavro {
 
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
 // words, rules and areas out of the sheet. Frames and backgrounds of text are no pictures, and are left out; those of
-// fields that are still empty are.
+// fields that are still empty are. `boxes` are drawn like any polygon, and none of the shapes.
 void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
-                  const std::vector<Rect>& formulas, const std::vector<Rect>& fields);
+                  const std::vector<Rect>& boxes, const std::vector<Rect>& formulas, const std::vector<Rect>& fields);
 
 // Of boxes that are drawn like any polygon, those that may belong to a drawing: with a label at most, unlike the ground
 // of a text and its empty lines, or the cells of a row.

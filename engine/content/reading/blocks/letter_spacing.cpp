@@ -16,10 +16,10 @@
 namespace tavro {
 namespace {
 
-using Letters = std::tuple<std::u16string, double, bool, bool>;  // family, size, bold, italic
+using Letters = std::tuple<std::u16string, double, double, bool, bool>;  // family, size, stretch, bold, italic
 
 Letters LettersOf(const BlockLook& look) {
-    return {look.font, look.size, look.isBold, look.isItalic};
+    return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
 }
 
 // Whether we know how wide the letters of a family are, and not only those of one in its place.
@@ -52,7 +52,7 @@ class SpacingFinder {
         }
         if (!samples.font || samples.spacings.size() >= kEnough) return;
         double width = 0;
-        for (const char16_t unit : text) width += look.size * samples.font->Advance(unit);
+        for (const char16_t unit : text) width += look.size * look.stretch * samples.font->Advance(unit);
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});

@@ -12,6 +12,7 @@
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/known_tables.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/middle_tables.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
@@ -55,7 +56,6 @@ class PageArranger {
             flow.gap = band.gap;
             flow.beside = band.columns.size();
             flow.isParted = sidebar > 0;
-            flow.areUneven = flow.isParted || AreUneven(band);
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
@@ -105,19 +105,6 @@ class PageArranger {
             bands.pop_back();
         }
         return bands;
-    }
-
-    // Columns between which text runs are equally wide. Beside a letter there may be an address.
-    bool AreUneven(const PageBand& band) const {
-        constexpr double kAlike = 0.6, kLeast = 0.2;  // of the wider one, and of the width of both
-        if (band.columns.size() != 2 || band.isList) return false;
-        const TextColumn &one = band.columns[0].sides, &two = band.columns[1].sides;
-        const auto [narrow, wide] = std::minmax({one.right - one.left, two.right - two.left});
-        const double left = std::min(one.left, measures_.sides.left),
-                     right = std::max(two.right, measures_.sides.right);
-        const double middle = (two.left + std::min(one.right, two.left)) / 2;
-        return two.left > one.left && narrow < kAlike * wide &&
-               std::abs(2 * middle - left - right) > kLeast * (right - left);
     }
 
     // Tables over several columns of text have lines as long as they are wide. Whether there are any.
@@ -390,6 +377,8 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
+            for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
+                blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         }
@@ -399,7 +388,9 @@ class PageArranger {
             lines = LinesOfWords(sheet_, words);
         else
             lines.clear();
+        JoinPicturesBeside(blocks, lines, column.sides);
         for (FlowBlock& block : blocks) {
+            if (block.kind == FlowBlock::Kind::Text) continue;
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
@@ -427,6 +418,76 @@ class PageArranger {
                 column);
         for (FlowBlock& block : beside) Hang(std::move(block), column);
         return column;
+    }
+
+    // Pictures that stand beside each other, without text between them, are one line of a text.
+    void JoinPicturesBeside(std::vector<FlowBlock>& blocks, const std::vector<SheetLine>& lines,
+                            const TextColumn& sides) const {
+        constexpr double kTouch = 3;
+        const auto isPicture = [&](const FlowBlock& block) {
+            return block.kind == FlowBlock::Kind::Picture && !IsBesideTable(block, blocks) &&
+                   !sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+        };
+        const auto isBeside = [&](const FlowBlock& a, const FlowBlock& b) {
+            const double shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+            return 2 * shared > std::min(a.bottom - a.top, b.bottom - b.top) &&
+                   (BoxOf(a).x1 < BoxOf(b).x0 + kTouch || BoxOf(b).x1 < BoxOf(a).x0 + kTouch);
+        };
+        for (size_t first = 0; first < blocks.size(); ++first) {
+            if (!isPicture(blocks[first])) continue;
+            std::vector<size_t> row{first};
+            double top = blocks[first].top, bottom = blocks[first].bottom;
+            for (size_t i = first + 1; i < blocks.size(); ++i) {
+                if (!isPicture(blocks[i]) ||
+                    !std::ranges::all_of(row, [&](size_t one) { return isBeside(blocks[one], blocks[i]); }))
+                    continue;
+                row.push_back(i);
+                top = std::min(top, blocks[i].top);
+                bottom = std::max(bottom, blocks[i].bottom);
+            }
+            if (row.size() < 2 || std::ranges::any_of(lines, [&](const SheetLine& line) {
+                    return line.y > top && line.y - line.size / 2 < bottom;
+                }))
+                continue;
+            std::ranges::sort(row, {}, [&](size_t one) { return blocks[one].picture.start; });
+            blocks[first] = LineOfPictures(blocks, row, top, bottom, sides);
+            std::ranges::sort(row);
+            for (size_t i = row.size(); i-- > 1;) blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(row[i]));
+        }
+    }
+    FlowBlock LineOfPictures(const std::vector<FlowBlock>& blocks, const std::vector<size_t>& row, double top,
+                             double bottom, const TextColumn& sides) const {
+        constexpr double kBelow = 0.25, kGap = 1.5;  // the first one of the size of letters
+        FlowBlock line;
+        PlacedParagraph& text = line.text;
+        text.size = measures_.bodySize;
+        text.lines = 1;
+        text.top = text.bottom = bottom - kBelow * text.size;
+        text.first.above = text.top - top;
+        text.last.below = bottom - text.bottom;
+        text.block.pitch = measures_.pitches.Of(text.size);
+        text.block.readsLeft = sheet_.isMirrored;
+        BlockLook look;
+        look.size = text.size;
+        double end = sides.left;
+        for (const size_t i : row) {
+            const PictureBlock& picture = blocks[i].picture;
+            if (i == row.front()) {
+                text.block.start = picture.start - sides.left;
+            } else if (picture.start - end > kGap) {
+                text.block.tabs.push_back({picture.start - sides.left});
+                text.block.pieces.push_back({u"\t", look});
+            }
+            text.block.pieces.push_back({.text = std::u16string(1, kPictureSign),
+                                         .look = look,
+                                         .picture = {picture.page, picture.picture, picture.width, picture.height,
+                                                     blocks[i].bottom - text.bottom, blocks[i].pictureMark}});
+            end = picture.start + picture.width;
+        }
+        text.block.end = std::min(sides.right - end, 0.0);
+        line.top = top;
+        line.bottom = bottom;
+        return line;
     }
 
     // Or in it, where text has become a cell.
@@ -605,6 +666,7 @@ class PageArranger {
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
         constexpr double kSame = 4;
+        if (block.kind == FlowBlock::Kind::Text) return;
         if (block.kind == FlowBlock::Kind::Table) {
             block.table.block.start -= column.sides.left;
             return;

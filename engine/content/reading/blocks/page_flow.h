@@ -32,7 +32,6 @@ struct FlowBand {
     double gap = 0;
     size_t beside = 1;         // how many columns there are; the last ones may be empty
     bool isParted = false;     // by a line or a colour: nothing goes on from one column to the other
-    bool areUneven = false;    // its two columns, in their widths
     bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
 

@@ -42,7 +42,10 @@ void PageInk::AddPoint(Point point) {
     const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
     if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     part.box = part.box.United({point.x, point.y, point.x, point.y});
-    ++part.points;
+    // Only where it turns there is a corner. Some programs begin a rectangle in the middle of a side.
+    const bool isLevel = x > y, isBack = part.points > kCorners && point.x == start_.x && point.y == start_.y;
+    if (part.points == 1) part.beganLevel = isLevel;
+    if (!isBack || isLevel != part.beganLevel) ++part.points;
     at_ = point;
 }
 

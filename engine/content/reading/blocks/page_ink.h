@@ -48,7 +48,7 @@ class PageInk final : public ContentObserver {
   private:
     struct Part {  // of a path
         Rect box;
-        bool isRectangle = false, isBent = false, isPolygon = false;
+        bool isRectangle = false, isBent = false, isPolygon = false, beganLevel = false;
         int32_t points = 0;
     };
 

@@ -198,12 +198,16 @@ class MarginFinder {
     void FindKnown(size_t page) {
         const std::vector<size_t> near = PagesNear(page);
         for (MarginThing& thing : margins_[page].things) {
+            size_t counting = 0;
             for (const size_t other : near) {
-                if (thing.isKnown) break;
                 const auto between = static_cast<int64_t>(other) - static_cast<int64_t>(page);
+                const std::optional<int32_t> same = FindSame(thing, margins_[other].things, between);
+                counting += same.value_or(kNoNumber) != kNoNumber;
+                if (thing.isKnown) continue;
                 thing.isElsewhere |= IsElsewhere(page, thing, other, between);
-                thing.isKnown = thing.isElsewhere || FindSame(thing, margins_[other].things, between).has_value();
+                thing.isKnown = thing.isElsewhere || same;
             }
+            thing.isCounting = counting > 1;
             const auto isThere = [&](const MarginThing& other) {
                 return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
             };
@@ -314,7 +318,8 @@ class MarginFinder {
                     ++count;
                     known += thing.isKnown;
                     hasNumber |= thing.isKnown && !thing.numbers.empty();
-                    isApart = thing.gap > kApart * pitches_.Of(thing.size);
+                    // The text may go down to the number of the page.
+                    isApart = thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting);
                     thing.isAtUsualPlace = isApart && row == 0 &&
                                            (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
                                                 return IsAt(place, thing);

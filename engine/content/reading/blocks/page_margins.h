@@ -26,6 +26,7 @@ struct MarginThing {
     bool isKnown = false;         // pages near by have it as well
     bool isElsewhere = false;     // likewise, but there it stands in another place
     bool isAtUsualPlace = false;  // of heads
+    bool isCounting = false;      // it has the number of its page, as it has on others near by
 };
 struct PageMargins {
     std::vector<MarginThing> things = {};

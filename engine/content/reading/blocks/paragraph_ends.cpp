@@ -13,15 +13,17 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         bool isThere;
         double weight;
     } signs[] = {
-        {line.room - next.need > kLittle * size, 3.2},             // the next word would have fitted
-        {!next.isIdeograph && line.room - next.need > size, 1.2},  // even if it is a little wider
-        {line.room - next.need > kMuch * size, 2.3},               // and others behind it
-        {line.roomAmongLines - next.need > kSome * size, 1.9},     // as the lines around show
+        {line.room - next.need > (line.isWrapped ? 1 : kLittle) * size, 3.2},  // the next word would have fitted
+        {!next.isIdeograph && line.room - next.need > size, 1.2},              // even if it is a little wider
+        {line.room - next.need > kMuch * size, 2.3},                           // and others behind it
+        {line.roomAmongLines - next.need > kSome * size, 1.9},                 // as the lines around show
         {line.isShort, 1.8},
         {line.isSentenceEnd, 2.1},
         {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
         {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
+        {line.isEnded, 5.5},
+        {line.isWrapped, -1.5},
         {line.isBold != next.isBold, 1.3},
         {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},

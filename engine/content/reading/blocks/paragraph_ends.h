@@ -13,6 +13,8 @@ struct LineEnd {
     bool isColon = false;
     bool isAboveAddress = false;  // which it announces, or is another one
     bool isFilled = false;        // with dots, or with a line to write on
+    bool isEnded = false;         // by whoever wrote it, as far as blanks show: see LineBlanks
+    bool isWrapped = false;       // likewise
     bool isBold = false;
     double size = 0;  // of its letters
 };

@@ -5,8 +5,10 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/blocks/broken_words.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
+#include "engine/content/reading/blocks/line_blanks.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
 #include "engine/content/reading/characters.h"
@@ -54,7 +56,8 @@ class ParagraphFinder {
           column_(column),
           pitches_(pitches),
           starts_(StartsOf(lines)),
-          ends_(lines, starts_, column.right) {}
+          ends_(lines, starts_, column.right),
+          blanks_(sheet, lines, starts_) {}
 
     std::vector<PlacedParagraph> Find() {
         std::vector<PlacedParagraph> paragraphs;
@@ -177,6 +180,10 @@ class ParagraphFinder {
         return std::abs(middle - other.left - other.right) < 1.6 && std::abs(one.left - other.left) > 0.4 * one.size &&
                std::abs(middle - column_.left - column_.right) < 0.1 * (column_.right - column_.left);
     }
+    bool IsInMiddle(const SheetLine& line) const {
+        const double left = line.left - column_.left, right = column_.right - line.right;
+        return left > 0.3 * line.size && std::abs(left - right) < 3;
+    }
     // As a date or a number does above a letter. No paragraph has such an indent.
     bool IsAtEnd(const SheetLine& line) const {
         return line.left - column_.left > 0.4 * (column_.right - column_.left) &&
@@ -199,6 +206,10 @@ class ParagraphFinder {
                starts_[i + 1].isSmallLetter;
     }
 
+    char16_t BreakBehind(size_t i) const {
+        return i + 1 < lines_.size() ? BreakBetween(sheet_, lines_[i], lines_[i + 1], column_) : u'\0';
+    }
+
     LineEnd EndOf(size_t i) const {
         const SheetLine& line = lines_[i];
         const TextEnd& text = ends_.Of(i);
@@ -212,6 +223,12 @@ class ParagraphFinder {
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = IsInQuotation(i) ? 0 : text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
+        end.isWrapped = blanks_.IsWrapped(i);
+        // Where the look changes, the blank may be the first of the next line's.
+        const bool isSameLook = i + 1 == lines_.size() ||
+                                LookOfWord(sheet_, line.words.back()) == LookOfWord(sheet_, lines_[i + 1].words[0]);
+        end.isEnded =
+            isSameLook && !IsInMiddle(line) && !BreakBehind(i) && blanks_.IsEnded(i, end.room, column_.isSure);
         end.isShort = text.isEven && end.roomAmongLines > 1;
         end.isAmongShort = text.areShort;
         if (i + 1 == lines_.size()) return end;
@@ -222,7 +239,7 @@ class ParagraphFinder {
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
             end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);
-            end.isShort = false;
+            end.isShort = end.isEnded = false;
         }
         return end;
     }
@@ -284,10 +301,38 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
+        if (AreRows(before, line)) return true;
+        if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // With three parts far apart, as the addresses in a letter's foot
+    bool AreRows(const SheetLine& before, const SheetLine& line) const {
+        constexpr double kFar = 3;  // of the size of letters
+        const auto isRow = [&](const SheetLine& one) {
+            return std::ranges::count_if(one.tabs, [&](size_t tab) {
+                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
+                   }) > 1;
+        };
+        return isRow(before) && isRow(line);
+    }
+
+    // With its number, further in than its neighbour.
+    bool IsFormulaAlone(const SheetLine& line, const SheetLine& neighbour) const {
+        constexpr size_t kShortestWord = 3;
+        const auto isFormula = [&](uint32_t word) {
+            const int32_t picture = sheet_.words[word].picture;
+            return picture >= 0 && sheet_.pictures[static_cast<size_t>(picture)].formula;
+        };
+        const auto isText = [&](uint32_t word) {
+            const std::u16string_view text = TextOfWord(sheet_, word);
+            return !isFormula(word) && text.size() >= kShortestWord && base::IsLetter(text[0]);
+        };
+        return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
+               std::ranges::none_of(line.words, isText);
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
@@ -357,7 +402,10 @@ class ParagraphFinder {
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
-        for (size_t i = first + 1; i < end; ++i) AddLine(lines_[i], block, writer, i + 1 == end);
+        for (size_t i = first + 1; i < end; ++i) {
+            if (const char16_t sign = BreakBehind(i - 1)) writer.AddText(sign);
+            AddLine(lines_[i], block, writer, i + 1 == end);
+        }
         return made;
     }
 
@@ -392,13 +440,23 @@ class ParagraphFinder {
         }
         made.first.SetHeight(std::max(made.first.Height(), block.pitch));
         made.first.above = std::max(made.first.above, lines_[first].y - lines_[first].pictureTop);
+        for (const uint32_t word : lines_[end - 1].words) {
+            if (const int32_t picture = sheet_.words[word].picture; picture >= 0) {
+                const double bottom = sheet_.pictures[static_cast<size_t>(picture)].box.y1;
+                made.last.below = std::max(made.last.below, bottom - lines_[end - 1].y);
+            }
+        }
     }
 
     // What is higher than the other lines, as one with a large letter or a picture, is so by itself.
     double PitchWithin(size_t first, size_t end) const {
         constexpr double kSame = 0.5;
         std::vector<double> pitches;
-        for (size_t i = first + 1; i < end; ++i) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        for (size_t i = first + 1; i < end; ++i) {
+            const bool isPicture = lines_[i].pictureTop < lines_[i].y - 1.2 * lines_[i].size;
+            if (!isPicture) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        }
+        if (pitches.empty()) return pitches_.Of(lines_[first].size);
         std::ranges::sort(pitches);
         const double usual = pitches[(pitches.size() - 1) / 2];
         std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });
@@ -509,6 +567,11 @@ class ParagraphFinder {
                    count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         }
+        // What stands at tab stops may reach out of the column, as the foot of a letter does.
+        const bool hasTabs =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [](const SheetLine& one) { return !one.tabs.empty(); });
+        if (hasTabs && right > column_.right + kSameEdge) block.end = column_.right - right - line.size;
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
     }
@@ -544,6 +607,7 @@ class ParagraphFinder {
     const LinePitches& pitches_;
     std::vector<LineStart> starts_;
     const TextEnds ends_;
+    const LineBlanks blanks_;
     std::vector<ItemMark> marks_;
     std::vector<bool> areInItem_;  // lines
 };

@@ -28,6 +28,7 @@ class LinePitches {
 // The sides between which text runs.
 struct TextColumn {
     double left = 0, right = 0;
+    bool isSure = false;  // as those of a cell are: else its text tells them
 };
 
 struct PlacedParagraph {

@@ -550,6 +550,18 @@ class HeadFinder {
     int64_t nextNumber_ = 1;
 };
 
+// A page with few words doesn't tell how wide its lines may be. They get all the room that leaves them in their place.
+void Widen(ParagraphBlock& text) {
+    using Align = ParagraphBlock::Align;
+    const double start = std::max(text.start, 0.0), end = std::max(text.end, 0.0);
+    if (text.align == Align::Center) {
+        text.start -= std::min(start, end);
+        text.end -= std::min(start, end);
+    } else {
+        (text.align == Align::End ? text.start : text.end) -= text.align == Align::End ? start : end;
+    }
+}
+
 }  // namespace
 
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
@@ -559,7 +571,7 @@ HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches&
 }
 
 void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
-    constexpr double kHair = 3;
+    constexpr double kHair = 3, kRoomBehind = 1;  // or else what ends exactly there may not fit
     for (RunningText* running : {&heads.usual, &heads.onEven, &heads.onFirst}) {
         for (std::vector<ParagraphBlock>* texts : {&running->head, &running->foot}) {
             for (ParagraphBlock& text : *texts) {
@@ -567,6 +579,8 @@ void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
                 for (double* side : {&text.start, &text.end}) {
                     if (std::abs(*side) < kHair) *side = 0;
                 }
+                Widen(text);
+                if (text.end < 0) text.end -= kRoomBehind;
             }
         }
     }

@@ -67,11 +67,19 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, std::
 
 // A colour reaches as far as its paragraph does. Lines that begin further in, as those of a program, are set in from
 // the side that all have.
-void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool isLine, const TextColumn& column) {
+void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool isLine, bool isCentered,
+              const TextColumn& column) {
     constexpr double kWidestPadding = 6, kWidestInFrame = 14, kLeast = 2;
     const double padding = std::clamp(textLeft - shade.box.x0, 0.0, shade.frame > 0 ? kWidestInFrame : kWidestPadding);
     const double start = std::max(shade.box.x0 + padding - column.left, 0.0);
     const double end = std::max(column.right - shade.box.x1 + padding, 0.0);
+    if (isCentered && text.align == Align::Start && text.kind == ParagraphBlock::Kind::Text) {
+        text.align = Align::Center;
+        text.indent = 0;
+        text.start = std::max(shade.box.x0 - column.left, 0.0);
+        text.end = std::max(column.right - shade.box.x1, 0.0);
+        return;
+    }
     if (text.align == Align::Center) {
         if (std::abs(start - end) < kLeast) text.start = text.end = start;
         return;
@@ -81,6 +89,16 @@ void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool is
         text.start = start;
     }
     if (text.align != Align::End && end > text.end + kLeast) text.end = end;
+}
+
+// Between the sides of its own ground: the page's text says nothing about that.
+bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
+    constexpr double kSame = 2, kLeastRoom = 1.5;  // the last in letters
+    return std::ranges::all_of(lines, [&](const SheetLine& line) {
+        const double before = line.left + line.shift - shade.box.x0, behind = shade.box.x1 - line.right;
+        return std::abs(before - behind) < kSame && line.tabs.empty() &&
+               (lines.size() > 1 || before > kLeastRoom * line.size);
+    });
 }
 
 }  // namespace
@@ -96,10 +114,13 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
     constexpr size_t kMostAreas = 5000;
     if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostAreas) return;
     std::vector<Shade> shades;
+    std::vector<bool> areCentered;
     size_t next = 0;
     for (const PlacedParagraph& text : texts) {
         const size_t count = std::min(text.lines, lines.size() - next);
-        shades.push_back(ShadeBehind(sheet, frames, std::span(lines).subspan(next, count)));
+        const auto own = std::span(lines).subspan(next, count);
+        shades.push_back(ShadeBehind(sheet, frames, own));
+        areCentered.push_back(shades.back().IsThere() && IsCentered(shades.back(), own));
         next += count;
     }
     for (size_t first = 0, end = 0; first < texts.size(); first = end) {
@@ -111,7 +132,7 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
         for (size_t i = first; i < end; ++i) {
             texts[i].block.color = shades[i].color;
             texts[i].block.frame = shades[i].frame;
-            SetSides(texts[i].block, shades[i], textLeft, texts[i].lines == 1, column);
+            SetSides(texts[i].block, shades[i], textLeft, texts[i].lines == 1, areCentered[i], column);
         }
     }
 }

@@ -29,12 +29,19 @@ double RoundedSize(double size) {
     return std::round(size * 2) / 2;
 }
 
+double LookFinder::StretchOf(const TextRun& run) {
+    constexpr double kStep = 0.05;
+    return run.isInvisible ? 1 : std::max(std::round(run.stretch / kStep), 1.0) * kStep;
+}
+
 uint32_t LookFinder::Of(const TextRun& run) {
     const FontFamilyLook& family = FamilyOf(*run.font);
     BlockLook look;
     look.font = family.family;
     look.size = RoundedSize(run.size);
     look.color = run.isInvisible ? 0 : run.color;
+    if (knowsStretch) look.stretch = StretchOf(run);
+    look.isShadowed = shadowed.contains(&run);
     look.isBold = family.isBold || run.isOutlined;
     look.isItalic = family.isItalic || IsSlanted(run);
     return Index(look);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -22,6 +23,11 @@ double RoundedSize(double size);
 class LookFinder {
   public:
     explicit LookFinder(std::vector<BlockLook>& looks) : looks_(looks) {}
+
+    std::unordered_set<const TextRun*> shadowed;  // that have a shadow
+    // Some programs stretch each word a little, so that it fills its place.
+    bool knowsStretch = true;
+    static double StretchOf(const TextRun& run);
 
     uint32_t Of(const TextRun& run);
     uint32_t Index(const BlockLook& look);

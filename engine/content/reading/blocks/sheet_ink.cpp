@@ -7,6 +7,8 @@
 
 #include "engine/content/reading/blocks/check_boxes.h"
 #include "engine/content/reading/blocks/drawings.h"
+#include "engine/content/reading/blocks/drawn_texts.h"
+#include "engine/content/reading/blocks/formula_words.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
@@ -24,6 +26,7 @@ class InkReader {
         KeepGrounds();
         FindHighlights();
         AddPictureWords();
+        if (!isTextAlone_) formulas_.AddPictures();
         AddCheckBoxes();
     }
 
@@ -32,7 +35,11 @@ class InkReader {
         const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
         std::vector<Rect> images;
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
-        if (isTextAlone_) return;
+        if (isTextAlone_) {
+            std::vector<Rect> none;
+            formulas_.Read(fractions_, none, none);
+            return;
+        }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
@@ -50,15 +57,22 @@ class InkReader {
             if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
                 formulas.push_back(box);
         }
+        if (formulas_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
-        FindPictures(sheet_, images, shapes, formulas, fields);
+        const std::vector<Rect> lines = sheet_.rules;
+        FindPictures(sheet_, images, shapes, boxes, formulas, fields);
+        std::vector<Rect> others = formulas;
         for (const auto& [box, text] : draft_.drawnWords) {
+            others.push_back(box);
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
             if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
         }
+        // Signs that were found among the strokes of a drawing are still there.
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
+        FindDrawnTexts(sheet_, lines, others);
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
@@ -180,6 +194,7 @@ class InkReader {
             SheetPicture& picture = sheet_.pictures[inlined->picture];
             picture.isWord = true;
             SheetWord& word = InsertSign(kPictureSign, picture.box, *inlined);
+            word.right = static_cast<float>(inlined->right);
             word.mark = picture.mark;
             word.picture = static_cast<int32_t>(inlined->picture);
         }
@@ -342,7 +357,7 @@ class InkReader {
     }
 
     SheetDraft& draft_;
-    const std::vector<Fraction>& fractions_;
+    std::vector<Fraction> fractions_;
     const PageText& page_ = draft_.page;
     const TextFlow& flow_ = draft_.flow;
     const PageInk& ink_ = draft_.ink;
@@ -352,6 +367,7 @@ class InkReader {
     const Matrix& toSheet_ = draft_.toSheet;
     std::vector<uint32_t>& looks_ = draft_.looks;
     std::vector<FormulaFont>& formulaFonts_ = draft_.formulaFonts;
+    FormulaWords formulas_{page_, flow_, toSheet_, sheet_, looks_, formulaFonts_};
     std::vector<CheckBox> checkBoxes_;
 };
 

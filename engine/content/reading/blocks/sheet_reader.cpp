@@ -23,9 +23,9 @@ class SheetMaker {
         ReadWords(draft_, geometry, marks);
         LevelLines();
         LevelInitials();
-        for (const Rect& rule : draft_.ink.rules) sheet_.rules.push_back(draft_.toSheet.Apply(rule));
         const std::vector<Fraction> fractions = FindFractions(sheet_);
         LevelMarks(fractions);
+        LevelShiftedWords(fractions);
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
@@ -152,15 +152,60 @@ class SheetMaker {
         }
     }
 
+    // Words that are raised or lowered within their line but as large as the others
+    void LevelShiftedWords(const std::vector<Fraction>& fractions) {
+        constexpr double kSameSize = 0.05, kLeast = 0.12, kMost = 0.7, kWidestGap = 0.9;  // of the size of letters
+        std::vector<SheetWord>& words = sheet_.words;
+        const auto isOfFormula = [&](size_t i) {
+            const auto isIn = [&](const Fraction& fraction) {
+                return std::ranges::count(fraction.above, i) + std::ranges::count(fraction.below, i) > 0;
+            };
+            return draft_.formulaFonts[i] != FormulaFont::None || std::ranges::any_of(fractions, isIn);
+        };
+        const auto goesOn = [&](size_t i) {
+            const SheetWord &before = words[i - 1], &word = words[i];
+            const double size = word.size;
+            const auto between = std::u16string_view(flow_.text).substr(before.end, word.start - before.end);
+            return std::abs(before.size - size) < kSameSize * size && !word.isInvisible &&
+                   std::abs(word.left - before.right) < kWidestGap * size &&
+                   std::abs(before.y - word.y) < kMost * size && between.find_first_not_of(u' ') == between.npos &&
+                   !isOfFormula(i - 1) && !isOfFormula(i);
+        };
+        for (size_t first = 0, end = 0; first < words.size(); first = end) {
+            std::vector<base::WeightedValue> heights;
+            bool isShifted = false;
+            for (end = first; end < words.size() && (end == first || goesOn(end)); ++end) {
+                heights.push_back({words[end].y, words[end].right - words[end].left});
+                isShifted |= std::abs(words[end].y - words[first].y) > kLeast * words[end].size;
+            }
+            if (!isShifted) continue;
+            const double y = base::MedianOf(std::move(heights));
+            for (size_t i = first; i < end; ++i) {
+                const double shift = y - words[i].y;
+                words[i].y = static_cast<float>(y);
+                if (std::abs(shift) < kLeast * words[i].size) continue;
+                for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
+                    BlockLook look = sheet_.looks[looks_[unit]];
+                    look.shift = RoundedSize(shift);
+                    looks_[unit] = finder_.Index(look);
+                }
+            }
+        }
+    }
+
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
-        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3, kNear = 0.3;
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
+        const auto isLowered = [&](const SheetWord& word) { return sheet_.looks[looks_[word.start]].isLowered; };
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
             SheetWord& word = sheet_.words[i];
-            if (std::abs(word.y - before.y) > kSameLine * word.size) continue;
+            if (std::abs(word.y - before.y) > kSameLine * word.size || word.turn != TextTurn::None) continue;
             const double gap = std::max(word.left - before.right, before.left - word.right);
-            const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
+            // The letters of an index are upright and slanted ones in turn, with some room between them.
+            const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
+                                              : word.followsBlank                                      ? kLeastDrawn
+                                                                                                       : kLeast);
             word.followsBlank = gap > least;
             // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
             // its own, as numbers of sentences are.
@@ -178,8 +223,11 @@ class SheetMaker {
 
     // A blank looks like what stands around it, and is plain between a marked word and others.
     void StoreLooks() {
-        for (size_t w = 1; w < sheet_.words.size(); ++w) {
-            const SheetWord &before = sheet_.words[w - 1], &word = sheet_.words[w];
+        std::vector<SheetWord> words = sheet_.words;
+        words.insert(words.end(), sheet_.drawnWords.begin(), sheet_.drawnWords.end());
+        if (!sheet_.drawnWords.empty()) std::ranges::stable_sort(words, {}, &SheetWord::start);
+        for (size_t w = 1; w < words.size(); ++w) {
+            const SheetWord &before = words[w - 1], &word = words[w];
             // Signs and pictures have their text behind all others.
             if (std::max(before.end, word.end) > flow_.text.size()) continue;
             if (before.end > word.start || before.end == before.start || word.end == word.start) continue;

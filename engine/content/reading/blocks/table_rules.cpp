@@ -220,7 +220,8 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
 }
 
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
-    constexpr double kHighest = 0.6;  // of the page
+    constexpr double kHighest = 0.6, kHighestForm = 0.8;  // of the page
+    constexpr double kFilled = 0.3;                       // of the rows of a form, in which something is to be written
     std::vector<TableGrid> grids = GridsOf(sheet), frames;
     for (TableGrid& grid : grids) {
         if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
@@ -229,10 +230,14 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
             return &other != &grid && !other.xs.empty() && box.Contains({other.xs[0], other.ys[0]}) &&
                    box.Contains({other.xs.back(), other.ys.back()});
         });
-        const bool hasWords = std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-        });
-        if (hasWords && !isAround && box.Height() < kHighest * sheet.height) frames.push_back(grid);
+        double words = 0;
+        for (const SheetWord& word : sheet.words) {
+            if (box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size}))
+                words += std::max<double>(word.right - word.left, 0.1) * word.size;
+        }
+        const bool isForm = grid.ys.size() > 2 && words < kFilled * box.Width() * box.Height();
+        if (words > 0 && !isAround && box.Height() < (isForm ? kHighestForm : kHighest) * sheet.height)
+            frames.push_back(grid);
     }
     return frames;
 }

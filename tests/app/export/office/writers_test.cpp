@@ -130,7 +130,7 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
                               "the lamps of page " + std::to_string(i) + " are in the harbour, and so are others");
         // A logo on all pages, and a drawing on each
         content += "300 740 m 320 770 340 770 360 740 c h 0 0 1 rg f\n100 160 m 150 " + std::to_string(300 + 5 * i) +
-                   " 250 300 300 160 c h f 0 g\n";
+                   " 250 300 300 160 c h f 0 g\n" + TextAt(180, 190, "boat");
         pages.push_back({content, i == 1 ? "/Annots[<</Type/Annot/Subtype/Link/Rect[70 697 300 710]"
                                            "/A<</S/URI/URI(http://a.example/3D plans\\\\b%20c)>>>>]"
                                          : ""});
@@ -142,6 +142,7 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
     EXPECT_HAS(package.Part("word/footer2.xml"), R"(w:instr=" NUMPAGES ")");
     EXPECT_HAS(package.Part("word/header1.xml"), ">Version 1</w:t>");
     EXPECT_HAS(package.Part("word/_rels/document.xml.rels"), R"(Target="http://a.example/3D%20plans%5Cb%20c")");
+    EXPECT_HAS(package.Part("word/document.xml"), ">boat</w:t>");
     std::multiset<std::string> ids;
     for (const char* part : {"word/document.xml", "word/header1.xml"}) {
         const std::string& text = package.Part(part);

@@ -14,9 +14,9 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
            ") Tj ET\n";
 }
 
-PageSheet SheetOf(const OpenedPdf& opened) {
+PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     PageSheet sheet;
-    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
     return sheet;
 }
 
@@ -144,7 +144,8 @@ TEST(DrawnBlocks, TextOnAColourStaysTextAndKeepsIt) {
 }
 
 TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
-    for (const std::string& frame : {Polygon(60, 540, 400, 80), std::string("60 540 400 80 re ")}) {
+    const std::string fromMiddle = "260 540 m 60 540 l 60 620 l 460 620 l 460 540 l 260 540 l h ";
+    for (const std::string& frame : {Polygon(60, 540, 400, 80), std::string("60 540 400 80 re "), fromMiddle}) {
         const std::vector<ParagraphBlock> texts =
             TextsOf(Text(72, 660, "above") + frame + "S\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
         ASSERT_EQ(texts.size(), 3u);
@@ -195,6 +196,57 @@ TEST(DrawnBlocks, APictureSaysItsWords) {
     EXPECT_TRUE(sheet.words.empty());
 }
 
+// The boxes of a diagram keep their texts, each for itself, also where a straight line joins them.
+TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
+    const auto circle = [](int x, int y) {
+        return "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) +
+               " cm 0 30 m 0 70 100 70 100 30 c 100 -10 0 -10 0 30 c S Q\n";
+    };
+    std::string diagram = Text(72, 660, "above") + circle(100, 500) + "200 530 m 300 530 l S\n" + circle(300, 500) +
+                          Text(130, 533, "open") + Text(130, 521, "door") + Text(330, 527, "way");
+    std::vector<PageSheet> sheets{SheetOf(Opened(diagram))};
+    ASSERT_EQ(sheets[0].pictures.size(), 1u);
+    EXPECT_EQ(sheets[0].pictures[0].words, u"open door way");
+    EXPECT_EQ(WordsOf(sheets[0]), u"above");
+    const Rect picture = sheets[0].pictures[0].box;
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(blocks.drawnTexts.size(), 2u);
+    EXPECT_EQ(blocks.drawnTexts[0].paragraphs.at(0).pieces.at(0).text, u"open door");
+    EXPECT_EQ(blocks.drawnTexts[1].paragraphs.at(0).pieces.at(0).text, u"way");
+    const Rect& way = blocks.drawnTexts[1].box;
+    EXPECT_NEAR(picture.x0 + (way.x0 + way.x1) / 2, 330 + 9, 0.5);
+
+    // The numbers of a chart say nothing without it.
+    std::string chart = "100 400 m 150 560 220 440 300 600 c S\n";
+    for (int i = 0; i < 8; ++i) chart += Text(110, 410 + 20 * i, std::to_string(10 * i));
+    EXPECT_FALSE(SheetOf(Opened(chart)).pictures.at(0).hasTexts);
+}
+
+TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {
+    const std::string before = Text(24, 600, "this is before"), behind = Text(158, 600, "behind");
+    const struct {
+        const char *what, *content;
+        double shift, stretch;
+        bool isShadowed;
+    } cases[] = {
+        {"lowered", "BT /F 10 Tf 114 596 Td (middle) Tj ET\n", -4, 1, false},
+        {"stretched", "BT /F 10 Tf 110 Tz 114 600 Td (middle) Tj ET\n", 0, 1.1, false},
+        {"stretched by its matrix", "BT /F 1 Tf 11 0 0 10 114 600 Tm (middle) Tj ET\n", 0, 1.1, false},
+        {"with a shadow", "0.5 g BT /F 10 Tf 114.5 599.5 Td (middle) Tj 0 g -0.5 0.5 Td (middle) Tj ET\n", 0, 1, true}};
+    for (const auto& c : cases) {
+        const std::vector<ParagraphBlock> texts = TextsOf(before + c.content + "100 Tz " + behind);
+        ASSERT_EQ(texts.size(), 1u) << c.what;
+        std::u16string text;
+        for (const BlockPiece& piece : texts[0].pieces) text += piece.text;
+        EXPECT_EQ(text, u"this is before middle behind") << c.what;
+        ASSERT_EQ(texts[0].pieces.size(), 3u) << c.what;
+        const BlockLook& look = texts[0].pieces[1].look;
+        EXPECT_NEAR(look.shift, c.shift, 0.01) << c.what;
+        EXPECT_NEAR(look.stretch, c.stretch, 0.01) << c.what;
+        EXPECT_EQ(look.isShadowed, c.isShadowed) << c.what;
+    }
+}
+
 // A plan has few words beside it.
 TEST(DrawnBlocks, ASlantedWatermarkDoesNotTurnThePage) {
     const PageSheet sheet =
@@ -241,14 +293,19 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
         const char* what;
         std::string above, below;
         std::u16string words;
-        size_t pictures;
-    } cases[] = {{"plain", "1", "2", u"where x = 1 / 2 holds", 0},
-                 {"a sum would mean another", "+", "2", u"where x = \uFFFC holds", 1}};
+    } cases[] = {{"plain", "1", "2", u"where x = 1/2 holds"}, {"of signs", "+", "2", u"where x = +/2 holds"}};
     for (const auto& c : cases) {
-        const PageSheet sheet = SheetOf(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
-                                               Text(130, 594, c.below) + Text(142, 600, "holds")));
+        const OpenedPdf opened(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
+                                      Text(130, 594, c.below) + Text(142, 600, "holds")));
+        const PageSheet sheet = SheetOf(opened);
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
-        EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
+        ASSERT_EQ(sheet.pictures.size(), 1u) << c.what;
+        const auto formula = sheet.pictures[0].formula;
+        ASSERT_TRUE(formula && formula->size() == 1) << c.what;
+        EXPECT_EQ((*formula)[0].kind, FormulaPart::Kind::Fraction) << c.what;
+        const PageSheet text = SheetOf(opened, true);
+        EXPECT_EQ(WordsOf(text), c.words) << c.what;
+        EXPECT_TRUE(text.pictures.empty()) << c.what;
     }
     // A title with a line below it, and another text in the middle below that
     const PageSheet title =

@@ -217,6 +217,22 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "the temperature of the harbour was measured by a committee of residents, who went there on many a Saturday "
          "by the trains from the town that went there, though nobody had ever asked them to do so and there was "
          "nothing to pay for it but time.\n"},
+        {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
+         {{72, 640, "The harbour was measured by a committee of those residents "},
+          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 616, "Notwithstanding that, nobody measured the library of the "},
+          {72, 604, "town, as it had closed by then for the whole of winter"},
+          {72, 592, "Temperatures of libraries are known to nobody who has not "},
+          {72, 580, "been there with a committee and its instruments, and they "},
+          {72, 568, "are of no use to those who live at the harbour."},
+          {72, 556, "Notwithstanding that, the trains went there for some hours "},
+          {72, 544, "and came back empty."},
+          {72, 532, "Nobody knows why."}},
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
+         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
+         "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
+         "there for some hours and came back empty.\nNobody knows why.\n"},
         {"poems keep their lines",
          {{72, 640, "The heading of this paper runs over the width of all of it."},
           {72, 600, "The harbour lay as cold as lead and slate,"},
@@ -348,6 +364,22 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+}
+
+// No hyphen shows it.
+TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
+    std::vector<Line> lines;
+    std::string rules;
+    auto addRow = [&, y = 680.0](const char* first, const char* second, const char* beside) mutable {
+        lines.insert(lines.end(), {{76, y - 12, first}, {76, y - 24, second}, {140, y - 12, beside}});
+        rules += Rule(72, y -= 30, 220, 0.5);
+    };
+    addRow("16.09.201", "8", "The compressor works");
+    addRow("compresso", "r", "Graphite is there");
+    addRow("graphites", "feature", "It is none");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
 }
 
 // A page that is read by itself has often but one.
@@ -482,6 +514,17 @@ TEST(Blocks, SlidesHaveOneFoot) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
 }
 
+TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 50);
+        for (Line& line : lines) line.text.back() = static_cast<char>('0' + i);
+        lines.push_back({72, 40, std::to_string(i) + " - As of today"});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/# - As of today\n");
+}
+
 // Each chapter begins on a page of its own.
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
@@ -611,6 +654,23 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
     ASSERT_EQ(tabs.size(), 3u);
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
+// Lines that stand on each page belong to the heads, also far from their words. They may reach out of the text.
+TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i) {
+        std::vector<Line> lines = TextFrom(620, i + 2);
+        lines.insert(lines.end(), {{50, 680, "Harbour plan", 8}, {50, 40, "Page " + std::to_string(i), 8}});
+        pages.push_back(ShownLines(lines) + Rule(50, 652, 400, 0.5) + Rule(50, 74, 400, 0.5));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    EXPECT_NEAR(heads.usual.head[0].start, -22, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks)
+        EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
 }
 
 // In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
@@ -1035,6 +1095,25 @@ TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
               "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
 }
 
+// As the headings of narrow columns do. Elsewhere it belongs to a drawing.
+TEST(Blocks, TextMayRunUpOrDownInItsCell) {
+    const auto turned = [](const char* matrix, double x, double y, const char* text) {
+        return "BT /F 10 Tf " + std::string(matrix) + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
+               text + ") Tj ET\n";
+    };
+    std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
+    content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
+    content += turned("0 -1 1 0", 166, 650, "Runs") + turned("0 1 -1 0", 400, 584, "Axis");
+    for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
+    for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
+    const DocumentBlocks document = BlocksOf({content});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs|\n|Ada|2|3|\n");
+    EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
+    EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
+    EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
@@ -1199,6 +1278,19 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     }
     const std::string text = Described({ShownLines(lines)});
     EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+// What is beside two lines stands between them.
+TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{72, 640, "lamps"}, {180, 640, "How many there are"}});
+    lines.insert(lines.end(), {{180, 626, "Who looks after them"}, {72, 620, "keeper"}, {180, 614, "in the evening"}});
+    lines.insert(lines.end(), {{72, 600, "in the"}, {180, 594, "Not at night"}, {72, 588, "harbour"}});
+    lines.insert(lines.end(), {{72, 574, "price"}, {180, 574, "Of one lamp"}});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|lamps|How many there are|\n|keeper|Who looks after them in the evening|\n"
+              "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
@@ -1652,6 +1744,45 @@ TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
         right += "A year as a sailor of harbour " + letter + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
+// A letter has the address of its sender at the side.
+TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
+    std::vector<Line> lines = TextFrom(505, 24, 40);
+    for (int i = 0; i < 12; ++i) {
+        lines[2 * static_cast<size_t>(i)].text.resize(50);
+        lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
+        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+    }
+    const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
+    const DocumentSection& section = blocks.sections.back();
+    ASSERT_EQ(section.widths.size(), 2u);
+    EXPECT_GT(section.widths[0], 290);
+    EXPECT_LT(section.widths[1], 150);
+    EXPECT_NEAR(std::get<ParagraphBlock>(section.blocks.at(0)).before, 120, 6);
+}
+
+// Between Arabic texts an English one has its full stop at the right.
+TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
+    PageSheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    for (const std::u16string text : {u"\u0643\u062A\u0627\u0628", u"Lamps.", u"\u0628\u0644\u062F"}) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = text[0] == u'L' ? 400 : 50;
+        word.right = word.left + 50;
+        word.y = static_cast<float>(100 * sheet.words.size());
+        word.size = 10;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    const std::vector<DocumentBlock> blocks = ArrangeSheets({sheet}).sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
+        EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
+    }
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {

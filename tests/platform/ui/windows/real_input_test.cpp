@@ -224,8 +224,27 @@ TEST_F(RealInput, AListOpensInADialogOfTheDesktop) {
     };
     SetForegroundWindow(window.window);
     ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
-    User("key F11 sleep 0.5 key alt+n Tab alt+Down sleep 0.3 key Down Return sleep 0.3 key alt+n type new");
-    User("key Return sleep 0.3 key Escape Escape");
+    User("key F11 sleep 0.5 key alt+n Tab alt+Down sleep 0.3 key Down Return sleep 0.3 key alt+n n e w Return");
     EXPECT_TRUE(isChosen);
     EXPECT_EQ(dialog.nFilterIndex, 2u);
+    EXPECT_TRUE(std::u16string_view(path).ends_with(u"/new")) << base::EncodeUtf8(path);
+}
+
+// The desktop takes a moment to give the message the keyboard.
+TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    std::string typed;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key == VK_F11) {
+            MessageBoxW(window.window, u"The file could not be written.", u"Save", MB_OK);
+        } else {
+            typed += static_cast<char>(key);
+        }
+        return 0;
+    };
+    SetForegroundWindow(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("key --delay 1 F11 a b c d e f sleep 1 key Return");
+    EXPECT_TRUE(PumpUntil([&] { return typed.size() == 6; }, 2000));
+    EXPECT_EQ(typed, "ABCDEF");
 }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+#include "engine/api/formula.h"
+
+namespace rireriredor::exports {
+
+// A formula as an equation of a text: the element m:oMath (ISO/IEC 29500-1, 22.1). `size` is that of its letters.
+std::string FormulaXml(const tavro::FormulaRow& formula, double size);
+
+}  // namespace rireriredor::exports

@@ -1,0 +1,208 @@
+#include "engine/content/reading/blocks/diagrams.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+
+#include "engine/content/reading/blocks/table_rules.h"
+
+namespace tavro {
+namespace {
+
+// Arrow heads: each touches the end of one straight line. The rounded corners of a table join two.
+std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLargest = 14, kTouch = 2;
+    constexpr size_t kMost = 3000;
+    std::vector<Rect> heads;
+    if (shapes.size() > kMost || sheet.rules.size() > kMost) return heads;
+    for (const Rect& shape : shapes) {
+        if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
+        const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+        const auto ends = std::ranges::count_if(sheet.rules, [&](const Rect& rule) {
+            const bool isLevel = rule.Width() > rule.Height();
+            const Point middle = MiddleOf(rule);
+            const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
+            const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
+            return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
+        });
+        if (ends == 1) heads.push_back(shape);
+    }
+    return heads;
+}
+
+// Straight lines from one shape to another, as between the knots of a tree.
+std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLeast = 12, kTouch = 2;  // corners of frames may be round
+    constexpr size_t kMost = 3000;
+    std::vector<Rect> connectors;
+    if (shapes.size() > kMost || sheet.rules.size() > kMost) return connectors;
+    const auto isAt = [&](Point end, const Rect& line) {
+        return std::ranges::any_of(shapes, [&](const Rect& shape) {
+            const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+            return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
+                   !reach.Contains(MiddleOf(line));
+        });
+    };
+    for (const Rect& rule : sheet.rules) {
+        const Point middle = MiddleOf(rule);
+        const bool isLevel = rule.Width() > rule.Height();
+        if (isAt(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0}, rule) &&
+            isAt(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1}, rule))
+            connectors.push_back(rule);
+    }
+    return connectors;
+}
+
+// Tables with lines all around them. The boxes of a diagram are further apart.
+std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
+    std::vector<Rect> tables;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        const Rect box = grid.Box();
+        if (IsClosed(grid)) tables.push_back({box.x0 - 1, box.y0 - 1, box.x1 + 1, box.y1 + 1});
+    }
+    return tables;
+}
+
+// Boxes that arrows join: their straight lines are no table.
+std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLargest = 0.7;  // of the page
+    std::vector<Rect> heads = ArrowHeadsOf(sheet, shapes);
+    if (heads.empty()) return {};
+    // Cells may have arrows in them, and roots.
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    const auto isInTable = [&](const Rect& mark) {
+        return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
+    };
+    std::erase_if(heads, isInTable);
+    if (heads.empty()) return {};
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
+    std::erase_if(strokes, isInTable);
+    std::vector<DrawnGroup> groups = GroupsOf(sheet, {}, strokes);
+    MergeOverlapping(groups);
+    std::erase_if(groups, [&](const DrawnGroup& group) {
+        const double area = group.box.Width() * group.box.Height();
+        return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
+               std::ranges::none_of(heads, [&](const Rect& head) { return group.box.Contains(MiddleOf(head)); });
+    });
+    for (DrawnGroup& group : groups) group.isDiagram = true;
+    return groups;
+}
+
+// Short texts that reach out of a drawing are its own, and those that touch a diagram at its sides.
+void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr double kNear = 10, kLongest = 180;
+    for (DrawnGroup& group : groups) {
+        if (group.shapes == 0) continue;
+        for (const Rect& line : lines) {
+            const Point middle = MiddleOf(line);
+            const double gap = std::max(line.x0 - group.box.x1, group.box.x0 - line.x1);
+            if (middle.y < group.box.y0 || middle.y > group.box.y1 ||
+                (line.x0 >= group.box.x0 && line.x1 <= group.box.x1))
+                continue;
+            const bool reachesOut = gap < 0 && !IsInRunningText(lines, line, kLongest);
+            const bool isBeside = group.isDiagram && group.images == 0 && gap < kNear && !IsInRunningText(lines, line);
+            if (reachesOut || isBeside) group.box = group.box.United(line);
+        }
+    }
+}
+
+// Words may stand between the shapes of a diagram. These are one drawing, then.
+void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr size_t kMost = 200;
+    constexpr double kFarthest = 60, kSameRow = 0.6;
+    if (groups.size() > kMost || std::ranges::none_of(groups, &DrawnGroup::isDiagram)) return;
+    const auto areParts = [&](const DrawnGroup& one, const DrawnGroup& other) {
+        if (!(one.isDiagram || other.isDiagram) || one.images + other.images > 0) return false;
+        const auto [left, right] =
+            std::minmax(one.box, other.box, [](const Rect& a, const Rect& b) { return a.x0 < b.x0; });
+        const Rect between{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+        if (between.Width() < 0 || between.Width() > kFarthest ||
+            between.Height() < kSameRow * std::min(left.Height(), right.Height()))
+            return false;
+        const auto isBetween = [&](const Rect& line) { return between.Contains(MiddleOf(line)); };
+        return std::ranges::any_of(lines, isBetween) && std::ranges::none_of(lines, [&](const Rect& line) {
+                   return isBetween(line) && IsInRunningText(lines, line);
+               });
+    };
+    for (bool changes = true; changes;) {
+        changes = false;
+        for (size_t i = 0; i < groups.size(); ++i) {
+            for (size_t k = groups.size(); k-- > i + 1;) {
+                if (!areParts(groups[i], groups[k])) continue;
+                groups[i].Add(groups[k]);
+                groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
+                changes = true;
+            }
+        }
+    }
+}
+
+// A box that a drawing reaches into from outside is one of its parts, such as a legend.
+void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, std::vector<DrawnGroup>& groups) {
+    constexpr double kReach = 2, kLargest = 0.5;  // the last of the page
+    constexpr size_t kMost = 300;
+    if (groups.size() > kMost || boxes.size() > kMost || boxes.empty()) return;
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    const auto isWithin = [](const Rect& inner, const Rect& outer) {
+        return inner.x0 > outer.x0 - kReach && inner.x1 < outer.x1 + kReach && inner.y0 > outer.y0 - kReach &&
+               inner.y1 < outer.y1 + kReach;
+    };
+    for (const Rect& box : boxes) {
+        if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
+            std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
+            continue;
+        for (DrawnGroup& group : groups) {
+            if (group.images == 0 && Overlap(group.box, box, -kReach) && !isWithin(box, group.box) &&
+                !isWithin(group.box, box))
+                group.box = group.box.United(box);
+        }
+    }
+    MergeOverlapping(groups);
+}
+
+}  // namespace
+
+std::vector<Rect> LinesOfText(const PageSheet& sheet) {
+    constexpr double kWidestGap = 1.2, kSameLine = 0.3;  // of the size of letters
+    std::vector<Rect> lines;
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const bool goesOn = i > 0 && std::abs(word.y - sheet.words[i - 1].y) < kSameLine * word.size &&
+                            std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
+        if (!goesOn) lines.push_back(BoxOfWord(word));
+        lines.back() = lines.back().United(BoxOfWord(word));
+    }
+    return lines;
+}
+
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least) {
+    constexpr double kReach = 0.7;  // of the height of a line
+    return std::ranges::any_of(lines, [&](const Rect& line) {
+        const double reach = kReach * line.Height();
+        return line.Width() > least && Overlap(line, {box.x0, box.y0 - reach, box.x1, box.y1 + reach});
+    });
+}
+
+std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vector<Rect>& photos,
+                                        const std::vector<Rect>& shapes, const std::vector<Rect>& boxes,
+                                        const std::vector<Rect>& lines) {
+    const std::vector<Rect> connectors = ConnectorsOf(sheet, shapes);
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), connectors.begin(), connectors.end());
+    std::vector<DrawnGroup> groups = GroupsOf(sheet, photos, strokes);
+    for (DrawnGroup& group : groups) {
+        group.isDiagram = std::ranges::any_of(
+            connectors, [&](const Rect& connector) { return group.box.Contains(MiddleOf(connector)); });
+    }
+    const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes);
+    groups.insert(groups.end(), diagrams.begin(), diagrams.end());
+    MergeOverlapping(groups);
+    JoinDiagrams(lines, groups);
+    TakeLabels(lines, groups);
+    MergeOverlapping(groups);
+    TakeCrossedBoxes(sheet, boxes, groups);
+    return groups;
+}
+
+}  // namespace tavro
