@@ -1604,6 +1604,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
     const BlockLook& look = std::get<ParagraphBlock>(blocks.sections[0].blocks[1]).pieces.at(0).look;
     EXPECT_EQ(look.color, 0u);
     EXPECT_EQ(look.highlight, -1);
+    EXPECT_EQ(look.size, 10);  // the picture leaves it room on its page
 }
 
 TEST(Blocks, MarginNotesStandBesideTheText) {
@@ -1704,6 +1705,29 @@ TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
     ASSERT_EQ(document.sections.size(), 1u);
     EXPECT_EQ(document.sections[0].columns, 3);
+}
+
+TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
+    std::vector<Line> lines = TextFrom(560, 20, 40);
+    int y = 640;
+    for (const char* line : {"Harbour and lamps", "Willi Wichtig", "Harbour Street 1", "12345 Harbour",
+                             "Phone 02345/12345", "Post willi@a.example", "All days until noon", "and on Saturdays"})
+        lines.push_back({412, static_cast<double>(y -= 15), line, 8});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const std::vector<double>& widths = document.sections.back().widths;
+    ASSERT_EQ(widths.size(), 2u);
+    EXPECT_GT(widths[0], 3 * widths[1]);
+}
+
+// One that reaches further has no more room than the others.
+TEST(Blocks, FullPagesEndAtOnePlace) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i)
+        pages.push_back(ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, i == 2 ? 25 : 23)));
+    const DocumentBlocks document = BlocksOf(pages);
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_FALSE(std::get<ParagraphBlock>(block).startsPage);
+    }
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
