@@ -276,6 +276,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
                     {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
                      block.margin->isOnPaper ? "page" : "text"});
     }
+    if (block.hasLoneLine) xml += R"(<w:widowControl w:val="0"/>)";
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
