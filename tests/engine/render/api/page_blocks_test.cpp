@@ -1337,6 +1337,17 @@ TEST(Blocks, EachTableIsThereOnce) {
     EXPECT_EQ(text.find("Data4"), text.rfind("Data4")) << text;
 }
 
+// Word makes a blank in a mark's look as small as that.
+TEST(Blocks, BlanksBehindMarksAreThoseOfTheText) {
+    const DocumentBlocks document =
+        BlocksOf({ShownLines({{72, 600, "the water"}, {126, 598, "0", 7}, {136, 600, "and the harbour"}})});
+    std::string marks;
+    for (const BlockPiece& piece : std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).pieces) {
+        if (piece.look.isLowered) marks += '[' + base::EncodeUtf8(piece.text) + ']';
+    }
+    EXPECT_EQ(marks, "[0]");
+}
+
 // The line below their heads is none of a fraction.
 TEST(Blocks, NumbersInColumnsAreNoFormula) {
     std::vector<Line> lines;
