@@ -320,9 +320,11 @@ class PageArranger {
     // Tables side by side, and text beside them, become one.
     void JoinBeside(ColumnPart& part) {
         std::vector<size_t>& obstacles = part.obstacles;
+        std::vector<SheetLine> lines;
         const auto replace = [&](size_t table, CellGrid cells) {
             ruled_[table].cells = std::move(cells);
             obstacles_[table] = TableBlockOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
             if (!ruled_.contains(obstacles[i])) continue;
@@ -338,8 +340,8 @@ class PageArranger {
                 obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
             }
             if (part.words.empty()) continue;
-            std::optional<CellGrid> with =
-                WithTextBeside(sheet_, ruled_[obstacles[i]].cells, LinesOfWords(sheet_, part.words));
+            if (lines.empty()) lines = LinesOfWords(sheet_, part.words);
+            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]].cells, lines);
             if (with) replace(obstacles[i], std::move(*with));
         }
     }

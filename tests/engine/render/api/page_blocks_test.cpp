@@ -1169,6 +1169,22 @@ TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
 }
 
+// Between words and behind them
+TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
+    const std::vector<Line> lines{
+        {72, 640, "Account"}, {260, 640, "at the"}, {72, 610, "Signed:"}, {72, 580, "No line"}, {260, 580, "here"}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        found += TextOf(text);
+        for (const TabStop& tab : text.tabs)
+            found += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
+        found += '\n';
+    }
+    EXPECT_EQ(found, "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+}
+
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
 TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     const auto turned = [](const char* matrix, double x, double y, const char* text) {
