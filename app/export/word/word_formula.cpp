@@ -18,7 +18,8 @@ using Kind = FormulaPart::Kind;
 
 class FormulaWriter {
   public:
-    explicit FormulaWriter(double size) : halfPoints_(std::max<int64_t>(std::llround(2 * size), 2)) {}
+    FormulaWriter(double size, int64_t highlight)
+        : halfPoints_(std::max<int64_t>(std::llround(2 * size), 2)), highlight_(highlight) {}
 
     // Where a relation begins or ends a row, some programs miss what it should join.
     std::string Row(const FormulaRow& row) const {
@@ -48,7 +49,10 @@ class FormulaWriter {
         if (look.isBold) xml += "<w:b/>";
         if (look.isItalic) xml += "<w:i/>";
         if (look.color != 0) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
-        return xml + FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/></w:rPr>)", {halfPoints_});
+        xml += FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {halfPoints_});
+        if (highlight_ >= 0)
+            xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(highlight_)});
+        return xml + "</w:rPr>";
     }
     // What the properties of a construct end with.
     std::string Control(const FormulaLook& look) const { return "<m:ctrlPr>" + Look(look) + "</m:ctrlPr>"; }
@@ -200,13 +204,13 @@ class FormulaWriter {
         }
     }
 
-    const int64_t halfPoints_;
+    const int64_t halfPoints_, highlight_;
 };
 
 }  // namespace
 
-std::string FormulaXml(const FormulaRow& formula, double size) {
-    return "<m:oMath>" + FormulaWriter(size).Row(formula) + "</m:oMath>";
+std::string FormulaXml(const FormulaRow& formula, double size, int64_t highlight) {
+    return "<m:oMath>" + FormulaWriter(size, highlight).Row(formula) + "</m:oMath>";
 }
 
 }  // namespace rireriredor::exports

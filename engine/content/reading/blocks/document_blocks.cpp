@@ -279,7 +279,7 @@ class DocumentArranger {
         // On a slide a line or two may take another one in a font that is hardly wider.
         const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, end - spare});
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();

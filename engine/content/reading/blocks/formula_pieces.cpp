@@ -15,7 +15,10 @@ constexpr char16_t kNegation = 0x0338;
 // Letters of mathematics have characters of their own for each of their looks, which word processors don't write.
 FormulaPart PlainLetter(const FormulaLetter& letter) {
     FormulaPart part{.text = letter.text, .look = letter.look};
-    std::erase_if(part.text, [](char16_t unit) { return unit >= 0x2061 && unit <= 0x2064; });  // nobody sees them
+    // Nobody sees those that only say what others mean, or how they look.
+    std::erase_if(part.text, [](char16_t unit) {
+        return (unit >= 0x2061 && unit <= 0x2064) || (unit >= 0xFE00 && unit <= 0xFE0F);
+    });
     constexpr char32_t kFirst = 0x1D400, kFirstGreek = 0x1D6A8, kFirstDigit = 0x1D7CE;
     constexpr std::u16string_view kLatin = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz",
                                   kGreek =

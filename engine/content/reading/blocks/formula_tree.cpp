@@ -405,7 +405,7 @@ class TreeFinder {
     }
 
     bool MakeLimits(const Construct& construct) {
-        constexpr double kReach = 1.2, kSmaller = 0.85;
+        constexpr double kReach = 1.5, kSmaller = 0.85;
         const Rect& box = construct.box;
         const auto isOfName = [&](const FormulaPiece& piece) {
             return piece.sign != 0 && box.Contains({piece.MiddleX(), piece.MiddleY()});
@@ -413,14 +413,15 @@ class TreeFinder {
         const auto first = std::ranges::find_if(pieces_, isOfName);
         if (first == pieces_.end()) return true;
         const double size = first->size;
-        FormulaPieces below = TakeLine(box.x0, box.x1, box.y1, false, kReach, false,
-                                       [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
-        if (below.empty()) return true;
+        std::optional<FormulaPieces> below =
+            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+        if (!below) return false;
+        if (below->empty()) return true;
         FormulaPieces name = Take(isOfName);
         const FormulaLine line = LineOf(name);
         std::vector<FormulaPieces> parts;
         parts.push_back(std::move(name));
-        parts.push_back(std::move(below));
+        parts.push_back(std::move(*below));
         parts.emplace_back();
         if (!Add(Kind::Limits, std::move(parts), box, line.y - kFormulaAxis * line.size)) return false;
         PutOnLine(line);
@@ -576,7 +577,7 @@ class TreeFinder {
 std::optional<std::vector<FoundFormula>> FindFormulaTrees(const std::vector<FormulaLetter>& letters,
                                                           const std::vector<Rect>& rules) {
     constexpr size_t kMost = 2000;
-    if (letters.empty() || letters.size() > kMost || rules.size() > kMost) return {};
+    if (letters.empty() || letters.size() > kMost || rules.size() > letters.size()) return {};
     std::optional<std::vector<FoundFormula>> found = TreeFinder(letters, rules).Find();
     if (!found) return {};
     std::vector<uint32_t> places, own;

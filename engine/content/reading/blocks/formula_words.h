@@ -45,7 +45,7 @@ class FormulaWords {
     std::optional<std::vector<FoundFormula>> Explain(const Units& units, const Rect& limits,
                                                      const std::vector<Rect>& shapes) const;
     bool AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters) const;
-    Rect InkOf(const TextRun& run, size_t glyph) const;
+    Rect InkOf(uint32_t unit) const;
 
     SheetWord WordOf(const FoundFormula& formula, const SheetWord& first);
     void PutOnLineBeside(SheetWord& formula) const;

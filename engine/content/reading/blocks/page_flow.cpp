@@ -208,7 +208,43 @@ class PageArranger {
                     column.blocks.push_back(std::move(text));
             }
         }
+        MakeRoomBelow(column);
         return {whole};
+    }
+
+    // The words of a slide are few: they are written small, and the picture leaves them their room on the page.
+    void MakeRoomBelow(FlowColumn& column) const {
+        constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
+        const double width = column.sides.right - column.sides.left;
+        PictureBlock& picture = column.blocks[0].picture;
+        double height = kLine * kLargest;
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            const FlowBlock& block = column.blocks[i];
+            if (block.kind != FlowBlock::Kind::Text) return;
+            size_t letters = 0;
+            for (const BlockPiece& piece : block.text.block.pieces) letters += piece.text.size();
+            constexpr double kLetter = 0.6;  // of its size
+            height += kLine * kLargest * std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / width);
+        }
+        const double scale = (sheet_.height - 2 * kEdgeOfPicturePage - height) / picture.height;
+        if (scale * picture.height < kLeastPicture * sheet_.height) return;
+        if (scale < 1) {
+            picture.width *= scale;
+            picture.height *= scale;
+        }
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            FlowBlock& block = column.blocks[i];
+            ParagraphBlock& text = block.text.block;
+            for (BlockPiece& piece : text.pieces) piece.look.size = std::min(piece.look.size, kLargest);
+            block.text.size = std::min(block.text.size, kLargest);
+            text.pitch = std::min(text.pitch, kLine * kLargest);
+            text.start = text.indent = text.end = 0;
+            text.tabs.clear();
+            text.align = ParagraphBlock::Align::Start;
+            text.color = -1;
+            // One below the other
+            block.top = block.bottom = column.blocks[0].bottom;
+        }
     }
 
     bool IsInFirstColumn(const PageBand& band) const {
@@ -258,8 +294,11 @@ class PageArranger {
         const auto items = std::ranges::count_if(
             texts, [&](const PlacedParagraph& text) { return text.block.kind == ParagraphBlock::Kind::Item; });
         const bool isMixed = items > 0 && items < std::ssize(texts);
-        if (2 * rows > std::ssize(lines) || (rows == 0 && !isMixed)) return false;
-        AddTable(TableOfCells(sheet_, grid, measures_.pitches), words);
+        if (rows == 0 && !isMixed) return false;
+        std::optional<PlacedTable> table;
+        if (rows > 0) table = FindFramedTable(sheet_, words, frame, measures_.pitches);
+        if (!table && 2 * rows > std::ssize(lines)) return false;
+        AddTable(table ? std::move(*table) : TableOfCells(sheet_, grid, measures_.pitches), words);
         return true;
     }
 
