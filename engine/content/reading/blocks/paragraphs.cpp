@@ -367,7 +367,10 @@ class ParagraphFinder {
         const auto isBelow = [&](size_t word) {
             return std::abs(WordAt(lines_[i + 1], word).left - WordAt(line, tab).left) < kSamePlace;
         };
-        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow)) return true;
+        const bool isFull = std::abs(ends_.Of(i).right - line.right) < kNear * line.size;
+        const bool isLong = 2 * (line.right - WordAt(line, tab).left) > column_.right - column_.left;
+        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow))
+            return !isFull || !isLong || !starts_[i + 1].isSmallLetter;
         const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
         if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
         for (size_t word = 1; word <= last; ++word) {
